@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
-import type { TimelineTrack } from '@/common/project'
+import { isMainTrack, type TimelineTrack } from '@/common/project'
 import {
   type EditorContextValue,
   shallowEqual,
@@ -95,10 +95,17 @@ export const showRowOf = (stage: Stage, rows: readonly TimelineTrack[], clipId: 
     rows.findIndex(({ clips }) => clips.some(({ id }) => id === clipId)),
   )
 
-/** A new track comes into sight, and so does the playhead when another composition is opened. */
+/**
+ * A new track comes into sight, as the film's own does below many others when a project opens, and the
+ * playhead when another composition is opened.
+ */
 export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
   const compositionId = useEditorSelector((state) => state.activeCompositionId)
   const [last] = useState(() => ({ compositionId, ids: new Set(rows.map(({ id }) => id)) }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as it opens
+  useLayoutEffect(() => {
+    showRow(stage, rows, rows.findIndex(isMainTrack))
+  }, [])
   useLayoutEffect(() => {
     const added = rows.filter(({ id }) => !last.ids.has(id))
     const isOther = last.compositionId !== compositionId

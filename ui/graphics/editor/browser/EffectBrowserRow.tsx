@@ -63,8 +63,9 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
           <span className="size-6 shrink-0" />
         )}
         <Icon name="auto_awesome" size={14} className="shrink-0 text-muted" />
-        <span className="min-w-0 flex-1 truncate">{label}</span>
-        {category && <span className="max-w-[45%] truncate text-[11px] text-muted">{category}</span>}
+        <span className="min-w-0 flex-auto truncate">{label}</span>
+        {/* The name keeps its room before the category does. */}
+        {category && <span className="min-w-0 shrink-[20] truncate text-[11px] text-muted">{category}</span>}
         <IconButton
           icon="star"
           size="xs"

@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useEffect } from 'react'
-import { SplitPanes, useWindowHeight } from '@/ui/editor/kit'
+import { SplitPanes, useWindowHeight, useWindowWidth } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { useGraphicTimeSync } from '../editing'
@@ -9,6 +9,7 @@ import {
   dockPanelsIn,
   dockWithRegisteredPanels,
   graphicViewStore,
+  leftWidth,
   useGraphicView,
 } from '../view'
 import { DockRegion } from './DockRegion'
@@ -23,6 +24,7 @@ export const GraphicDock = memo(function GraphicDock() {
   useGraphicTimeSync()
   const dock = useGraphicView((view) => view.dock)
   const windowHeight = useWindowHeight()
+  const windowWidth = useWindowWidth()
   const registry = useStoreSelector(graphicPanels, whole)
   useEffect(() => {
     graphicViewStore.set({ dock: dockWithRegisteredPanels(dock, [...registry.values()]) })
@@ -43,7 +45,7 @@ export const GraphicDock = memo(function GraphicDock() {
   const top: ReactNode = columns.length > 0 && (
     <SplitPanes
       className="min-h-0 flex-1"
-      sizes={fixed.map((name) => name && dock.sizes[name])}
+      sizes={fixed.map((name) => (name === 'left' ? leftWidth(dock, windowWidth) : name && dock.sizes[name]))}
       onResize={resize(fixed)}
     >
       {columns.map(region)}

@@ -35,11 +35,18 @@ export const defaultGraphicDock = (): GraphicDockState => ({
 
 /** Of the window. */
 const BOTTOM_SHARE = 0.32
+const LEFT_SHARE = 0.16
 
 /** Unless somebody has set its height, the region below leaves most of a small window to the picture. */
 export function bottomHeight({ sizes: { bottom } }: GraphicDockState, windowHeight: number): number {
   const unset = defaultGraphicDock().sizes.bottom
   return bottom === unset ? Math.min(unset, Math.round(windowHeight * BOTTOM_SHARE)) : bottom
+}
+
+/** Likewise, the region at the left takes more of a wide window, where names are cut off least. */
+export function leftWidth({ sizes: { left } }: GraphicDockState, windowWidth: number): number {
+  const unset = defaultGraphicDock().sizes.left
+  return left === unset ? Math.min(300, Math.max(unset, Math.round(windowWidth * LEFT_SHARE))) : left
 }
 
 const isTextList = (value: unknown) =>

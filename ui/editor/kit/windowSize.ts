@@ -6,3 +6,5 @@ const followWindow = (changed: () => void) => {
 }
 
 export const useWindowHeight = () => useSyncExternalStore(followWindow, () => window.innerHeight)
+
+export const useWindowWidth = () => useSyncExternalStore(followWindow, () => window.innerWidth)
