@@ -49,16 +49,17 @@ export async function remixClip(task: ToolTask): Promise<void> {
     }
     const marker = { mediaId: kept.mediaId, url: kept.url, duration: length }
     project.apply([
+      // First its length: a trim also cuts the source, and the new one is to be heard whole.
+      {
+        type: 'TRIM_CLIP',
+        payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
+      },
       {
         type: 'REPLACE_CLIP_SOURCE',
         payload: {
           ...{ clipId: clip.id, ...source },
           ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
         },
-      },
-      {
-        type: 'TRIM_CLIP',
-        payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
       },
       ...markerAction(project, clip.id, 'aiRemix', marker),
     ])
