@@ -21,6 +21,8 @@ export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElem
               registered(elements.pictures, layerKey)(element),
             ]
           : [registered(elements.audioElements, layerKey)(element)]
+      // A file that is missing may have failed before the element stood in the page, when nobody heard of it.
+      if (element.error) queueMicrotask(() => element.dispatchEvent(new Event('error')))
       return () => {
         for (const end of forget) end?.()
         releaseElementSound(element)

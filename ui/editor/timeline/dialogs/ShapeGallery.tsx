@@ -92,8 +92,8 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
             className="flex h-26 flex-col items-center gap-1 rounded-lg border border-transparent bg-text/5 p-2 hover:border-accent/60 hover:bg-text/8"
           >
             <Thumbnail preset={preset} />
-            <span className="flex w-full items-center justify-center gap-1 truncate text-[11px]">
-              {preset.name}
+            <span className="flex w-full items-center justify-center gap-1 text-[11px]">
+              <span className="truncate">{preset.name}</span>
               {isMoving && hasMotion(preset) && (
                 <span className="size-1.5 shrink-0 rounded-full bg-accent" title="Bewegt sich" />
               )}
