@@ -77,6 +77,9 @@ export function createOutput(
       dispose() {
         engine.dispose()
         renderer.dispose()
+        // A browser keeps only a few contexts, and ends the one of the effects for too many. A canvas that stays on
+        // the page is drawn on again.
+        setTimeout(() => !canvas.isConnected && gl.getExtension('WEBGL_lose_context')?.loseContext())
       },
     }
   } catch (error) {
