@@ -128,6 +128,11 @@ describe('custom code', () => {
     expect(run('2')).toBe(2)
   })
 
+  test('code that fails at every frame leaves the memory to the others', () => {
+    for (let frame = 0; frame < 20_000; frame++) run('nobody + 1')
+    expect(run('2')).toBe(2)
+  }, 120_000)
+
   test('reaches neither the page nor the project nor the next code', () => {
     for (const code of [
       'window.x',

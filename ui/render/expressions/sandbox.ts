@@ -13,6 +13,15 @@ const STACK_LIMIT = 256 * 1024
 const MOST_INTERRUPTS = 30
 const COMPILED_CODES = 100
 
+/** Uses a value of the interpreter and lets it go, also when that fails: each one kept would fill its memory. */
+function using<Result>(handle: QuickJSHandle, use: (handle: QuickJSHandle) => Result): Result {
+  try {
+    return use(handle)
+  } finally {
+    if (handle.alive) handle.dispose()
+  }
+}
+
 /** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
 export class Sandbox {
   private readonly compiled = new Map<string, QuickJSHandle>()
@@ -47,25 +56,20 @@ export class Sandbox {
     this.host = host
     this.interrupts = 0
     const body = this.compile(code)
-    const given = vm.newObject()
-    for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 })) {
-      const handle =
-        typeof value === 'number'
-          ? vm.newNumber(value)
-          : typeof value === 'string'
-            ? vm.newString(value)
-            : value
-              ? vm.true
-              : vm.false
-      vm.setProp(given, name, handle)
-      handle.dispose()
-    }
-    const scope = given.consume((record) =>
-      vm.unwrapResult(vm.callFunction(this.makeScope, vm.undefined, record)),
-    )
-    return scope
-      .consume((record) => vm.unwrapResult(vm.callFunction(body, vm.undefined, record)))
-      .consume((result) => (vm.typeof(result) === 'function' ? undefined : vm.dump(result)))
+    const scope = using(vm.newObject(), (given) => {
+      for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 }))
+        using(this.handleOf(value), (handle) => vm.setProp(given, name, handle))
+      return vm.unwrapResult(vm.callFunction(this.makeScope, vm.undefined, given))
+    })
+    const result = using(scope, (names) => vm.unwrapResult(vm.callFunction(body, vm.undefined, names)))
+    return using(result, (value) => (vm.typeof(value) === 'function' ? undefined : vm.dump(value)))
+  }
+
+  private handleOf(value: string | number | boolean): QuickJSHandle {
+    const { vm } = this
+    if (typeof value === 'number') return vm.newNumber(value)
+    if (typeof value === 'string') return vm.newString(value)
+    return value ? vm.true : vm.false
   }
 
   /** Throws what is wrong with the code; runs nothing. */
