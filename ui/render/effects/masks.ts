@@ -1,4 +1,5 @@
 import type { BezierMask } from '@/common/project'
+import { expandMaskVertices } from '../geometry'
 import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
 
@@ -30,6 +31,8 @@ export function drawEffectMasks(
   const masks = bezierMasks.filter(({ id, vertices }) => maskIds.includes(id) && vertices.length > 2)
   if (!masks.length) return null
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  // A first one that takes away does so from the whole picture, as where masks cut the clip.
+  if (masks[0]!.mode === 'subtract' || masks[0]!.mode === 'intersect') context.fillRect(0, 0, width, height)
   for (const mask of masks) drawMask(context, mask)
   const feather = Math.max(...masks.map((mask) => mask.feather ?? 0)) * scale
   if (feather > 0) {
@@ -62,16 +65,20 @@ const MODES: Record<NonNullable<BezierMask['mode']>, GlobalCompositeOperation> =
 function drawMask(context: MaskContext, mask: BezierMask) {
   const { width, height } = context.canvas
   const outline = outlineOf(mask, width, height)
-  const mode = mask.mode ?? 'add'
   context.globalAlpha = (mask.opacity ?? 100) / 100
-  context.globalCompositeOperation = MODES[mode]
-  if (mode === 'add' && mask.inverted) {
-    context.fillRect(0, 0, width, height)
-    context.globalCompositeOperation = 'destination-out'
-  }
-  context.fill(outline)
+  context.globalCompositeOperation = MODES[mask.mode ?? 'add']
+  if (mask.inverted) context.drawImage(allBut(outline, width, height), 0, 0)
+  else context.fill(outline)
   context.globalAlpha = 1
   context.globalCompositeOperation = 'source-over'
+}
+
+function allBut(outline: Path2D, width: number, height: number): OffscreenCanvas {
+  const context = new OffscreenCanvas(width, height).getContext('2d')!
+  context.fillRect(0, 0, width, height)
+  context.globalCompositeOperation = 'destination-out'
+  context.fill(outline)
+  return context.canvas
 }
 
 function outlineOf({ vertices }: BezierMask, width: number, height: number): Path2D {
@@ -118,7 +125,7 @@ export function masksOnPicture(
   return masks.map((mask) => ({
     ...mask,
     feather: (mask.feather ?? 0) / zoom,
-    vertices: mask.vertices.map((vertex) => ({
+    vertices: expandMaskVertices(mask.vertices, mask.expansion ?? 0, frame).map((vertex) => ({
       ...vertex,
       x: at(vertex.x, x),
       y: at(vertex.y, y),
