@@ -123,15 +123,18 @@ export function applyCellPattern(image: Pixels, params: Cells, { time }: EffectF
   const columns = Math.ceil(image.width / size) + 2
   const rows = Math.ceil(image.height / size) + 2
   const points = new Float32Array(columns * rows * 3)
-  const random = seededRandom(params.randomSeed)
-  for (let k = 0; k < columns * rows; k++)
-    for (const [axis, cell] of [(k % columns) - 1, Math.floor(k / columns) - 1].entries()) {
-      const chance = random()
-      const phase = 2 * Math.PI * chance
-      const swing = params.speed > 0 ? 0.2 * (Math.sin(time * params.speed + phase) - Math.sin(phase)) : 0
-      points[k * 3 + axis] = cell + params.scatter * chance + swing
-      points[k * 3 + 2] = chance
-    }
+  for (let row = 0, k = 0; row < rows; row++) {
+    // Each row by itself: a smaller copy of the picture may have room for one more cell.
+    const random = seededRandom(params.randomSeed * 7919 + row)
+    for (let column = 0; column < columns; column++, k += 3)
+      for (const [axis, cell] of [column - 1, row - 1].entries()) {
+        const chance = random()
+        const phase = 2 * Math.PI * chance
+        const swing = params.speed > 0 ? 0.2 * (Math.sin(time * params.speed + phase) - Math.sin(phase)) : 0
+        points[k + axis] = cell + params.scatter * chance + swing
+        points[k + 2] = chance
+      }
+  }
   const edge = Math.max(params.edgeStrength, 1) / 50
   const lightOf = CELL_TYPES[params.type] ?? CELL_TYPES.cells!
   return cover(image, (x, y, colour) => {

@@ -63,14 +63,16 @@ export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): P
   const cell = bubbleSize * (1 + params.bubbleSizeVariation / 100)
   const columns = Math.ceil(width / cell) + 2
   const rows = Math.ceil(height / cell) + 2
-  const bubbles = Float32Array.from({ length: columns * rows * 3 })
-  for (let k = 0; k < columns * rows; k++) {
-    const random = seededRandom(k)
-    const phase = random() * 2 * Math.PI
-    bubbles[k * 3] = ((k % columns) - 1 + random()) * cell + Math.sin(phase + 0.7 * drift) * cell * 0.3
-    bubbles[k * 3 + 1] =
-      (Math.floor(k / columns) - 1 + random()) * cell + Math.cos(phase + 0.5 * drift) * cell * 0.2
-    bubbles[k * 3 + 2] = popRate > 0 ? Math.max(0, Math.sin(phase * 7 + flow * (1 + (3 * popRate) / 100))) : 1
+  const bubbles = new Float32Array(columns * rows * 3)
+  for (let row = 0, k = 0; row < rows; row++) {
+    // Each row by itself: a smaller copy of the picture may have room for one more bubble.
+    const random = seededRandom(row)
+    for (let column = 0; column < columns; column++, k += 3) {
+      const phase = random() * 2 * Math.PI
+      bubbles[k] = (column - 1 + random()) * cell + Math.sin(phase + 0.7 * drift) * cell * 0.3
+      bubbles[k + 1] = (row - 1 + random()) * cell + Math.cos(phase + 0.5 * drift) * cell * 0.2
+      bubbles[k + 2] = popRate > 0 ? Math.max(0, Math.sin(phase * 7 + flow * (1 + (3 * popRate) / 100))) : 1
+    }
   }
   const furthest = ((bubbleSize * params.coverage) / 100) * 1.5
   const skin = 0.08 * bubbleSize

@@ -46,11 +46,12 @@ export function applyScatter(
   // As many grains in a small copy as in the film, so that each one goes the same way.
   const size = Math.max(1, Math.round(grain / scale)) * scale
   const columns = Math.ceil(width / size)
-  const random = seededRandom(12345)
-  const moves = Float32Array.from(
-    { length: 2 * columns * Math.ceil(height / size) },
-    () => (random() * 2 - 1) * reach,
-  )
+  const moves = new Float32Array(2 * columns * Math.ceil(height / size))
+  for (let start = 0, row = 0; start < moves.length; start += 2 * columns, row++) {
+    // Each row by itself: rounding may leave a copy room for one more grain.
+    const random = seededRandom(12345 + row)
+    for (let k = start; k < start + 2 * columns; k++) moves[k] = (random() * 2 - 1) * reach
+  }
   for (let y = 0, p = 0; y < height; y++) {
     const row = Math.floor(y / size) * columns
     for (let x = 0; x < width; x++, p++) {
