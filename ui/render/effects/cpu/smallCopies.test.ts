@@ -25,6 +25,7 @@ function draw(id: string, params: object, scale: number): Pixels {
 it.each([
   ['cellPattern', { size: 40, opacity: 100 }, 12],
   ['foam', { bubbleSize: 40, bubbleSizeVariation: 0 }, 12],
+  ['glitchScanlines', { intensity: 100, scanlineGap: 4, displacement: 100, rgbSplit: 0 }, 1],
   ['scatter', { amount: 50, randomness: 100, grain: 20 }, 6],
 ])('%s has its random parts in the same places on a copy of any size', (id, params, most) => {
   const film = draw(id, params, 1)

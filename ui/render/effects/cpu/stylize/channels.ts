@@ -79,7 +79,7 @@ export function applyGlitchScanlines(
   const gap = Math.max(1, Math.round(scanlineGap * scale))
   const step = Math.floor(time * JUMPS_PER_SECOND)
   const jumpOf = (y: number) =>
-    y % gap === 0 ? (seededRandom(y + step * 7919)() - 0.5) * displacement * strength : 0
+    y % gap === 0 ? (seededRandom(y / gap + step * 7919)() - 0.5) * displacement * strength : 0
   const out = splitColours({ image, dx: rgbSplit * strength, dy: 0, jumpOf })
   const { width, height, data } = out
   for (let y = 0; y < height; y += gap)
