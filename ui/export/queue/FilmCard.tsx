@@ -14,7 +14,7 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
         <div className="min-w-0 flex-1">
           <p className="truncate font-medium text-[13px]">{fileNameOf(outputPath)}</p>
           <p className="truncate text-muted" title={outputPath}>
-            {status === 'processing' || status === 'queued' ? step : outputPath}
+            {status === 'processing' ? step : outputPath}
           </p>
         </div>
         <span className="text-muted">
