@@ -98,6 +98,8 @@ describe('custom code', () => {
     ['marker.nearestKey(3).index', 2],
     ['thisProperty.valueAtTime(2)', 20],
     ['audioFrequency(0)', 1],
+    ['[[1, [2]], 3].flat().length + [1, 2].flatMap((x) => [x, [x]]).length', 7],
+    ['[3, 1, 2].sort().join("").replace("12", "4").indexOf("3")', 1],
     ['[1, 2]', 0],
     ['"text"', 0],
     ['', 0],
@@ -128,6 +130,16 @@ describe('custom code', () => {
     expect(run('2')).toBe(2)
   })
 
+  test.each([
+    '[].indexOf.call({ length: 9e15 }, 1)',
+    'const a = []; a.length = 4e9; a.indexOf(1)',
+    'const a = []; a.length = 4e9; [a].flat().length',
+    '"x".repeat(4e6).indexOf("x".repeat(2e6) + "y")',
+  ])('built-in functions get no endless work: %s', (code) => {
+    expect(run(code)).toBe(0)
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+  })
+
   test('code that fails at every frame leaves the memory to the others', () => {
     for (let frame = 0; frame < 20_000; frame++) run('nobody + 1')
     expect(run('2')).toBe(2)
@@ -146,6 +158,9 @@ describe('custom code', () => {
     expect(context.thisLayer!.props!.posX).toBe(12)
     expect(run('Math.sin(0) + [1].map((x) => x)[0]')).toBe(1)
     expect(run('leaked')).toBe(0)
+    run('[].constructor.constructor("return this")().kept = 5; [1].values().__proto__.kept = 5; 1')
+    expect(run('[].constructor.constructor("return this")().kept')).toBe(0)
+    expect(run('[1].values().kept')).toBe(0)
   })
 
   test('can answer texts for titles', () => {

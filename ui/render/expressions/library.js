@@ -1,8 +1,13 @@
 // Runs inside the interpreter. `host` answers texts and numbers only; everything else is made here, so that the
 // code of a project never holds anything of the page.
 ;(() => {
+  const { host } = globalThis
+  Reflect.deleteProperty(globalThis, 'host')
   const { sin, cos, sqrt, floor, abs, min, max, atan2, log, PI } = Math
   const STEP = 0.001
+  /** Entries and letters that built-in functions may look at for one value. */
+  const MOST_WORK = 2e7
+  let work = 0
   const ofNumber = (value, fallback = 0) => (Number.isFinite(Number(value)) ? Number(value) : fallback)
 
   const octaveSum = (freq, amp, octaves, ampMult, time, phase) => {
@@ -24,6 +29,7 @@
     )
 
   function makeScope(input) {
+    work = 0
     const { time: t, value: v, duration: D } = input
     const parts = {}
     const part = (name) => (name in parts ? parts[name] : (parts[name] = JSON.parse(host('part', name))))
@@ -396,25 +402,60 @@
     })
   }
 
-  const intrinsics = [
-    Object,
-    Array,
-    Function,
-    Number,
-    String,
-    Boolean,
-    Symbol,
-    Map,
-    Set,
-    RegExp,
-    Error,
-    Date,
-    Promise,
-  ]
-  for (const type of intrinsics) {
-    Object.freeze(type.prototype)
-    Object.freeze(type)
+  // Built-in functions can't be interrupted, so together they get no more work than takes a moment.
+  const guard = (type, name, workOf) => {
+    const native = type.prototype[name]
+    type.prototype[name] = function (...args) {
+      work += workOf(this, args)
+      if (!(work <= MOST_WORK)) throw new RangeError('Der Ausdruck rechnet zu lange')
+      return Reflect.apply(native, this, args)
+    }
   }
-  for (const shared of [Math, JSON, Reflect]) Object.freeze(shared)
+  const lengthOf = (value) => (Array.isArray(value) ? value.length : 0)
+  const workOnList = (list, args) => {
+    // Anything else may be as long as it says.
+    let sum = Array.isArray(list) ? list.length : Number.POSITIVE_INFINITY
+    for (let i = 0; i < args.length; i++) sum += lengthOf(args[i])
+    return sum
+  }
+  for (const name of Reflect.ownKeys(Array.prototype))
+    if (name !== 'constructor' && typeof Array.prototype[name] === 'function') guard(Array, name, workOnList)
+  Array.prototype.flat = function (depth = 1) {
+    const all = []
+    for (const entry of this)
+      if (depth >= 1 && Array.isArray(entry)) for (const inner of entry.flat(depth - 1)) all.push(inner)
+      else all.push(entry)
+    return all
+  }
+  Array.prototype.flatMap = function (change) {
+    const changed = this.map(change)
+    return changed.flat()
+  }
+  const workOnText = (text, [wanted]) =>
+    typeof text === 'string' ? text.length * (typeof wanted === 'string' ? wanted.length : 1) : 0
+  for (const name of ['indexOf', 'lastIndexOf', 'includes', 'split', 'replace', 'replaceAll'])
+    guard(String, name, workOnText)
+
+  // Code can reach the built-in types by way of its own values; what it changed there, the next code would meet.
+  const frozen = new Set()
+  const freeze = (value) => {
+    if ((typeof value !== 'object' && typeof value !== 'function') || !value || frozen.has(value)) return
+    frozen.add(value)
+    freeze(Object.getPrototypeOf(value))
+    for (const key of Reflect.ownKeys(value)) {
+      const { value: own, get, set } = Object.getOwnPropertyDescriptor(value, key)
+      for (const part of [own, get, set]) freeze(part)
+    }
+    Object.freeze(value)
+  }
+  for (const root of [
+    globalThis,
+    function* () {},
+    async () => {},
+    async function* () {},
+    [].values(),
+    ''.matchAll(/a/g),
+  ])
+    freeze(root)
   return makeScope
 })()

@@ -25,13 +25,13 @@ function using<Result>(handle: QuickJSHandle, use: (handle: QuickJSHandle) => Re
 /** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
 export class Sandbox {
   private readonly compiled = new Map<string, QuickJSHandle>()
+  private readonly makeScope: QuickJSHandle
   private interrupts = 0
   private host: HostFunctions = {}
 
   private constructor(
     private readonly runtime: QuickJSRuntime,
     private readonly vm: QuickJSContext,
-    private readonly makeScope: QuickJSHandle,
   ) {
     runtime.setInterruptHandler(() => ++this.interrupts > MOST_INTERRUPTS)
     vm.newFunction('host', (name, ...args) => {
@@ -40,14 +40,14 @@ export class Sandbox {
       )
       return typeof answer === 'number' ? vm.newNumber(answer) : vm.newString(answer)
     }).consume((host) => vm.setProp(vm.global, 'host', host))
+    this.makeScope = vm.unwrapResult(vm.evalCode(library, 'library.js', { strict: true }))
   }
 
   static async create(): Promise<Sandbox> {
     const runtime = (await getQuickJS()).newRuntime()
     runtime.setMemoryLimit(MEMORY_LIMIT)
     runtime.setMaxStackSize(STACK_LIMIT)
-    const vm = runtime.newContext()
-    return new Sandbox(runtime, vm, vm.unwrapResult(vm.evalCode(library, 'library.js')))
+    return new Sandbox(runtime, runtime.newContext())
   }
 
   /** The value of the code as JSON can hold it. Throws the code's own errors. */
