@@ -20,6 +20,7 @@ describe('named motions', () => {
     ['sineWave', { phase: 90 }, 0, 30],
     ['sawtooth', { frequency: 1 }, 0.25, -25],
     ['step', { frequency: 1 }, 0.99, 25],
+    ['noise', { octaves: 1e12 }, 0, 0],
     ['nothing', {}, 1, 0],
   ])('%s %j at %s s', (type, params, time, offset) => {
     expect(formula(type, params, time)).toBeCloseTo(offset, 9)

@@ -65,11 +65,15 @@ const step: Formula = ({ time }, number) => {
   return (height * floor(fraction(time * number('frequency', 2)) * steps)) / (steps - 1) - height / 2
 }
 
+/** Finer ones can't be seen. */
+const MOST_OCTAVES = 8
+
 const noise: Formula = ({ time }, number) => {
   const seed = number('seed', 0)
+  const octaves = Math.min(MOST_OCTAVES, Math.max(1, number('octaves', 2)))
   let sum = 0
   let weights = 0
-  for (let octave = 0; octave < Math.max(1, number('octaves', 2)); octave++) {
+  for (let octave = 0; octave < octaves; octave++) {
     const weight = 2 ** -octave
     const m = time * number('frequency', 1) * 2 ** octave + 1.618 * seed
     sum += weight * sin(TURN * m + 0.7 * seed) * cos(4.1888 * m + 2.3 * seed)

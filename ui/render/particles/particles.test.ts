@@ -25,6 +25,10 @@ describe('particles', () => {
     expect(particles({ fadeOut: false }, time)).toHaveLength(count)
   })
 
+  it('are no more than can be drawn', () => {
+    expect(particles({ count: 1e16, fadeOut: false }, 2)).toHaveLength(20_000)
+  })
+
   it.each<[string, Partial<ParticleEmitter>, [x: number, y: number]]>([
     ['to the right', { direction: 0 }, [1, 0]],
     ['up without a direction', {}, [0, -1]],

@@ -104,15 +104,21 @@ function particleAt(emitter: ParticleEmitter, id: number, age: number): Particle
 /** From this share of its life on, a particle sends out its own. */
 const BURST = 0.95
 
+/** Far more than can be set by hand; a file may ask for more than can ever be drawn. */
+const MOST_ALIVE = 20_000
+const MOST_A_SECOND = 1e6
+
 /** All particles at a time in seconds, from that time alone: any frame can be drawn on its own. */
 export function particlesAt(emitter: ParticleEmitter, time: number): Particle[] {
-  const { count, lifetime, seed, subEmitters } = emitter
+  const { lifetime, seed, subEmitters } = emitter
+  const count = Math.min(emitter.count, MOST_A_SECOND)
   if (!(time > 0 && count > 0 && lifetime > 0)) return []
   const children = subEmitters && completeEmitter(subEmitters)
   const particles: Particle[] = []
   const born = Math.floor(time * count)
   // One earlier than needed, as rounding may have it.
-  for (let k = Math.max(0, Math.ceil((time - lifetime) * count) - 1); k < born; k++) {
+  const first = Math.max(0, Math.ceil((time - lifetime) * count) - 1, born - MOST_ALIVE)
+  for (let k = first; k < born; k++) {
     const age = time - k / count
     if (age > lifetime) continue
     const id = seed + k * 7919
