@@ -7,6 +7,8 @@ import { buildApp } from './app.mjs'
 const SECONDS = Number(process.argv[2]) || 8
 /** Until the sound graph sleeps: whoever moves the playhead will probably play next. */
 const SETTLE = Number(process.argv[3]) || 65
+/** Until the work of a start is done. */
+const STARTED = 20
 /** Percent of a core; pictures a second of each layer. */
 const RESTING = 2
 const PROJECTS = {
@@ -162,13 +164,13 @@ try {
   await first.page.evaluateOnNewDocument(countFrames)
   await first.page.reload()
   await first.page.waitForSelector('#login-email', { visible: true })
-  await wait(5)
+  await wait(STARTED)
   await measure('sign-in', first, { most: RESTING })
   await first.signIn()
   await first.page.evaluate(() => desktopApi.projectAPI.create('Bench'))
   await first.page.reload()
   await first.page.waitForSelector('[data-project]', { visible: true })
-  await wait(8)
+  await wait(STARTED)
   await measure('home', first, { most: RESTING })
   await (await first.page.waitForSelector('::-p-text(Einstellungen)')).click()
   await wait(5)
