@@ -32,11 +32,9 @@ const SCREENS = {
   'multicam setup': { open: inMenu('Multicam-Sequenz') },
   // A browser starts for the film that is probably made next.
   'export dialog': { open: ['button[title^="Exportieren"]'], settle: 45 },
-  'graphic editor': {
-    open: [text('Grafiken'), '[title="Neue Grafik anlegen"]', text('Erstellen')],
-    settle: 15,
-  },
 }
+/** From the home page. */
+const GRAPHIC_EDITOR = [text('Grafiken'), '[title="Neue Grafik anlegen"]', text('Erstellen')]
 
 const { startApp, folder, close } = await buildApp()
 const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
@@ -147,10 +145,14 @@ async function saveAll(page) {
   await wait(2)
 }
 
+async function click(page, selectors) {
+  for (const selector of selectors) await (await page.waitForSelector(selector, { visible: true })).click()
+}
+
 async function measureScreens(app) {
   const { page } = app
   for (const [name, { open, settle = 5 }] of Object.entries(SCREENS)) {
-    for (const selector of open) await (await page.waitForSelector(selector, { visible: true })).click()
+    await click(page, open)
     await wait(settle)
     await measure(`editor with ${name}`, app, { most: RESTING })
     if (process.env.PICTURES) await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) })
@@ -175,6 +177,10 @@ try {
   await (await first.page.waitForSelector('::-p-text(Einstellungen)')).click()
   await wait(5)
   await measure('settings', first, { most: RESTING })
+  await click(first.page, GRAPHIC_EDITOR)
+  await wait(STARTED)
+  await measure('graphic editor', first, { most: RESTING })
+  if (process.env.PICTURES) await first.page.screenshot({ path: join(process.env.PICTURES, 'graphic.png') })
   await first.stop()
 
   const app = await startApp({ ...folders, devPage: 'editor-window' })
