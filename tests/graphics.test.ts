@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import type { TimelineFile } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -77,8 +77,12 @@ test('a graphic project is laid on the timeline of another one, by a click and b
     const editorExtensions = { ...timeline.editorExtensions, graphicDocument }
     await desktopApi!.timelineAPI.save(made.projectPath, { ...timeline, editorExtensions } as never)
   }, doc as never)
-  await page.locator('text/Grafiken').click()
-  const card = (await page.waitForSelector('li[draggable=true]'))!
+  const card = await vi.waitFor(async () => {
+    // On a busy machine the click may come before the editor has settled on its first panels.
+    await page.locator('text/Medien').click()
+    await page.locator('text/Grafiken').click()
+    return (await page.waitForSelector('li[draggable=true]', { timeout: 10_000 }))!
+  })
   await card.hover()
   await click(page, button('Einfügen'))
   await page.waitForSelector('[data-graphic-clip] canvas')

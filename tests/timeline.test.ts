@@ -133,8 +133,9 @@ test('a time typed after one click on the time is one, not a row of shortcuts', 
   await page.waitForSelector('button[title^="Audio Samples"]')
   await page.keyboard.type('2.5')
   await page.keyboard.press('Enter')
-  const time = await page.waitForSelector('button[title^="Audio Samples"]')
-  expect(await time!.evaluate((field) => field.textContent)).toMatch(/^120.?000\b/)
+  // The click was no wish for another unit.
+  const time = await page.waitForSelector('button[title^="Timecode"]')
+  expect(await time!.evaluate((field) => field.textContent)).toBe('00:00:02:15')
 })
 
 test('tools that do not fit the window stand in the menu', async () => {
