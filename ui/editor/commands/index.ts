@@ -9,7 +9,7 @@ export {
   planMatchFrame,
   planNudgeClips,
   playRange,
-  startPlayers,
+  startPlayback,
 } from './plans'
 export * from './registry'
 export {

@@ -100,7 +100,7 @@ export const multicamAngleCommand = (angle: number): CommandDefinition => ({
 })
 
 /** Playback starts with the click: players that were paused for scrubbing may only start inside of it. */
-export function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
+function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
   // Where the pictures are in memory, no video has to run for them.
   if (range && time >= range.start && time < range.end) return
   const players = globalThis.document?.querySelectorAll<HTMLVideoElement>('video[data-scrub-clip]') ?? []

@@ -1,8 +1,7 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { findClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { timelineEnd } from '@/common/timeline'
-import { startPlayers } from '@/ui/editor/commands'
+import { startPlayback } from '@/ui/editor/commands'
 import {
   useEditor,
   useEditorSelector,
@@ -62,14 +61,9 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
 
 function MonitorTransport() {
   const clock = usePlayheadContext()
-  const { getState } = useEditor()
+  const editor = useEditor()
   const playing = usePlayheadStatus(({ playing }) => playing)
-  const toggle = () => {
-    if (clock.playing) return clock.pause()
-    const { ramPreviewRange, tracks } = getState()
-    startPlayers(ramPreviewRange, clock.getTime())
-    clock.play(timelineEnd(tracks))
-  }
+  const toggle = () => (clock.playing ? clock.pause() : startPlayback(editor))
   const withKey = useWithKey()
   const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
   return (

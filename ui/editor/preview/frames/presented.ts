@@ -75,7 +75,7 @@ export async function presentFrame(video: HTMLVideoElement, time: number, fps: n
   }
   if (!video.isConnected) return
   if (shown === null) throw new Error(`did not decode ${time.toFixed(3)}s`)
-  const isWrong = fps && Math.abs(frameIndexAt(shown, fps) - frameIndexAt(target, fps)) > 0
-  if (isWrong) await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
+  if (fps && frameIndexAt(shown, fps) !== frameIndexAt(target, fps))
+    await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
   await animationFrames(3)
 }
