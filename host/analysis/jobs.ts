@@ -1,8 +1,8 @@
-import { copyFile, rename } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { copyFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
 import { EngineError } from '@/host/engines/child'
-import { createKeyedQueue, ensureFolder, messageOf } from '@/host/ground'
+import { createKeyedQueue, messageOf, replaceFile } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { homeDir, outputDir } from './paths'
@@ -138,9 +138,7 @@ export async function keepRecord(
   const kept = join(root, safeId(mediaId), 'vdm2.json')
   if (resolve(jsonPath) === resolve(kept)) return jsonPath
   try {
-    await ensureFolder(dirname(kept))
-    await copyFile(jsonPath, `${kept}.${process.pid}.tmp`)
-    await rename(`${kept}.${process.pid}.tmp`, kept)
+    await replaceFile(kept, (part) => copyFile(jsonPath, part))
     return kept
   } catch (error) {
     console.warn(`[vdm2] could not keep the record of ${safeId(mediaId)}: ${messageOf(error)}`)

@@ -1,4 +1,4 @@
-import { copyFile, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -20,4 +20,9 @@ test.each([
     const error = await work(join(folder, from), join(folder, to)).catch((reason: unknown) => reason)
     expect(reasonOf(error)).toContain(`Es fehlt „${join(folder, missing)}“.`)
   }
+})
+
+test('a folder that is there already is named', async () => {
+  const error = await mkdir(folder).catch((reason: unknown) => reason)
+  expect(reasonOf(error)).toBe(`Es gibt schon „${folder}“. (EEXIST)`)
 })

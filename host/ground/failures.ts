@@ -13,6 +13,7 @@ const REASONS: Readonly<Record<string, (path: string) => string>> = {
   EACCES: (path) => `Es fehlt die Berechtigung für ${path}.`,
   EPERM: (path) => `Es fehlt die Berechtigung für ${path}.`,
   ENOENT: (path) => `Es fehlt ${path}. Wurde es verschoben oder ein Laufwerk entfernt?`,
+  EEXIST: (path) => `Es gibt schon ${path}.`,
   EISDIR: (path) => `Ein Ordner liegt, wo eine Datei hingehört: ${path}.`,
   ENOTDIR: (path) => `Eine Datei liegt, wo ein Ordner hingehört: ${path}.`,
   ELOOP: (path) => `Die Verknüpfung ${path} führt im Kreis.`,

@@ -1,13 +1,6 @@
 import { copyFile, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import {
-  codeOf,
-  ensureFolder,
-  replaceFile,
-  withFileAlone,
-  writeFileWithRetry,
-  writeJsonFile,
-} from '@/host/ground'
+import { codeOf, replaceFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground'
 import { isProjectFolder } from './folders'
 import { DETAILS_ASSETS_DIR } from './layout'
 import { getBasePath } from './root'
@@ -90,7 +83,6 @@ export async function addAsset(folderPath: string, sourcePath: string, name?: st
   const folder = await checkFolder(folderPath)
   const relativePath = join(DETAILS_ASSETS_DIR, pictureName(sourcePath, name))
   const absolutePath = join(folder, relativePath)
-  await ensureFolder(dirname(absolutePath))
   const source = await stat(sourcePath)
   const target = await stat(absolutePath).catch(() => null)
   // Two pictures can have one size.

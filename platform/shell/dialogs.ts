@@ -8,11 +8,10 @@ import {
   type DialogContent,
   type MessageOptions,
   type OpenFileOptions,
-  type Place,
   type SaveFileOptions,
 } from '@/common/dialogs'
 import { listFolder } from './fileDialogs'
-import type { RouteHandler, ShellWindow, WindowOptions } from './types'
+import type { RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
 
 interface OpenDialog {
   content: DialogContent
@@ -25,19 +24,16 @@ const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as con
 export class Dialogs {
   readonly #open = new Map<string, OpenDialog>()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
-  readonly #places: () => Place[]
-  readonly #onChosen: (paths: string[]) => void
+  readonly #options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>
   #prepared: string[][] = []
   #lastFolder: string | null = null
 
   constructor(
     openWindow: (options: WindowOptions) => Promise<ShellWindow>,
-    places: () => Place[],
-    onChosen: (paths: string[]) => void = () => {},
+    options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>,
   ) {
-    this.#onChosen = onChosen
     this.#openWindow = openWindow
-    this.#places = places
+    this.#options = options
   }
 
   answerNext(paths: string[]) {
@@ -46,13 +42,13 @@ export class Dialogs {
 
   async openFile(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
     const paths = await this.#chooseFiles(window, options)
-    this.#onChosen(paths)
+    this.#options.onChosen?.(paths)
     return paths
   }
 
   async saveFile(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null> {
     const path = await this.#chooseTarget(window, options)
-    if (path) this.#onChosen([path])
+    if (path) this.#options.onChosen?.([path])
     return path
   }
 
@@ -60,7 +56,7 @@ export class Dialogs {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared
     const start = this.#startFolder(options.defaultPath)
-    const answer = await this.#show(window, { kind: 'open', options, places: this.#places(), start })
+    const answer = await this.#show(window, { kind: 'open', options, places: this.#options.places(), start })
     const paths = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
     if (paths[0]) this.#lastFolder = dirname(paths[0])
     return paths
@@ -72,7 +68,7 @@ export class Dialogs {
     const { defaultPath } = options
     const start = this.#startFolder(defaultPath && dirname(defaultPath))
     const name = defaultPath ? basename(defaultPath) : ''
-    const places = this.#places()
+    const places = this.#options.places()
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null
     this.#lastFolder = dirname(answer)
@@ -87,7 +83,7 @@ export class Dialogs {
   }
 
   #startFolder(wanted: string | undefined): string {
-    const home = this.#places()[0]?.path ?? '/'
+    const home = this.#options.places()[0]?.path ?? '/'
     const candidates = [wanted && isAbsolute(wanted) ? wanted : null, this.#lastFolder, home]
     for (const candidate of candidates) {
       if (!candidate || !existsSync(candidate)) continue
@@ -134,18 +130,15 @@ export class Dialogs {
     const argument = request.method === 'POST' ? JSON.parse(await text(request)) : null
     const send = (value: unknown) =>
       response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(value))
+    const refusal = (error: unknown) => ({ error: this.#options.reasonOf(error) })
     switch (operation) {
       case 'content':
         return void send(dialog.content)
       case 'list':
-        return void send(await listFolder(String(argument.path), argument.showHidden === true))
+        return void send(await listFolder(String(argument.path), argument.showHidden === true).catch(refusal))
       case 'createFolder': {
         const path = join(String(argument.parent), basename(String(argument.name)))
-        const error = await mkdir(path).then(
-          () => null,
-          (reason: Error) => reason.message,
-        )
-        return void send(error ? { error } : { path })
+        return void send(await mkdir(path).then(() => ({ path }), refusal))
       }
       case 'answer':
         dialog.answer(argument)

@@ -7,13 +7,11 @@ import type { ShellOptions, ShellWindow } from './types'
 
 /** The temporary folder mostly lies on another disk. A copy that breaks off takes nothing that stood in its place. */
 async function moveTo(path: string, loaded: string) {
-  if (
-    await rename(loaded, path).then(
-      () => true,
-      () => false,
-    )
+  const isMoved = await rename(loaded, path).then(
+    () => true,
+    () => false,
   )
-    return
+  if (isMoved) return
   const part = `${path}.part-${basename(loaded)}`
   try {
     await copyFile(loaded, part)

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
-import type { FileFilter, FolderEntry, FolderListing } from '@/common/dialogs'
+import type { FileFilter, FolderEntry, ListedFolder } from '@/common/dialogs'
 import { extensionsOf, FILE_TYPES } from '@/common/media'
 
 const KINDS = [
@@ -41,29 +41,25 @@ export function filtersOfField(accept: string): FileFilter[] {
 }
 
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
-export async function listFolder(wanted: string, showHidden: boolean): Promise<FolderListing> {
-  try {
-    const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
-    const isFolder = await stat(whole).then(
-      (info) => info.isDirectory(),
-      () => false,
+export async function listFolder(wanted: string, showHidden: boolean): Promise<ListedFolder> {
+  const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
+  const isFolder = await stat(whole).then(
+    (info) => info.isDirectory(),
+    () => false,
+  )
+  const path = isFolder ? whole : dirname(whole)
+  const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
+  const entries: FolderEntry[] = []
+  for (let at = 0; at < names.length; at += READ_AT_ONCE) {
+    const facts = await Promise.all(
+      names.slice(at, at + READ_AT_ONCE).map(async (name) => {
+        const info = await stat(join(path, name)).catch(() => null) // a broken link
+        return info && { name, isFolder: info.isDirectory(), size: info.size, modifiedAt: info.mtimeMs }
+      }),
     )
-    const path = isFolder ? whole : dirname(whole)
-    const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
-    const entries: FolderEntry[] = []
-    for (let at = 0; at < names.length; at += READ_AT_ONCE) {
-      const facts = await Promise.all(
-        names.slice(at, at + READ_AT_ONCE).map(async (name) => {
-          const info = await stat(join(path, name)).catch(() => null) // a broken link
-          return info && { name, isFolder: info.isDirectory(), size: info.size, modifiedAt: info.mtimeMs }
-        }),
-      )
-      entries.push(...facts.filter((entry) => entry !== null))
-    }
-    const parent = dirname(path)
-    const place = { path, parent: parent === path ? null : parent, entries }
-    return isFolder ? place : { ...place, file: basename(whole) }
-  } catch (error) {
-    return { error: (error as Error).message }
+    entries.push(...facts.filter((entry) => entry !== null))
   }
+  const parent = dirname(path)
+  const place = { path, parent: parent === path ? null : parent, entries }
+  return isFolder ? place : { ...place, file: basename(whole) }
 }

@@ -33,7 +33,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   const secret = randomBytes(24).toString('base64url')
   const origin = await startOrigin(options, secret)
   const address = { port: origin.port, secret }
-  const dialogs = new Dialogs((window) => shown.openWindow(window), options.places, options.onChosen)
+  const dialogs = new Dialogs((window) => shown.openWindow(window), options)
   const shown = await startBrowser(
     { ...options, switches: [...(options.switches ?? []), ...(options.headless ? [] : [OUT_OF_SIGHT])] },
     address,

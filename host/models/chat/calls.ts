@@ -25,14 +25,10 @@ export function createCalls(missing: string) {
       call: (signal: AbortSignal) => Promise<Answer>,
     ): Promise<Answer> {
       const stop = new AbortController()
-      const end = () => stop.abort(new Error('aborted'))
       if (id) active.set(id, stop)
-      gone.addEventListener('abort', end)
-      if (gone.aborted) end()
       try {
-        return await call(stop.signal)
+        return await call(AbortSignal.any([stop.signal, gone]))
       } finally {
-        gone.removeEventListener('abort', end)
         if (id && active.get(id) === stop) active.delete(id)
       }
     },
