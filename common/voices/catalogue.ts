@@ -156,14 +156,5 @@ export function formatGigabytes(bytes = 0): string {
   return `${String(tenths / 10).replace('.', ',')} GB`
 }
 
-export function providerStateNote(provider: string, state?: ProviderState | null): string {
-  const label = providerLabel(provider)
-  if (!state) return `${label}: nicht verfügbar.`
-  if (state.ok) return ''
-  if (state.installable)
-    return `${label}: noch nicht eingerichtet (lädt etwa ${formatGigabytes(state.approxBytes)}).`
-  return `${label}: ${state.reason || 'nicht verfügbar'}`
-}
-
 export const installNotice = (provider: string, state?: ProviderState | null) =>
   `${providerLabel(provider)} wird eingerichtet — etwa ${formatGigabytes(state?.approxBytes)} werden geladen. Das passiert nur einmal.`

@@ -54,6 +54,7 @@ export {
   textSourceProperty,
 } from './properties'
 export * from './registry'
+export { LARGEST_SIDE } from './settings'
 export {
   findShapeItem,
   layerPropertyAt,

@@ -2,10 +2,10 @@ import { isRecord } from '@/common/basics'
 import { isFilledText, isNumber, isNumberList } from '../model/checks'
 
 /** Larger frames can't be drawn in one piece. */
-const MAX_SIDE = 16384
+export const LARGEST_SIDE = 16_384
 
 const isSide = (value: unknown) =>
-  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= MAX_SIDE
+  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= LARGEST_SIDE
 const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as number) > 0
 const isBetween = (value: unknown, min: number, max: number) =>
   isNumber(value) && value >= min && value <= max

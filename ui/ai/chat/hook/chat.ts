@@ -18,6 +18,7 @@ import {
   storeChatType,
   storedChatType,
   subscribeChatStorage,
+  upsertChatMessages,
 } from '../storage'
 import type { AIChatInputs, AIChatState } from './types'
 
@@ -72,7 +73,11 @@ export function createChat(inputs: () => AIChatInputs) {
   /** Changes the chat that is meant, whichever the user looks at by now. */
   function changeChat(chatId: string, change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
     if (chatId === state.get().chatId) return changeMessages(change)
-    if (projectIdFromChatId(chatId)) saveChatMessages(chatId, change(loadChatMessages(chatId)))
+    if (!projectIdFromChatId(chatId)) return
+    // Only what is new: another screen may show that chat, and take no whole list while an answer arrives there.
+    const stored = loadChatMessages(chatId)
+    const changed = change(stored).filter((message) => !stored.includes(message))
+    if (changed.length > 0) upsertChatMessages(chatId, changed)
   }
   const say = (chatId: string, ...added: ChatMessage[]) =>
     changeChat(chatId, (messages) => [...messages, ...added])

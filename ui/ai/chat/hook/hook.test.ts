@@ -147,6 +147,15 @@ test('a chat follows what others write into it, and no other chat', () => {
   expect(loadChatMessages(pinnedChatId)).toEqual([])
 })
 
+test('what another screen says in a chat is not lost while an answer arrives there', () => {
+  const { chat, texts, pinnedChatId } = editorChat()
+  chat.patch({ isStreaming: true })
+  open({}).chat.say(pinnedChatId, { id: 'm', role: 'model', text: 'Hallo' })
+  chat.append({ id: 'n', role: 'model', text: 'Fertig' })
+  expect(texts()).toEqual(['Hallo', 'Fertig'])
+  expect(loadChatMessages(pinnedChatId)).toHaveLength(2)
+})
+
 test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {
   const disk = projectInMemory(path, start())
   const actions = [{ type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('b', 0, 1) } }] as const

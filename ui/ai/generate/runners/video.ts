@@ -13,26 +13,27 @@ interface Shot extends RunnerInput {
 }
 
 const LOOKS = 60
-const LOOK_MS = 5000
 
 /** Changes a film by words. */
 async function fromVideo(
-  { runwayTools, runway, askAgain }: Cloud,
+  { runwayTools, runway, pollJob }: Cloud,
   file: File,
   prompt: string,
   onProgress: OnRunnerProgress,
 ) {
   const address = await runwayTools.uploadVideoToRunway(file)
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
-  for (let look = 0; look < LOOKS; look++) {
-    await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
-    const { status, progress, outputUrl, failureReason } = await askAgain(() => runway.pollVideoJob(jobId))
-    onProgress(Math.min(95, 5 + (progress ?? 0) * 90))
-    if (status === 'SUCCEEDED' && outputUrl) return outputUrl
-    if (status === 'FAILED' || status === 'CANCELLED')
-      throw new Error(failureReason || 'Runway-Job fehlgeschlagen.')
-  }
-  throw new Error('Zeitüberschreitung bei der Videogenerierung.')
+  return pollJob({
+    looks: LOOKS,
+    timedOut: () => new Error('Zeitüberschreitung bei der Videogenerierung.'),
+    async look() {
+      const { status, progress, outputUrl, failureReason } = await runway.pollVideoJob(jobId)
+      onProgress(Math.min(95, 5 + progress * 90))
+      if (status === 'FAILED' || status === 'CANCELLED')
+        throw new Error(failureReason || 'Runway-Job fehlgeschlagen.')
+      return status === 'SUCCEEDED' && outputUrl ? outputUrl : undefined
+    },
+  })
 }
 
 /** One way for each provider; each answers the film's address. */

@@ -4,7 +4,6 @@ export * from './lookFrames'
 export * from './mouth'
 export * from './names'
 export * from './places'
-
 export * from './setups'
 export * from './shots'
 export * from './sizes'

@@ -1,12 +1,11 @@
-import type { CompSettings, FrameRate } from '@/common/graphics'
+import { type CompSettings, type FrameRate, LARGEST_SIDE } from '@/common/graphics'
 import { frameToTicks, secondsToTicks } from '@/common/time'
 
-const LARGEST = 16384
 const USUAL = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, seconds: 10 }
 
 const side = (value: unknown, usual: number) =>
   Number.isFinite(value) && (value as number) > 0
-    ? Math.min(LARGEST, Math.max(1, Math.round(value as number)))
+    ? Math.min(LARGEST_SIDE, Math.max(1, Math.round(value as number)))
     : usual
 
 /** Settings that a new composition can have, as close as possible to those given. */

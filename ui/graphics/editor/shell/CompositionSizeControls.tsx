@@ -1,8 +1,6 @@
-import type { GraphicCompBody } from '@/common/graphics'
+import { type GraphicCompBody, LARGEST_SIDE } from '@/common/graphics'
 import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../editing'
-
-const MAX_SIDE = 16384
 
 interface CompositionSizeControlsProps {
   comp: GraphicCompBody | null
@@ -21,7 +19,7 @@ export function CompositionSizeControls({ comp, compId, readOnly, run }: Composi
     <InlineNumberField
       value={comp?.[name] ?? 0}
       min={1}
-      max={MAX_SIDE}
+      max={LARGEST_SIDE}
       title={title}
       ariaLabel={title}
       disabled={disabled}

@@ -1,3 +1,4 @@
+import { LARGEST_SIDE } from '@/common/graphics'
 import type { MediaItem, TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { isNumber, isText, refuse } from '../input'
@@ -86,9 +87,6 @@ const setPlayhead: AgentTool = {
 
 /** Frames of odd sizes cannot be encoded. */
 const even = (size: number) => Math.round(size / 2) * 2
-
-/** Larger pictures can't be drawn in one piece. */
-const LARGEST_SIDE = 16_384
 
 const setCanvas: AgentTool = {
   name: 'set_canvas',

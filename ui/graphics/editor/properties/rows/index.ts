@@ -4,5 +4,4 @@ export { UNKNOWN_EFFECT } from './effects'
 export { defaultFieldSpec, maskFieldSpec, selectorFieldSpec, shapeFieldSpec } from './fields'
 export { ALIGN_OPTIONS, CAPS_OPTIONS, MASK_MODE_OPTIONS } from './options'
 export { effectParamEditor, styleParamEditor } from './params'
-
 export * from './types'
