@@ -11,7 +11,6 @@ export { isClipLocked, isHeld } from './ops/locks'
 export { nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { seamSnap } from './ops/seam'
-
 export { resolveSourceEdit } from './ops/sourceEdit'
 export { textAbovePlates } from './ops/textAbovePlates'
 export type { ActionDefinition } from './reducer/definition'

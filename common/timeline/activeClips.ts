@@ -110,7 +110,7 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
     const movement =
       isSeen && !timeline.soloClipId ? cutMovementAt(clip, clips[i - 1], clips[i + 1], at) : null
     const use = activate(scope, place, clip, at - clip.start, state, holdsEnd)
-    if (movement) uses.push(...moved(scope, place, use, movement, clips))
+    if (movement) uses.push(...moved(scope, place, use, movement, clips[i - 1], clips[i + 1]))
     else uses.push(use)
   }
   return uses
@@ -122,16 +122,18 @@ function moved(
   place: Place,
   use: ActiveClip,
   movement: CutMovement,
-  clips: readonly TimelineClip[],
+  last: TimelineClip | undefined,
+  next: TimelineClip | undefined,
 ): ActiveClip[] {
-  const at = clips.findIndex(({ id }) => id === use.id)
   if (movement.role === 'to') {
     const own = { ...use, transitionIn: null, transitionProgress: use.transitionOutProgress, movement }
-    const last = clips[at - 1]!
-    return [{ ...heldStill(scope, place, last, last.duration), movement: { ...movement, role: 'from' } }, own]
+    return [
+      { ...heldStill(scope, place, last!, last!.duration), movement: { ...movement, role: 'from' } },
+      own,
+    ]
   }
   const own = { ...use, transitionOut: null, transitionProgress: use.transitionInProgress, movement }
-  return [own, { ...heldStill(scope, place, clips[at + 1]!, 0), movement: { ...movement, role: 'to' } }]
+  return [own, { ...heldStill(scope, place, next!, 0), movement: { ...movement, role: 'to' } }]
 }
 
 /** A silent picture of a clip that doesn't run yet, or no more. */
