@@ -17,16 +17,16 @@ const PROJECTS = {
   'three effects': { layers: 1, effects: ['gaussianBlur', 'sepia', 'vignette'], least: 28 },
 }
 
-const text = (words) =>
-  `::-p-xpath(//*[self::button or @role="tab" or @role="menuitem"][normalize-space(.)="${words}" or @title="${words}"])`
+/** A button, tab or menu entry by its name, whatever icon stands beside it. */
+const named = (name) => `::-p-aria([name="${name}"])`
 const inMenu = (words) => ['button[title="Einstellungen"]', `::-p-text(${words})`]
 /** Screens of the editor that may stay open for hours: what opens them, and the seconds until they are made. */
 const SCREENS = {
-  scopes: { open: ['button[title^="Scopes einblenden"]'], settle: 10 },
-  mixer: { open: [text('Mixer')] },
-  chat: { open: [text('KI-Chat')] },
-  'media analysis': { open: [text('Projekt')] },
-  'effects browser': { open: [text('Effekte')] },
+  scopes: { open: ['button[title^="Scopes einblenden"]'] },
+  mixer: { open: [named('Mixer')] },
+  chat: { open: [named('KI-Chat')] },
+  'media analysis': { open: [named('Projekt')] },
+  'effects browser': { open: [named('Effekte')] },
   'canvas settings': { open: inMenu('Canvas-Einstellungen') },
   'render queue': { open: inMenu('Render Queue') },
   'multicam setup': { open: inMenu('Multicam-Sequenz') },
@@ -34,7 +34,7 @@ const SCREENS = {
   'export dialog': { open: ['button[title^="Exportieren"]'], settle: 45 },
 }
 /** From the home page. */
-const GRAPHIC_EDITOR = [text('Grafiken'), '[title="Neue Grafik anlegen"]', text('Erstellen')]
+const GRAPHIC_EDITOR = [named('Grafiken'), '[title="Neue Grafik anlegen"]', named('Erstellen')]
 
 const { startApp, folder, close } = await buildApp()
 const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
@@ -151,7 +151,7 @@ async function click(page, selectors) {
 
 async function measureScreens(app) {
   const { page } = app
-  for (const [name, { open, settle = 5 }] of Object.entries(SCREENS)) {
+  for (const [name, { open, settle = 10 }] of Object.entries(SCREENS)) {
     await click(page, open)
     await wait(settle)
     await measure(`editor with ${name}`, app, { most: RESTING })
@@ -177,6 +177,7 @@ try {
   await (await first.page.waitForSelector('::-p-text(Einstellungen)')).click()
   await wait(5)
   await measure('settings', first, { most: RESTING })
+  await first.page.keyboard.press('Escape')
   await click(first.page, GRAPHIC_EDITOR)
   await wait(STARTED)
   await measure('graphic editor', first, { most: RESTING })
