@@ -1,6 +1,7 @@
 export * from './boxes'
 export * from './effects'
 export * from './fonts'
+export * from './markup'
 export * from './outline'
 export * from './shadow'
 export * from './wordTimes'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  escapeMarkup,
   fontWeightsFor,
   getTextBoxStyle,
   hexToRgba,
@@ -48,4 +49,10 @@ test('unknown ids fall back to plain text', () => {
   expect([getTextBoxStyle('x').id, textStyleCss('x')]).toEqual(['none', {}])
   const ids = Object.values(TEXT_EFFECT_PRESETS).flatMap((group) => group.map(({ id }) => id))
   expect(new Set(ids).size).toBe(ids.length)
+})
+
+test('markup shows a text as it was written', () => {
+  const text = `<b title="Am 'Meer'">&amp;`
+  expect(escapeMarkup(text)).toBe('&lt;b title=&quot;Am &apos;Meer&apos;&quot;&gt;&amp;amp;')
+  expect(escapeMarkup(text, false)).toBe(`&lt;b title="Am 'Meer'"&gt;&amp;amp;`)
 })

@@ -1,10 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { escapeMarkup } from '@/common/text'
 import type { OAuthCallback } from '@/host/bridge'
 
 const PORT = 19842
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 
 const resultPage = (error: string | null) => `<!doctype html>
 <html><head><meta charset="utf-8"><title>Zerquill</title><style>
@@ -13,7 +12,7 @@ body { margin: 0; height: 100vh; display: grid; place-content: center; text-alig
 p { color: #a0a0a0 }
 </style></head><body>
 <h1>${error ? 'Authorization Failed' : 'Authorization Successful'}</h1>
-<p>${error ? escapeHtml(error) : 'You can close this window and return to the editor.'}</p>
+<p>${error ? escapeMarkup(error) : 'You can close this window and return to the editor.'}</p>
 </body></html>`
 
 /** Takes the answer of a sign-in that runs in the user's browser. */

@@ -1,3 +1,5 @@
+import { escapeMarkup } from '@/common/text'
+
 export interface AdmObject {
   name: string
   /** -1 to 1, to the right, to the front and up. */
@@ -26,16 +28,14 @@ export const ADM_BED_CHANNELS: Readonly<Record<string, number>> = {
 }
 
 const DEGREES = 180 / Math.PI
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
-const escaped = (text: string) => text.replace(/[&<>"]/g, (character) => ESCAPES[character]!)
 const numbered = (prefix: string, number: number, digits = 4) =>
   `${prefix}_${String(number).padStart(digits, '0')}`
 const indented = (spaces: number, lines: readonly string[]) =>
   lines.map((line) => line && ' '.repeat(spaces) + line)
 const element = (name: string, attributes: Record<string, string>, content: readonly string[]) => [
   `<${name}${Object.entries(attributes)
-    .map(([key, value]) => ` ${key}="${escaped(value)}"`)
+    .map(([key, value]) => ` ${key}="${escapeMarkup(value)}"`)
     .join('')}>`,
   ...indented(2, content),
   `</${name}>`,

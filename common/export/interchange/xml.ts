@@ -1,12 +1,4 @@
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&apos;',
-}
-
-const escapeXml = (text: string) => text.replace(/[&<>"']/g, (sign) => ENTITIES[sign]!)
+import { escapeMarkup } from '@/common/text'
 
 export interface XmlElement {
   name: string
@@ -21,9 +13,9 @@ export function xmlText(element: XmlElement, indent = '    ', level = 0, empty =
   const margin = indent.repeat(level)
   const written = Object.entries(attributes)
     .filter(([, value]) => value !== null && value !== undefined && value !== '')
-    .map(([key, value]) => ` ${key}="${escapeXml(`${value}`)}"`)
+    .map(([key, value]) => ` ${key}="${escapeMarkup(`${value}`)}"`)
     .join('')
-  if (typeof content === 'string') return `${margin}<${name}${written}>${escapeXml(content)}</${name}>`
+  if (typeof content === 'string') return `${margin}<${name}${written}>${escapeMarkup(content)}</${name}>`
   if (content.length === 0) return `${margin}<${name}${written}${empty}`
   const inner = content.map((child) => xmlText(child, indent, level + 1, empty)).join('\n')
   return `${margin}<${name}${written}>\n${inner}\n${margin}</${name}>`

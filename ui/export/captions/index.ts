@@ -1,5 +1,6 @@
 import { type Cue, captionTime, srtText } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
+import { escapeMarkup } from '@/common/text'
 import { type CaptionCue, captionCues, type FilmRange } from './cues'
 import { buildMccText } from './mcc'
 import { buildSccText } from './scc'
@@ -11,14 +12,12 @@ export type CaptionFormat = 'srt' | 'vtt' | 'scc' | 'mcc'
 /** A caption must not appear before its clip. */
 const wholeMilliseconds = (seconds: number) => Math.floor(seconds) * 1000 + Math.floor((seconds % 1) * 1000)
 
-const ESCAPED: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
-
 const vttText = (cues: readonly Cue[]) =>
   `WEBVTT\n\n${cues
     .map(({ start, end, text }) => {
       const times = [start, end].map((time) => captionTime(wholeMilliseconds(time), '.'))
       // What stands behind a "<" would be a mark of its look.
-      return `${times.join(' --> ')}\n${text.replace(/[&<>]/g, (sign) => ESCAPED[sign]!)}\n\n`
+      return `${times.join(' --> ')}\n${escapeMarkup(text, false)}\n\n`
     })
     .join('')}`
 

@@ -1,0 +1,11 @@
+const ENTITIES: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&apos;',
+}
+
+/** Text for XML and HTML, attributes included; caption files know no entities for quotes. */
+export const escapeMarkup = (text: string, quotes = true): string =>
+  text.replace(quotes ? /[&<>"']/g : /[&<>]/g, (sign) => ENTITIES[sign]!)
