@@ -12,10 +12,16 @@ async function ask<T>(operation: string, argument?: unknown): Promise<T> {
 }
 
 export const getContent = () => ask<DialogContent>('content')
+/** The application itself doesn't answer. */
+const orError = (error: unknown) => {
+  console.warn('[dialog]', error)
+  return { error: 'Das Programm antwortet nicht. Schließe das Fenster und versuche es noch einmal.' }
+}
+
 export const listFolder = (path: string, showHidden: boolean) =>
-  ask<FolderListing>('list', { path, showHidden })
+  ask<FolderListing>('list', { path, showHidden }).catch(orError)
 export const createFolder = (parent: string, name: string) =>
-  ask<{ path: string } | { error: string }>('createFolder', { parent, name })
+  ask<{ path: string } | { error: string }>('createFolder', { parent, name }).catch(orError)
 
 /** Ends the dialog; null stands for "cancelled". */
 export const answer = (value: string | string[] | number | null) => void ask('answer', value)

@@ -25,7 +25,7 @@ export function useFolder(start: string, showHidden: boolean) {
     async (path: string): Promise<ListedFolder | null> => {
       const asked = ++lastAsked.current
       setFolder((before) => ({ ...before, loading: true }))
-      const listing = await listFolder(path, showHidden).catch((error: Error) => ({ error: error.message }))
+      const listing = await listFolder(path, showHidden)
       if (asked !== lastAsked.current) return null
       if ('error' in listing) {
         setFolder((before) => ({ ...before, path, entries: [], error: listing.error, loading: false }))
