@@ -18,7 +18,7 @@ import {
   type TrackType,
 } from '@/common/project'
 import { compositionOf } from './compositions'
-import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
+import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownSourceTime } from './sourceTime'
 import {
   type CutMovement,
   cutMovementAt,
@@ -30,7 +30,6 @@ import type { ActiveClip, Timeline } from './types'
 
 /** Times that were computed in two ways may differ in their last digits. */
 const SAME_INSTANT = 1e-7
-const END_TOLERANCE = 0.001
 const PICTURELESS_TRACKS: ReadonlySet<TrackType> = new Set(['audio', 'overlay', 'effect'])
 
 const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
@@ -162,8 +161,6 @@ function activate(
   const { tracks, trackControls, mediaById, compositions } = timeline
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
   const composition = compositionOf(clip, compositions)
-  // At its very end a clip still shows its last frame, not the one behind its cut.
-  const pictureTime = timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE))
   const source = composition
     ? { duration: composition.duration, fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
@@ -184,7 +181,7 @@ function activate(
     trackVolume: trackGain(trackControls, track.id),
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
-    clipTime: clip.freezeSourceTime ?? clipFrameTime(clip, pictureTime, source),
+    clipTime: shownSourceTime(clip, elapsed, source),
     sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime: elapsed,
     transitionIn: state.transitionIn,

@@ -1,5 +1,5 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
-import type { MediaItem, TimelineClip, TimeRemap } from '@/common/project'
+import { isRemapped, type MediaItem, type TimelineClip, type TimeRemap } from '@/common/project'
 import { clipTimeToSourceTime, playedSourceLength } from '@/common/speed'
 
 /** How far a computed time may miss the start of its frame, in frames. */
@@ -31,8 +31,8 @@ export const seekTarget = (time: number, fps: number | null) =>
 /** The start of the last frame that begins before a range ends. */
 const lastFrameBefore = (end: number, fps: number) => (Math.ceil(end * fps - FRAME_TOLERANCE) - 1) / fps
 
-export const timeRemapAt = (remap: TimeRemap | null | undefined, time: number): number =>
-  remap?.enabled ? evaluateTimeRemap(time, remap.keyframes ?? []) : time
+export const timeRemapAt = (timeRemap: TimeRemap | undefined, time: number): number =>
+  isRemapped({ timeRemap }) ? evaluateTimeRemap(time, timeRemap!.keyframes) : time
 
 type Source = { duration?: number; fps?: number | null } | null | undefined
 
@@ -49,7 +49,7 @@ export function sourceEnd(clip: TimelineClip, length: number): number {
 /** The stretch of its source that a clip plays, at any speed; null when it plays none of it. */
 export function clipWindow(clip: TimelineClip, length = 0): { start: number; end: number } | null {
   const start = clip.inPoint ?? clip.sourceIn ?? 0
-  const played = clip.timeRemap?.enabled ? sourceEnd(clip, length) : start + playedSourceLength(clip)
+  const played = isRemapped(clip) ? sourceEnd(clip, length) : start + playedSourceLength(clip)
   const end = length > 0 ? Math.min(played, length) : played
   return end > start ? { start, end } : null
 }
@@ -85,6 +85,14 @@ export function clipFrameTime(clip: TimelineClip, time: number, source?: Source)
   return Math.max(start, Math.min(wanted, last))
 }
 
+/** How near to a clip's end its last frame is shown, not the one behind the cut. */
+export const END_TOLERANCE = 0.001
+
+/** The source position of the picture that a clip shows `elapsed` seconds after its start. */
+export const shownSourceTime = (clip: TimelineClip, elapsed: number, source?: Source): number =>
+  clip.freezeSourceTime ??
+  clipFrameTime(clip, timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE)), source)
+
 const RATE_STEP = 1 / 60
 
 /** How fast the source runs there against the timeline: 2 at double speed, 0 where a frame is held. */
@@ -93,7 +101,7 @@ export function clipSourceRate(clip: TimelineClip, elapsed: number, source?: Sou
   const wanted = clipTimeToSourceTime(clip, at(elapsed), source?.duration)
   // Its last frame still runs: standing there, every cut would be heard.
   if (wanted >= sourceEnd(clip, source?.duration || 0)) return 0
-  const { speed, timeRemap } = clip
-  if (!timeRemap?.enabled && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
+  const { speed } = clip
+  if (!isRemapped(clip) && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
   return (clipTimeToSourceTime(clip, at(elapsed + RATE_STEP), source?.duration) - wanted) / RATE_STEP
 }

@@ -31,7 +31,7 @@ export interface EffectFrame {
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */
   frequencyData?: Uint8Array
-  /** The clip's picture before its effects, some frames ago; null where the clip had none yet. */
+  /** The clip's picture before its effects, some frames ago, 0 being the present one; null where the clip had none yet. */
   earlierFrame?(framesAgo: number): Pixels | null
   /** The picture of another clip, as wide and high as this one. */
   getLayerFrame?(clipId: string): Pixels | null

@@ -1,48 +1,83 @@
+import type { ClipPicture } from '@/ui/render/effects'
 import { FrameReader } from './frameReader'
 
 const keyOf = (time: number) => Math.round(time * 1000)
+
+interface Kept {
+  picture: OffscreenCanvas
+  /** Read from the file; what an element shows while it plays may be a frame late. */
+  isExact: boolean
+}
 
 /** A video's pictures from before the present one, for effects that draw trails. */
 export class EarlierPictures {
   private reader: FrameReader | null = null
   private address = ''
-  private readonly pictures = new Map<number, OffscreenCanvas>()
+  private readonly pictures = new Map<number, Kept>()
   private last: Promise<unknown> = Promise.resolve()
+  private newest = 0
   private isClosed = false
 
   at(time: number): OffscreenCanvas | undefined {
-    return this.pictures.get(keyOf(time))
+    return this.pictures.get(keyOf(time))?.picture
   }
 
-  /** Has the pictures of these times, and no others, when it is done; answers whether any are new. */
+  /**
+   * Has the pictures of these times, and no others, when it is done; answers whether any are new. A newer call ends one
+   * that is still at it.
+   */
   load(address: string, times: readonly number[], longestSide: number): Promise<boolean> {
+    const turn = ++this.newest
     const loaded = this.last.then(() =>
       this.read(
         address,
         times.toSorted((a, b) => a - b),
         longestSide,
+        () => this.isClosed || turn !== this.newest,
       ),
     )
     this.last = loaded.catch(() => {})
     return loaded
   }
 
-  private async read(address: string, times: readonly number[], longestSide: number): Promise<boolean> {
+  /** Keeps a copy of what is shown at the first of these times, unless it is there; forgets all other times. */
+  keep(address: string, times: readonly number[], picture: ClipPicture, width: number, height: number): void {
+    this.newest++
+    this.turnTo(address, times)
+    const now = keyOf(times[0]!)
+    if (this.pictures.has(now)) return
+    const copy = new OffscreenCanvas(width, height)
+    copy.getContext('2d', { willReadFrequently: true })!.drawImage(picture, 0, 0, width, height)
+    this.pictures.set(now, { picture: copy, isExact: false })
+  }
+
+  private turnTo(address: string, times: readonly number[]) {
     if (address !== this.address) this.forget()
     this.address = address
     const wanted = new Set(times.map(keyOf))
     for (const key of this.pictures.keys()) if (!wanted.has(key)) this.pictures.delete(key)
-    const missing = times.filter((time) => !this.at(time))
+  }
+
+  private async read(
+    address: string,
+    times: readonly number[],
+    longestSide: number,
+    isOver: () => boolean,
+  ): Promise<boolean> {
+    if (isOver()) return false
+    this.turnTo(address, times)
+    const missing = times.filter((time) => !this.pictures.get(keyOf(time))?.isExact)
     for (const time of missing) {
-      if (this.isClosed) return false
+      if (isOver()) return false
       this.reader ??= new FrameReader(address)
       const { frame } = await this.reader.frameAt(time)
+      if (isOver()) return false
       const scale = Math.min(1, longestSide / Math.max(frame.displayWidth, frame.displayHeight))
       const width = Math.round(frame.displayWidth * scale)
       const height = Math.round(frame.displayHeight * scale)
       const picture = new OffscreenCanvas(width, height)
       frame.draw(picture.getContext('2d')!, 0, 0, width, height)
-      this.pictures.set(keyOf(time), picture)
+      this.pictures.set(keyOf(time), { picture, isExact: true })
     }
     return missing.length > 0
   }

@@ -141,6 +141,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     )
     const values = sourceKey && sourceKey + effectValuesKey(effects, frame, [width, height])
     if (values && values === still.current.values && canvas.current.dataset.frameReady) return
+    if (scene.playing && !exportMode) earlier.keep(picture, width, height)
     const drawn = renderClipEffects(picture, effects, frame)
     still.current.values = drawn.moves ? null : values
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
@@ -157,9 +158,9 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for other pictures
   useEffect(() => {
-    if (exportMode || !earlier.count) return
+    if (exportMode || scene.playing || !earlier.isRead) return
     earlier.load().then((hasNew) => hasNew && latest.current())
-  }, [exportMode, earlier.count, clip.clipTime])
+  }, [exportMode, scene.playing, earlier.isRead, clip.clipTime])
 
   const { layerKey } = clip
   const ref = useCallback(

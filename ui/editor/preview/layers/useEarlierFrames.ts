@@ -1,12 +1,11 @@
 import { useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
-import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget } from '@/common/timeline'
-import { earlierFramesOf } from '@/ui/render/effects'
+import type { ActiveClip } from '@/common/timeline'
+import { type ClipPicture, earlierFramesOf } from '@/ui/render/effects'
 import { EarlierPictures } from '../frames/earlierPictures'
-import { elementTimeOf } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
+import { earlierMoments } from './earlierMoments'
 import type { Scene } from './scene'
-import { clipTimeOf } from './style'
 
 /** The pictures that a clip showed some frames ago, where its effects need them. */
 export function useEarlierFrames(
@@ -25,28 +24,38 @@ export function useEarlierFrames(
     [],
   )
 
-  const sinceStart = frameIndexAt(clipTimeOf(clip), scene.fps)
-  const count = clip.type === 'video' ? Math.min(earlierFramesOf(effects), sinceStart) : 0
-  const rate = mediaFrameRate(clip.mediaItem)
-  const timeOf = (framesAgo: number) =>
-    seekTarget(Math.max(0, elementTimeOf(clip) - (framesAgo * clip.sourceRate) / scene.fps), rate)
+  const { count, sinceStart, isNeeded, timeOf } = earlierMoments(clip, effects, scene.fps)
+  const isRead = clip.type === 'video' && isNeeded
+  const times = () => Array.from({ length: count + 1 }, (_, framesAgo) => timeOf(framesAgo))
 
   return {
-    count,
+    isRead,
     /** Answers whether there are pictures that were not there before. */
     async load(): Promise<boolean> {
       const address = addressOf(clip)
-      if (!count || !address) return false
+      if (!isRead || !address) return false
       pictures.current ??= new EarlierPictures()
-      const times = Array.from({ length: count }, (_, i) => timeOf(i + 1))
-      return pictures.current.load(address, times, longestSide).catch((error: Error) => {
+      return pictures.current.load(address, times(), longestSide).catch((error: Error) => {
         console.warn('[PreviewPanel] No earlier pictures for', clip.id, error.message)
         for (const instance of effects) if (earlierFramesOf([instance])) undrawnEffects.add(instance.effectId)
         return false
       })
     },
-    /** Nothing before the clip's start, and for clips whose picture stands still. */
-    at: (framesAgo: number) => (framesAgo <= count ? pictures.current?.at(timeOf(framesAgo)) : undefined),
+    /** While a clip plays, what it shows is what its effects look back at: a second decoder would not keep up. */
+    keep(picture: ClipPicture, width: number, height: number) {
+      const address = addressOf(clip)
+      if (!isRead || !address) return
+      pictures.current ??= new EarlierPictures()
+      pictures.current.keep(address, times(), picture, width, height)
+    },
+    /** The picture of that frame, or the next one after it that is known. */
+    at(framesAgo: number) {
+      for (let ago = Math.min(framesAgo, count); ago >= 0; ago--) {
+        const picture = pictures.current?.at(timeOf(ago))
+        if (picture) return picture
+      }
+    },
+    /** Nothing before the clip's start. */
     hasShown: (framesAgo: number) => framesAgo <= sinceStart,
   }
 }

@@ -57,12 +57,14 @@ const FURTHEST = 10
 /** Holds each picture until the next step of a slower frame rate. */
 export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, frame: Moment): Pixels {
   if (fps <= 0 || fps >= frame.fps) return image
+  const rate = Math.max(fps, frame.fps / (FURTHEST + 1))
   // A film may have pictures between those of the project.
   const now = frameIndexAt(frame.time, frame.fps)
   // The small part keeps steps that fall on a frame from starting one too late.
-  const step = Math.floor((now * fps) / frame.fps + 1e-6)
-  const ago = now - Math.ceil((step * frame.fps) / fps - 1e-6)
-  return (ago > 0 && frame.earlierFrame?.(Math.min(ago, FURTHEST))) || image
+  const step = Math.floor((now * rate) / frame.fps + 1e-6)
+  const ago = now - Math.ceil((step * frame.fps) / rate - 1e-6)
+  // Also for the first one: what it shows now may have moved on before its frame is over.
+  return frame.earlierFrame?.(ago) ?? image
 }
 
 /** The mean of the last pictures, as if the shutter had stayed open for them. */
