@@ -1,5 +1,5 @@
-export { warmIntraFromNowOn } from './intraWarm'
-export { exportsNote } from './queue'
+export { warmIntraFromNowOn } from './intra/intraWarm'
+export { exportsNote } from './queue/queue'
 export { registerStillFrameHandler } from './stillFrame'
 export { isBusy, runCaptureExclusive } from './wysiwygEngine'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

@@ -6,17 +6,15 @@ import { chapterText, surfaceMeta } from '@/common/export'
 import { createSerialQueue, messageOf } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
 import { folderOfProcess } from '@/platform/shell'
-import { captureFilm } from './captureFilm'
 import type { Capture, CaptureJob, CaptureSink } from './captureJob'
-import { codecWordOf, SOUND_FILES, soundCodecOf } from './codecs'
 import { isMostlyMixed, mixFilm } from './compose'
-import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
-import { noteFilm, pieceOf, removePieces, WORK_FOLDER } from './filmPieces'
-import { type FilmSound, prepareFilmSound, SILENT } from './filmSound'
-import { type FrameRange, gapsBetween } from './framePlan'
-import { prepareIntraProxies } from './intraProxy'
-import { extensionOf } from './outputPath'
+import { codecWordOf, SOUND_FILES, soundCodecOf } from './encoding/codecs'
+import { shardCount } from './encoding/wysiwygEncode'
+import { prepareIntraProxies } from './intra/intraProxy'
+import { AbortedError, codeOrElse, throwIfAborted, withCode } from './messages/failures'
 import { finishFilm, pieceExtension } from './outputs'
+import { noteFilm, pieceOf, removePieces, WORK_FOLDER } from './outputs/filmPieces'
+import { extensionOf } from './outputs/outputPath'
 import {
   findPlainParts,
   makePlainParts,
@@ -26,9 +24,11 @@ import {
   probeFilm,
 } from './plain'
 import { findFinishedParts, withoutFinished } from './reuse'
-import { renderSound } from './soundFile'
-import { shardCount } from './wysiwygEncode'
-import { type ExportWindow, mountExportWindow } from './wysiwygWindow'
+import { type FilmSound, prepareFilmSound, SILENT } from './sound/filmSound'
+import { renderSound } from './sound/soundFile'
+import { captureFilm } from './windows/captureFilm'
+import { type FrameRange, gapsBetween } from './windows/framePlan'
+import { type ExportWindow, mountExportWindow } from './windows/wysiwygWindow'
 
 const DEFAULT_FRAME_TIMEOUT_MS = 30_000
 

@@ -5,12 +5,12 @@ import { expect, test } from 'vitest'
 import { mendTimeline } from '@/common/project'
 import { messageOf } from '@/host/ground'
 import { type Broken, breakProjects } from './brokenProjects'
-import { listAllProjects } from './listProjects'
-import { releaseLock } from './lock'
-import { mendManifest } from './mendManifest'
-import { openProject } from './openProject'
+import { releaseLock } from './disk/lock'
+import { mendManifest } from './manifest/mendManifest'
+import { openProject } from './opening/openProject'
+import { listAllProjects } from './shelf/listProjects'
 import { givenProjectsRoot } from './testProjects'
-import { loadTimeline, saveTimeline } from './timelineManager'
+import { loadTimeline, saveTimeline } from './timeline/timelineManager'
 
 const place = givenProjectsRoot()
 

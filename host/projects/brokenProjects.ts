@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { cp, lstat, mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { TimelineState } from '@/common/project'
-import { createProject } from './createProject'
-import { releaseLock } from './lock'
-import { saveTimeline } from './timelineManager'
+import { releaseLock } from './disk/lock'
+import { createProject } from './shelf/createProject'
+import { saveTimeline } from './timeline/timelineManager'
 
 const clip = { id: 'c', type: 'video', start: 0, duration: 5, effects: [], keyframes: { scale: [] } }
 const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [clip] }] as unknown as TimelineState['tracks']

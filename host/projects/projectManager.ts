@@ -1,7 +1,11 @@
 export { validateProjectName } from '@/common/names'
-export { copyProject } from './copyProject'
-export { createProject } from './createProject'
-export { deleteProject, sweepPendingDeletes } from './deleteProject'
+export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './disk/layout'
+export { acquireLock, releaseLock } from './disk/lock'
+export { getBasePath, setBasePath } from './disk/root'
+export { closeProject, openProject, readProjectDuration } from './opening/openProject'
+export { copyProject } from './shelf/copyProject'
+export { createProject } from './shelf/createProject'
+export { deleteProject, sweepPendingDeletes } from './shelf/deleteProject'
 export {
   createFolder,
   deleteFolder,
@@ -10,16 +14,12 @@ export {
   moveProjectToFolder,
   renameFolder,
   setProjectName,
-} from './folders'
-export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './layout'
-export { listAllProjects } from './listProjects'
-export { acquireLock, releaseLock } from './lock'
-export { closeProject, openProject, readProjectDuration } from './openProject'
-export { getBasePath, setBasePath } from './root'
+} from './shelf/folders'
+export { listAllProjects } from './shelf/listProjects'
 export {
   listTrashedProjects,
   purgeExpiredTrash,
   purgeTrash,
   restoreTrashedProject,
   trashProject,
-} from './trash'
+} from './shelf/trash'

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, vi } from 'vitest'
-import { setBasePath } from './root'
+import { setBasePath } from './disk/root'
 
 /** A projects root of its own for each test of a file; `place.root` and `place.userData` name the folders. */
 export function givenProjectsRoot() {

@@ -1,9 +1,9 @@
 import type { FrameRecipe, StillGround } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
-import type { FrameRange } from '../framePlan'
 import type { Probe } from '../plain'
 import { type SourcePictures, storedPictures } from '../plain/source'
-import type { ExportWindow } from '../wysiwygWindow'
+import type { FrameRange } from '../windows/framePlan'
+import type { ExportWindow } from '../windows/wysiwygWindow'
 import type { MixedFrame, Source } from './mixer'
 import type { StillLayer } from './still'
 

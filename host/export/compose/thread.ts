@@ -1,6 +1,6 @@
 import { isMainThread, parentPort, workerData } from 'node:worker_threads'
 import { messageOf } from '@/common/basics'
-import { startEncoder } from '../encoderProcess'
+import { startEncoder } from '../encoding/encoderProcess'
 import { createMixer, type MixPlan } from './mixer'
 import { bytesOf } from './planes'
 

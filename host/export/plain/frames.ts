@@ -17,7 +17,7 @@ import {
   type Timeline,
   visibleClipsAt,
 } from '@/common/timeline'
-import type { FrameRange } from '../framePlan'
+import type { FrameRange } from '../windows/framePlan'
 
 /** Frames of a film that are one source's own pictures, one after another: FFmpeg alone makes the same of them. */
 export interface PlainStretch extends FrameRange {

@@ -1,10 +1,10 @@
 import { availableParallelism } from 'node:os'
 import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
-import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
-import { importBuiltInSound } from '../builtInSounds'
-import { refusalToWrite } from '../currentProject'
-import { assetsOfFile } from '../sameFile'
+import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assets/assetRegistry'
+import { importBuiltInSound } from '../assets/builtInSounds'
+import { assetsOfFile } from '../assets/sameFile'
+import { refusalToWrite } from '../opening/currentProject'
 import { queueProxyFor } from './prepareMedia'
 
 export function registerAssetHandlers() {

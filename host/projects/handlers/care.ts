@@ -1,10 +1,10 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { archiveProject } from '../archive'
-import { refusalToWrite } from '../currentProject'
-import { gatherMedium } from '../gatherMedium'
-import { readJournal, writeJournal } from '../journal'
-import { createProjectStructure } from '../structure'
+import { archiveProject } from '../archive/archive'
+import { gatherMedium } from '../assets/gatherMedium'
+import { createProjectStructure } from '../disk/structure'
+import { refusalToWrite } from '../opening/currentProject'
+import { readJournal, writeJournal } from '../timeline/journal'
 
 /** Keeps a project's files together, and what was not saved yet. */
 export function registerCareHandlers() {

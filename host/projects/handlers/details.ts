@@ -1,6 +1,6 @@
 import { handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
-import { addAsset, readDetails, writeDetails } from '../projectDetails'
+import { addAsset, readDetails, writeDetails } from '../shelf/projectDetails'
 
 export function registerDetailsHandlers() {
   handleAnswering('folders:readDetails', (_, folderPath) => readDetails(folderPath))

@@ -1,6 +1,6 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { followCurrentProject, refusalToWrite } from '../currentProject'
+import { followCurrentProject, refusalToWrite } from '../opening/currentProject'
 import {
   copyProject,
   createFolder,

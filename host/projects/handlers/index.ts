@@ -1,5 +1,5 @@
 import { connectAssetIndex } from '@/host/media'
-import * as assetRegistry from '../assetRegistry'
+import * as assetRegistry from '../assets/assetRegistry'
 import { registerAssetHandlers } from './assets'
 import { registerCareHandlers } from './care'
 import { registerDetailsHandlers } from './details'

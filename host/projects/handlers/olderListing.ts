@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { OlderProjectEntry } from '@/host/bridge'
 import { messageOf, pathExists, readJsonFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { COVER } from '../layout'
-import { openRoot } from '../root'
+import { COVER } from '../disk/layout'
+import { openRoot } from '../disk/root'
 
 interface OlderMetadata {
   name?: string

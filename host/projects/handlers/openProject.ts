@@ -4,10 +4,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isPlainFileName, messageOf, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import { deleteLocalManifest } from '../cloudManifests'
-import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../currentProject'
+import { deleteLocalManifest } from '../manifest/cloudManifests'
+import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
 import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
-import { keepLastState } from '../timelineManager'
+import { keepLastState } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
 /** Pages let go of players and object addresses in this time; open ones block a deletion on Windows. */

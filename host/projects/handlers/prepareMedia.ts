@@ -2,7 +2,7 @@ import { assetNeedsProxy } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
 import { messageOf } from '@/host/ground'
 import { assetSourcePath, proxyGenerator, queueScrubCopies } from '@/host/media'
-import { updateAsset } from '../assetRegistry'
+import { updateAsset } from '../assets/assetRegistry'
 
 /** After an open: brings back the proxies that were being made, then adds those that are missing. */
 export async function prepareMedia(projectPath: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { getCurrentProjectPath, refusalToWrite } from '../currentProject'
-import { loadTimeline, saveTimeline } from '../timelineManager'
+import { getCurrentProjectPath, refusalToWrite } from '../opening/currentProject'
+import { loadTimeline, saveTimeline } from '../timeline/timelineManager'
 
 export function registerTimelineHandlers() {
   handleAnswering('project:save', async (_, state) => {

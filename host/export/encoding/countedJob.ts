@@ -1,0 +1,23 @@
+import { runJob } from '@/host/media/index'
+
+interface CountedJob {
+  /** Frames that it has to write. */
+  count: number
+  onFrames(count: number): void
+  /** Leaves the processor to windows that draw. */
+  background?: boolean
+  signal: AbortSignal
+}
+
+/** Has FFmpeg make a part of a film, and tells of its frames as they come. One that lacks some is none. */
+export async function runCounted(args: readonly string[], { count, onFrames, ...run }: CountedJob) {
+  let written = 0
+  await runJob(['-stats_period', '0.2', ...args], {
+    ...run,
+    onProgress({ frames }) {
+      onFrames(frames - written)
+      written = frames
+    },
+  })
+  if (written !== count) throw new Error(`${written} of ${count} frames were written`)
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, dirname, extname, join } from 'node:path'
+import { ensureFolder, messageOf } from '@/host/ground/index'
+import { partialPath } from '@/host/media/index'
+import { systemFolder } from '@/host/paths/index'
+import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell/index'
+
+/** What folders with the sound of a film in the making are named after. */
+export const WORK_FOLDER = 'duz-capture'
+
+/** A film is drawn in pieces that lie beside it, so that joining them needs no other disk. */
+export const pieceOf = (outputPath: string, firstFrame: number, extension = extname(outputPath)) =>
+  `${outputPath}.seg${String(firstFrame).padStart(6, '0')}${extension}`
+
+export async function removePieces(outputPath: string) {
+  const folder = dirname(outputPath)
+  const names = await readdir(folder).catch(() => [])
+  const isPiece = (name: string) => name.startsWith(`${basename(outputPath)}.seg`)
+  await Promise.all(
+    names.filter(isPiece).map((name) => rm(join(folder, name), { recursive: true, force: true })),
+  )
+}
+
+const notesFolder = () => join(systemFolder('userData'), 'unfinished-films')
+
+/** Notes where pieces will lie, for the next start in case this one is killed; answers how to forget it. */
+export async function noteFilm(outputPath: string): Promise<() => Promise<void>> {
+  await ensureFolder(notesFolder())
+  const note = join(notesFolder(), randomUUID())
+  await writeFile(note, outputPath)
+  return () => rm(note, { force: true })
+}
+
+/** Removes what exports of a killed application left; to be called before the first export. */
+export async function removeUnfinishedFilms() {
+  await Promise.all([removeLeftRenderFolders(), removeLeftFolders(tmpdir(), WORK_FOLDER)])
+  for (const name of await readdir(notesFolder()).catch(() => [])) {
+    // What can't be removed now is tried again at the next start, and keeps nobody else's.
+    await removeNoted(join(notesFolder(), name)).catch((error) =>
+      console.warn('[export:wysiwyg] leftovers:', messageOf(error)),
+    )
+  }
+}
+
+async function removeNoted(note: string) {
+  const outputPath = await readFile(note, 'utf8')
+  await removePieces(outputPath)
+  await rm(partialPath(outputPath), { force: true })
+  await rm(note, { force: true })
+}

@@ -1,0 +1,49 @@
+import { stat } from 'node:fs/promises'
+import { extname, isAbsolute, resolve } from 'node:path'
+import { filePathOf } from '@/common/media/index'
+import { BUILD_DIR } from '@/host/environment'
+import { isEqualOrUnder, messageOf } from '@/host/ground/index'
+import { validatePath } from '@/host/paths/index'
+import { ShownError } from '../messages/failures'
+
+const inWords = new Intl.ListFormat('de', { type: 'disjunction' })
+
+export const extensionOf = (path: string) => extname(path).toLowerCase()
+
+const refuse = (message: string): never => {
+  throw new ShownError(message, 'BAD_PATH')
+}
+
+/** The absolute path of a film or picture to write, or an error with the code BAD_PATH. */
+export function checkOutputPath(outputPath: unknown, extensions: readonly string[]): string {
+  if (typeof outputPath !== 'string' || !isAbsolute(outputPath)) {
+    return refuse('Für den Film fehlt ein Speicherort: Wähle einen Ordner und einen Namen.')
+  }
+  const path = resolve(outputPath)
+  if (!extensions.includes(extensionOf(path)))
+    refuse(`Der Dateiname muss auf ${inWords.format(extensions)} enden.`)
+  if (isEqualOrUnder(path, BUILD_DIR))
+    refuse('Im Ordner des Programms kann kein Film liegen: Wähle einen anderen.')
+  try {
+    validatePath(path)
+  } catch (error) {
+    console.warn(
+      `[export:wysiwyg] outputPath outside the allow-list (${messageOf(error)}); proceeding — it came from the save dialog`,
+    )
+  }
+  return path
+}
+
+/** Refuses to replace a file that the film itself is made of: it would be gone from the project and from the disk. */
+export async function keepSources(
+  outputPath: string,
+  media: readonly { path?: string | null; url?: string | null }[],
+): Promise<void> {
+  const target = await stat(outputPath).catch(() => null)
+  if (!target) return
+  for (const { path, url } of media) {
+    const source = await stat(filePathOf(path || url)).catch(() => null)
+    if (source && source.ino === target.ino && source.dev === target.dev)
+      refuse('Diese Datei wird im Film selbst verwendet: Wähle einen anderen Namen.')
+  }
+}

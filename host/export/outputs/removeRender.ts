@@ -1,0 +1,23 @@
+import { rm } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { failed, isEqualOrUnder, pathExists } from '@/host/ground/index'
+import { validatePath } from '@/host/paths/index'
+import { extensionOf } from './outputPath'
+
+const RENDERS = ['.mp4', '.mov', '.webm']
+
+/** Removes a film that a newer one replaces. */
+export async function removeRender(projectPath: string, filePath: string) {
+  try {
+    const renders = join(validatePath(projectPath), 'Renders')
+    const path = resolve(filePath || '')
+    if (!isEqualOrUnder(path, renders) || path === renders || !RENDERS.includes(extensionOf(path))) {
+      throw new Error('Nur Dateien im Renders-Ordner des Projekts können gelöscht werden.')
+    }
+    const removed = await pathExists(path)
+    await rm(path, { force: true })
+    return { success: true as const, removed }
+  } catch (error) {
+    return { ...failed(error), removed: false as const }
+  }
+}

@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type {
+  ExportProgressEvent,
+  ExportQueueJob,
+  QueuedExport,
+  WysiwygExportRequest,
+  WysiwygExportResult,
+} from '@/common/export/index'
+import { isUnfinished } from '@/common/export/index'
+import { messageOf, replaceFile } from '@/host/ground/index'
+import { notifyPages } from '@/host/handlers/index'
+import { tellDesktop } from '@/platform/notifications/index'
+
+interface Entry {
+  job: ExportQueueJob
+  order: QueuedExport
+  stop: AbortController
+}
+
+/** How a film is made: as for a page that waits for it. */
+export type MakeFilm = (
+  request: WysiwygExportRequest,
+  onProgress: (progress: ExportProgressEvent) => void,
+  signal: AbortSignal,
+) => Promise<WysiwygExportResult>
+
+const entries: Entry[] = []
+let isRunning = false
+
+/** Every job since the application started, in the order in which they were added. */
+export const getExportQueue = (): ExportQueueJob[] => entries.map(({ job }) => job)
+
+const change = (job: ExportQueueJob, changed: Partial<ExportQueueJob>) => {
+  Object.assign(job, changed)
+  notifyPages('export:queueChanged', getExportQueue())
+}
+
+const remove = (entry: Entry) => {
+  const place = entries.indexOf(entry)
+  if (place >= 0) entries.splice(place, 1)
+  notifyPages('export:queueChanged', getExportQueue())
+}
+
+async function writeSidecar({ outputPath, sidecar }: QueuedExport) {
+  if (!sidecar) return { sidecarPath: null }
+  const sidecarPath = outputPath.replace(/\.[^./\\]+$/, `.${sidecar.extension}`)
+  return replaceFile(sidecarPath, (part) => writeFile(part, sidecar.text)).then(
+    () => ({ sidecarPath }),
+    (error) => ({ sidecarPath: null, sidecarError: messageOf(error) }),
+  )
+}
+
+async function run({ job, order, stop }: Entry, makeFilm: MakeFilm) {
+  change(job, { status: 'processing' })
+  const result = await makeFilm(
+    { ...order, jobId: job.id },
+    ({ percent, status }) => change(job, { percent, step: status }),
+    stop.signal,
+  )
+  if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })
+  const beside = await writeSidecar(order)
+  change(job, { status: 'complete', percent: 100, result: { ...result, ...beside } })
+  tellDesktop('Export abgeschlossen', `${basename(job.outputPath)} wurde exportiert.`)
+}
+
+async function processQueue(makeFilm: MakeFilm) {
+  if (isRunning) return
+  isRunning = true
+  for (;;) {
+    const entry = entries.find(({ job }) => job.status === 'queued')
+    if (!entry) break
+    await run(entry, makeFilm).catch((error) =>
+      change(entry.job, { status: 'error', error: messageOf(error), code: 'ENCODE_FAILED' }),
+    )
+    // Its timeline may be large.
+    entry.order = { ...entry.order, payload: { ...entry.order.payload, tracks: [], media: [] } }
+  }
+  isRunning = false
+}
+
+/** Adds a film behind those that wait, and answers its id at once. */
+export function enqueueExport(order: QueuedExport, makeFilm: MakeFilm): string {
+  const id = `export_${Date.now()}_${randomUUID().slice(0, 6)}`
+  const { outputPath } = order
+  const job: ExportQueueJob = { id, outputPath, status: 'queued', percent: 0, step: 'Wartet…' }
+  entries.push({ job, order, stop: new AbortController() })
+  notifyPages('export:queueChanged', getExportQueue())
+  void processQueue(makeFilm)
+  return id
+}
+
+/** Takes a job off the list; one that runs is stopped and leaves no file. False when there is none. */
+export function cancelExport(id: string): boolean {
+  const entry = entries.find(({ job }) => job.id === id)
+  if (!entry) return false
+  entry.stop.abort()
+  remove(entry)
+  return true
+}
+
+/** Gives up all films, first those that wait: none of them may begin because the one before has ended. */
+export function stopQueue() {
+  const unfinished = entries.filter(({ job }) => isUnfinished(job))
+  for (const { job } of unfinished.reverse()) cancelExport(job.id)
+}
+
+/** What ends when the application does; null when no film is being made. */
+export function exportsNote(): string | null {
+  const unfinished = entries.filter(({ job }) => isUnfinished(job))
+  if (unfinished.length === 0) return null
+  return unfinished.length === 1
+    ? `„${basename(unfinished[0]!.job.outputPath)}“ wird gerade exportiert und wäre dann verloren.`
+    : `${unfinished.length} Exporte sind noch nicht fertig und wären dann verloren.`
+}

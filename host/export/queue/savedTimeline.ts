@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto'
+import { editorInitialState, syncedReducer } from '@/common/editing/index'
+import { buildExportTimelinePayload, type WysiwygExportRequest } from '@/common/export/index'
+import {
+  buildMediaItemsFromAssets,
+  type EditorState,
+  loadProjectPayload,
+  type MediaItem,
+  type TimelineTrack,
+} from '@/common/project/index'
+import type { OpenRecord } from '@/host/bridge/index'
+import { failed } from '@/host/ground/index'
+import { handle, type Sender } from '@/host/handlers/index'
+import { assetRegistry, getCurrentProjectPath, timelineManager } from '@/host/projects/index'
+import type { MakeFilm } from './queue'
+
+/** FFmpeg's names of encoders, as some callers know them. */
+const WORDS: Readonly<Record<string, string>> = {
+  libx264: 'h264',
+  libx265: 'h265',
+  'libvpx-vp9': 'vp9',
+  prores_ks: 'prores',
+}
+
+interface TimelineOptions {
+  /** "1920x1080"; the project's own size when absent. */
+  resolution?: string
+  fps?: number
+  videoCodec?: string
+  preset?: string
+  crf?: number
+  /** The editor's timeline as it is now, in place of the saved one. */
+  inlineTracks?: TimelineTrack[]
+  inlineMedia?: MediaItem[]
+}
+
+/** What the editor would show after opening the project. */
+async function savedState(projectPath: string): Promise<EditorState> {
+  const [loaded, listed] = await Promise.all([
+    timelineManager.loadTimeline(projectPath),
+    assetRegistry.listAssets(projectPath),
+  ])
+  if (!loaded.success) throw new Error(`Timeline konnte nicht geladen werden: ${loaded.error}`)
+  const { timeline } = loaded
+  const { mediaItems } = buildMediaItemsFromAssets({
+    projectPath,
+    assetsIndex: listed.assets,
+    timelineMedia: timeline.media,
+  })
+  const opened = syncedReducer(editorInitialState, {
+    type: 'LOAD_PROJECT',
+    payload: loadProjectPayload(timeline),
+  })
+  return { ...opened, media: mediaItems }
+}
+
+async function requestFor(
+  projectPath: string,
+  outputPath: string,
+  { resolution, fps, videoCodec, preset, crf, inlineTracks, inlineMedia }: TimelineOptions,
+): Promise<WysiwygExportRequest> {
+  const saved = await savedState(projectPath)
+  const state = inlineTracks?.length
+    ? { ...saved, tracks: inlineTracks, media: inlineMedia?.length ? inlineMedia : saved.media }
+    : saved
+  const payload = buildExportTimelinePayload(state, { filmRate: fps })
+  const { width, height, fps: rate } = payload.canvasSettings
+  const [wide, high] = (resolution ?? '').split('x').map(Number)
+  const isOther = wide && high && (wide !== width || high !== height)
+  return {
+    ...{ jobId: `timeline_${randomUUID()}`, payload, outputPath, width, height, fps: rate },
+    scaleTo: isOther ? { width: wide, height: high } : null,
+    encoder: { codecWord: videoCodec && (WORDS[videoCodec] ?? videoCodec), preset, crf },
+  }
+}
+
+/** Lets pages and runs export a project without opening it. */
+export function registerSavedTimelineHandlers(makeFilm: MakeFilm) {
+  const exportSaved = async (
+    sender: Sender,
+    projectPath: string | null,
+    outputPath: string,
+    options = {},
+  ) => {
+    const project = projectPath || getCurrentProjectPath()
+    if (!project)
+      return failed(
+        'Export ohne Projektpfad: Die Medien des Schnitts können nicht aufgelöst werden. Öffne zuerst das Projekt.',
+      )
+    const request = await requestFor(project, outputPath, options)
+    const result = await makeFilm(
+      request,
+      (message) => sender.notify('export:progress', message),
+      sender.gone,
+    )
+    return result.success ? { ...result, path: result.outputPath, sizeBytes: result.bytes } : result
+  }
+  const answering =
+    (options: TimelineOptions) =>
+    (sender: Sender, projectPath: string | null, outputPath: string, wanted?: OpenRecord) =>
+      exportSaved(sender, projectPath, outputPath, { ...options, ...wanted }).catch(failed)
+  handle('export:timeline', answering({}))
+  handle('export:preview', answering({ resolution: '1280x720', fps: 30, preset: 'ultrafast', crf: 28 }))
+  // What the file can hold is what is written: a sound file has no pictures.
+  handle('export:audio', answering({}))
+}

@@ -1,0 +1,132 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SegmentedClip } from '@/common/export/index'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project/index'
+import { prepareAudioSegments } from './audioSegments'
+
+let folder: string
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zq-segments-'))
+  const make = (name: string, ...input: string[]) =>
+    execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)])
+  make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=30')
+  make('packed.m4a', '-f', 'lavfi', '-i', 'sine=d=5')
+  make('silent.mp4', '-f', 'lavfi', '-i', 'color=s=64x64:d=1')
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> = {}, signal?: AbortSignal) {
+  const payload = {
+    tracks: [
+      {
+        ...{ id: 't', name: 't', type: 'video', ...track },
+        clips: clips.map((clip, i) => ({
+          id: `${i}`,
+          type: 'video',
+          mediaId: 'tone',
+          start: 0,
+          duration: 2,
+          ...clip,
+        })),
+      },
+    ],
+    media: ['tone.wav', 'packed.m4a', 'silent.mp4', 'gone.mp4'].map((name) => ({
+      ...{
+        id: name.split('.')[0],
+        name,
+        type: 'video',
+        url: toLocalMediaUrl(join(folder, name)),
+        duration: 30,
+      },
+    })),
+    editorState: {},
+    startSec: 0,
+    endSec: 40,
+  } as unknown as ExportTimelinePayload
+  return prepareAudioSegments(payload, { tmpDir: folder, ffmpeg: 'ffmpeg', signal })
+}
+const segmentsOf = ({ payload }: Awaited<ReturnType<typeof prepare>>) =>
+  payload.tracks[0]!.clips.map((clip) => (clip as SegmentedClip).audioSegment)
+
+test('a clip gets the stretch that it plays, and one take is cut once', async () => {
+  const fast = { inPoint: 5, duration: 10, speed: { mode: 'standard', rate: 2 } } as const
+  const result = await prepare([fast, { ...fast, start: 20 }, { inPoint: 1 }])
+  const url = (n: number) => toLocalMediaUrl(join(folder, `aseg-${n}.wav`))
+  expect(segmentsOf(result)).toEqual([
+    { url: url(0), offset: 4.95 },
+    { url: url(0), offset: 4.95 },
+    { url: url(1), offset: 0.95 },
+  ])
+  expect(result).toMatchObject({ cut: 3, failed: 0 })
+  const seconds = execFileSync('ffprobe', [
+    ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', join(folder, 'aseg-0.wav')],
+  ])
+  expect(Number(seconds)).toBeCloseTo(20.55, 2)
+})
+
+test('the sound of a clip goes on where that of the clip before has ended, to the sample', async () => {
+  const inPoint = 2 + 1001 / 3000
+  const [segment] = segmentsOf(await prepare([{ mediaId: 'packed', inPoint }])) as { offset: number }[]
+  const samplesOf = (name: string) =>
+    new Int16Array(
+      new Uint8Array(
+        execFileSync('ffmpeg', [
+          ...['-v', 'error', '-i', join(folder, name), '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
+        ]),
+      ).buffer,
+    )
+  const heardFrom = (samples: Int16Array, seconds: number) => {
+    const first = Math.round(seconds * 48_000)
+    return samples.subarray(first, first + 1000)
+  }
+  const whole = heardFrom(samplesOf('packed.m4a'), inPoint)
+  const cut = heardFrom(samplesOf('aseg-0.wav'), inPoint - segment!.offset)
+  expect(Math.max(...cut.map((sample, i) => Math.abs(sample - whole[i]!)))).toBeLessThan(100)
+})
+
+test('a cleaned recording takes the place of the sound in the film', async () => {
+  const enhancedAudioSrc = toLocalMediaUrl(join(folder, 'tone.wav'))
+  const result = await prepare([{ mediaId: 'silent', props: { enhancedAudioSrc }, duration: 1 }])
+  expect(result).toMatchObject({ cut: 1, failed: 0 })
+})
+
+test('a clip sounds from the file that its medium has now', async () => {
+  const path = join(folder, 'gone.mp4')
+  const result = await prepare([{ mediaId: 'tone', url: toLocalMediaUrl(path), path }])
+  expect(result).toMatchObject({ cut: 1, failed: 0 })
+})
+
+test('a clip whose drawn volume rises only for a moment is heard', async () => {
+  const volume = [0, 10.02, 10.05, 10.15, 10.18].map((time, i) => ({
+    time,
+    value: i === 2 || i === 3 ? 100 : 0,
+  }))
+  const result = await prepare([{ duration: 30, keyframes: { volume } }])
+  expect(result).toMatchObject({ cut: 1 })
+})
+
+test('a source without sound is no failure, a missing one is', async () => {
+  const result = await prepare([{ mediaId: 'silent' }, { mediaId: 'gone' }])
+  expect(segmentsOf(result)).toEqual([{ none: true }, undefined])
+  expect(result).toMatchObject({ cut: 0, failed: 1 })
+})
+
+test.each<[string, Partial<TimelineClip>, Partial<TimelineTrack>]>([
+  ['at volume 0', { audio: { volume: 0 } }, {}],
+  ['muted', { audio: { muted: true } }, {}],
+  ['switched off', { disabled: true }, {}],
+  ['a frozen picture', { isFreezeFrame: true }, {}],
+  ['on a muted track', {}, { muted: true }],
+  ['on a hidden track', {}, { hidden: true }],
+])('a clip %s is not expected in the sound', async (_name, clip, track) => {
+  const result = await prepare([{ mediaId: 'gone', ...clip }], track)
+  expect(result).toMatchObject({ cut: 0, failed: 0 })
+})
+
+test('stopping ends the cuts', async () => {
+  await expect(prepare([{}], {}, AbortSignal.abort())).rejects.toMatchObject({ code: 'ABORTED' })
+})

@@ -1,0 +1,152 @@
+import { basename, isAbsolute, join } from 'node:path'
+import { soundPlacesOf } from '@/common/audio/index'
+import type { AudioSegmentRef, SegmentedClip } from '@/common/export/index'
+import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project/index'
+import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline/index'
+import { createSerialQueue } from '@/host/ground/index'
+import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media/index'
+import { throwIfAborted } from '../messages/failures'
+
+/** Compressed sound needs a little of what was before to begin rightly: cuts would click. */
+const LEAD_SECONDS = 0.05
+/** Keeps rounding from cutting off a clip's last samples. */
+const PAD_SECONDS = 0.5
+const CONCURRENCY = 3
+/** Seconds before the film begins whose echoes may still be heard in it. */
+const ECHO_SECONDS = 300
+
+interface Cut {
+  source: string
+  /** Seconds into the file. */
+  start: number
+  length: number
+}
+
+interface SegmentOptions {
+  tmpDir: string
+  ffmpeg: string
+  log?: (message: string) => void
+  signal?: AbortSignal
+}
+
+/** The file on this machine that a clip sounds from. */
+const localFileOf = (clip: TimelineClip, media?: PlannedMedia) =>
+  soundPlacesOf(clip, media).map(filePathOf).find(isAbsolute)
+
+/** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
+const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
+
+const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
+  ...['-hide_banner', '-nostdin', '-v', 'error'],
+  // Some containers can't be asked for a place, not even for their beginning.
+  ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
+  ...['-i', source, '-t', length.toFixed(3)],
+  ...['-map', '0:a:0', '-vn', ...AS_LOUD, '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
+]
+
+const isNoAudio = (errorText: string) => /matches no streams|does not contain any stream/i.test(errorText)
+
+/** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
+const LOOKED_AT_EVERY = 0.05
+
+function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
+  return pieces.every(({ start, end }) => {
+    const samples = Math.ceil((end - start) / LOOKED_AT_EVERY)
+    for (let sample = 0; sample <= samples; sample++) {
+      const time = start + ((end - start) * sample) / samples
+      if (volumeAt(time) * levelAt(time) > 0) return false
+    }
+    return true
+  })
+}
+
+/** Source seconds that a clip plays in a film, wherever it is nested; null when it isn't heard there. */
+function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: number) {
+  const spans = uses
+    .filter((use) => !isSilent(use))
+    .flatMap(({ pieces }) => pieces)
+    .filter(({ start, end }) => start < endSec && end > startSec - ECHO_SECONDS)
+    .map(({ start, end, source, rate }) => [source, source + (Math.min(end, endSec) - start) * rate] as const)
+  if (spans.length === 0) return null
+  const from = Math.max(0, Math.min(...spans.map(([from]) => from)))
+  return { from, to: Math.max(...spans.map(([, to]) => to)) }
+}
+
+/**
+ * Cuts each clip's sound into a small file: sources may be gigabytes long, or in a form that pages can't read.
+ * Answers a new payload, and how many clips got their sound or failed to.
+ */
+export async function prepareAudioSegments(payload: ExportTimelinePayload, options: SegmentOptions) {
+  const { tmpDir, ffmpeg, log = () => {}, signal } = options
+  const { tracks, editorState, startSec, endSec } = payload
+  const mediaById = new Map(payload.media.map((item) => [item.id, item]))
+  const usesOf = new Map<TimelineClip, PlannedSound[]>()
+  for (const sound of planSounds({ ...editorState, tracks, mediaById })) {
+    if (!sound.clip.isToneGenerator) usesOf.set(sound.clip, [...(usesOf.get(sound.clip) ?? []), sound])
+  }
+
+  const queue = createSerialQueue(CONCURRENCY)
+  const cuts = new Map<string, Promise<string | 'none' | null>>()
+  const make = (cut: Cut, target: string) =>
+    queue.enqueue(async () => {
+      throwIfAborted(signal)
+      const result = await runProgram(ffmpeg, buildSegmentArgs(cut, target), { signal })
+      throwIfAborted(signal)
+      const failure = failureOf('FFmpeg', result)
+      if (!failure) return target
+      if (isNoAudio(result.stderr)) return 'none'
+      const detail = (result.stderr.trim() || failure).slice(-300)
+      log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${detail}`)
+      return null
+    })
+
+  const segments = new Map<TimelineClip, AudioSegmentRef>()
+  let failed = 0
+  await Promise.all(
+    [...usesOf].map(async ([clip, uses]) => {
+      const span = heardSpan(uses, startSec, endSec)
+      if (!span) {
+        segments.set(clip, { none: true })
+        return
+      }
+      const isReversed = clip.isReversed && clip.reversedMediaPath
+      const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
+      if (!source) return
+      // A reversed copy begins where the clip does.
+      const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
+      // FFmpeg is asked in whole milliseconds.
+      const start = Math.floor(Math.max(0, span.from - begin - LEAD_SECONDS) * 1000) / 1000
+      const cut = { source, start, length: span.to - begin - start + PAD_SECONDS }
+      const key = JSON.stringify(cut)
+      const made = cuts.get(key) ?? make(cut, join(tmpDir, `aseg-${cuts.size}.wav`))
+      cuts.set(key, made)
+      const file = await made
+      if (file === null) failed++
+      else if (file === 'none') segments.set(clip, { none: true })
+      else segments.set(clip, { url: toLocalMediaUrl(file)!, offset: begin + start })
+    }),
+  )
+
+  const withSegments = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
+    tracks.map((track) => ({
+      ...track,
+      clips: track.clips?.map((clip): TimelineClip & SegmentedClip => {
+        const audioSegment = segments.get(clip)
+        return audioSegment ? { ...clip, audioSegment } : clip
+      }),
+    }))
+  const compositions = editorState.compositions?.map((inner) => ({
+    ...inner,
+    tracks: withSegments(inner.tracks),
+  }))
+  return {
+    payload: {
+      ...payload,
+      tracks: withSegments(tracks),
+      editorState: { ...editorState, ...(compositions && { compositions }) },
+    },
+    cut: [...segments.values()].filter((segment) => 'url' in segment).length,
+    failed,
+  }
+}

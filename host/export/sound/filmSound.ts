@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto'
+import { type FileHandle, open } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import type { ExportAudioMix } from '@/common/export/index'
+import type { ExportTimelinePayload } from '@/common/project/index'
+import { messageOf } from '@/host/ground/index'
+import { resolveFfmpegPath, runJob } from '@/host/media/index'
+import type { Shell } from '@/platform/shell/index'
+import type { SoundCodec } from '../encoding/codecs'
+import type { ExportWindow } from '../windows/wysiwygWindow'
+import { prepareAudioSegments } from './audioSegments'
+
+const PREFIX = '/__film-sound/'
+/** A page that mixes sends a piece every few seconds. */
+const SILENT_FOR_MS = 120_000
+
+interface Receiver {
+  file: FileHandle
+  heardAt: number
+}
+
+/** Files that pages are writing, by the last part of their address. */
+const receivers = new WeakMap<Shell, Map<string, Receiver>>()
+
+async function append(
+  receiver: Receiver | undefined,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (!receiver || request.method !== 'POST') {
+    response.writeHead(receiver ? 405 : 404).end()
+    return
+  }
+  for await (const chunk of request) await receiver.file.appendFile(chunk)
+  receiver.heardAt = Date.now()
+  response.writeHead(204).end()
+}
+
+function receiversOf(shell: Shell): Map<string, Receiver> {
+  let files = receivers.get(shell)
+  if (!files) {
+    const open = new Map<string, Receiver>()
+    shell.route(PREFIX, (request, response, url) =>
+      append(open.get(url.pathname.slice(PREFIX.length)), request, response),
+    )
+    receivers.set(shell, (files = open))
+  }
+  return files
+}
+
+/** Lets an export page mix the sound of its film into a WAV file. Null when there is nothing to hear. */
+async function mixInto(
+  path: string,
+  shell: Shell,
+  { window, lost }: ExportWindow,
+  payload: ExportTimelinePayload,
+): Promise<ExportAudioMix | null> {
+  const files = receiversOf(shell)
+  const id = randomUUID()
+  const receiver = { file: await open(path, 'w'), heardAt: Date.now() }
+  files.set(id, receiver)
+  let watch: NodeJS.Timeout | undefined
+  const stalled = new Promise<never>((_, reject) => {
+    watch = setInterval(() => {
+      if (Date.now() - receiver.heardAt > SILENT_FOR_MS) reject(new Error('the sound mix has stalled'))
+    }, 1000)
+  })
+  try {
+    const question = `__exporter.renderAudio(${JSON.stringify(PREFIX + id)}, ${JSON.stringify(payload)})`
+    return await Promise.race([window.evaluate<ExportAudioMix | null>(question), lost, stalled])
+  } finally {
+    clearInterval(watch)
+    files.delete(id)
+    await receiver.file.close()
+  }
+}
+
+export interface FilmSound {
+  /** The encoded sound, as long as the picture; null for a silent film. */
+  path: string | null
+  /** Clips should be heard, but there is no sound. */
+  isMissing: boolean
+  /** Names of clips whose sound could not be read. */
+  skipped: string[]
+}
+
+export const SILENT: FilmSound = { path: null, isMissing: false, skipped: [] }
+
+interface FilmSoundOptions {
+  shell: Shell
+  folder: string
+  codec: SoundCodec
+  /** Of the picture. */
+  seconds: number
+  log(message: string): void
+  signal: AbortSignal
+}
+
+/** Makes the sound of a film while its pictures are drawn. `mixIn` needs a page that shows the film. */
+export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<FilmSoundOptions, 'seconds'>) {
+  const { shell, folder, codec, log, signal } = options
+  const segments = prepareAudioSegments(payload, {
+    ...{ tmpDir: folder, ffmpeg: resolveFfmpegPath(), log, signal },
+  })
+  segments.catch(() => {})
+
+  return async function mixIn(window: ExportWindow, seconds: number): Promise<FilmSound> {
+    const { payload, cut, failed } = await segments
+    if (cut + failed > 0) log(`${cut} audio segment(s) cut, ${failed} failed`)
+    const [wav, path] = [join(folder, 'mix.wav'), join(folder, `audio${codec.extension}`)]
+    let isBroken = false
+    const mix = await mixInto(wav, shell, window, payload).catch((error) => {
+      if (signal.aborted || window.state.gone) throw error
+      log(`the sound could not be mixed (${messageOf(error)})`)
+      isBroken = true
+      return null
+    })
+    if (mix?.skipped)
+      log(`audio mix skipped ${mix.skipped} of ${mix.total} clip(s): ${mix.skippedClips.join(', ')}`)
+    if (!mix) {
+      const isMissing = cut + failed > 0
+      if (isMissing) log(`NO SOUND — ${cut + failed} clip(s) should be heard, the mix produced nothing`)
+      // Not all that is heard is cut from files.
+      return { path: null, isMissing: isMissing || isBroken, skipped: [] }
+    }
+    // Sound that ends a moment early would cut off the last pictures.
+    const length = ['-af', 'apad', '-t', `${seconds}`]
+    await runJob(['-i', wav, ...length, ...codec.options, '-y', path], { signal })
+    return { path, isMissing: false, skipped: mix.skippedClips }
+  }
+}

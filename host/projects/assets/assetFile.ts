@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto'
+import { constants, createReadStream } from 'node:fs'
+import { copyFile, link, rm } from 'node:fs/promises'
+import { dirname, join, relative, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { mediaKindOf } from '@/common/media/index'
+import type { ImportMode, MediaKind } from '@/common/project/index'
+import { ensureFolder } from '@/host/ground/index'
+import { makeReadable } from '@/host/media/index'
+import { MEDIA_FOLDERS } from '../disk/layout'
+
+export const determineAssetType = (path: string): MediaKind | 'unknown' => mediaKindOf(path) ?? 'unknown'
+
+export async function calculateChecksum(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash)
+  return hash.digest('hex')
+}
+
+/** A source below the project's assets folder needs no second copy: its path there, or null. */
+function pathInsideAssets(projectPath: string, source: string): string | null {
+  const path = relative(join(projectPath, 'assets'), source)
+  const isInside = path !== '' && path !== '..' && !path.startsWith(`..${sep}`) && path !== source
+  return isInside ? `assets/${path.replaceAll('\\', '/')}` : null
+}
+
+interface PlacedFile {
+  /** Relative to the project folder; null when the file stays where it is. */
+  localPath: string | null
+  /** Ends a move once the record is written. */
+  finish(): Promise<void>
+  /** Takes back what was placed when the import fails. */
+  undo(): Promise<void>
+}
+
+const nothing = async () => {}
+
+/** Takes a file in as one that pages open. The source stays in any case: the copy is not the same. */
+export async function placeReadable(
+  projectPath: string,
+  source: string,
+  name: string,
+  kind: MediaKind,
+): Promise<PlacedFile> {
+  const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
+  const target = join(projectPath, localPath)
+  await makeReadable(source, target)
+  return { localPath, undo: () => rm(target, { force: true }), finish: nothing }
+}
+
+/** Brings the file to where its record will say it is. The source stays until the record is written. */
+export async function placeFile(
+  projectPath: string,
+  source: string,
+  name: string,
+  kind: MediaKind,
+  mode: ImportMode,
+): Promise<PlacedFile> {
+  if (mode === 'link')
+    return { localPath: pathInsideAssets(projectPath, source), finish: nothing, undo: nothing }
+  if (mode !== 'copy' && mode !== 'move') throw new Error(`Unknown import mode: ${mode}`)
+
+  const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
+  const target = join(projectPath, localPath)
+  await ensureFolder(dirname(target))
+  const undo = () => rm(target, { force: true })
+  try {
+    // A second name for the same bytes takes no time; other disks and some file systems have none.
+    const linked =
+      mode === 'move' &&
+      (await link(source, target).then(
+        () => true,
+        () => false,
+      ))
+    if (!linked) await copyFile(source, target, constants.COPYFILE_FICLONE)
+  } catch (error) {
+    await undo()
+    throw error
+  }
+  return { localPath, undo, finish: mode === 'move' ? () => rm(source) : nothing }
+}

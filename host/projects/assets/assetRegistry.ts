@@ -1,0 +1,143 @@
+import { realpath, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/ground/index'
+import { calculateChecksum } from './assetFile'
+import { changeIndex, loadIndex } from './assetIndex'
+import { importAsset } from './importAsset'
+
+export { changeIndex, loadIndex, saveIndex } from './assetIndex'
+export { importAsset } from './importAsset'
+
+const NOT_FOUND = 'Asset nicht gefunden'
+
+const find = (index: AssetIndex, uuid: string): AssetRecord | undefined =>
+  Object.hasOwn(index.assets, uuid) ? index.assets[uuid] : undefined
+
+export const linkExternalMedia = (projectPath: string, source: string, facts?: AssetFacts) =>
+  importAsset(projectPath, source, 'link', facts)
+
+export async function updateAsset(
+  projectPath: string,
+  uuid: string,
+  updates: Partial<AssetRecord>,
+): Promise<{ success: true; metadata: AssetRecord } | Failure> {
+  try {
+    const measured = updates.local_path ? await measureFile(projectPath, updates.local_path) : {}
+    const metadata = await changeIndex(projectPath, (index) => {
+      const record = find(index, uuid)
+      if (!record) throw new Error(NOT_FOUND)
+      index.assets[uuid] = { ...record, ...measured, ...updates }
+      return index.assets[uuid]
+    })
+    return { success: true, metadata }
+  } catch (error) {
+    return report('updating asset', error)
+  }
+}
+
+/** Another file in an asset's place has a size and a checksum of its own. */
+async function measureFile(projectPath: string, localPath: string): Promise<Partial<AssetRecord>> {
+  const path = join(projectPath, localPath)
+  if (!isEqualOrUnder(path, projectPath) || !(await pathExists(path))) return {}
+  return { size: (await stat(path)).size, checksum: await calculateChecksum(path) }
+}
+
+export async function removeAsset(
+  projectPath: string,
+  uuid: string,
+  deleteFile = false,
+): Promise<{ success: true } | Failure> {
+  try {
+    const { removed, isShared } = await changeIndex(projectPath, (index) => {
+      const removed = find(index, uuid)
+      if (!removed) throw new Error(NOT_FOUND)
+      delete index.assets[uuid]
+      // Built-in sounds are copied once and registered again and again.
+      const isShared = Object.values(index.assets).some(({ local_path }) => local_path === removed.local_path)
+      return { removed, isShared }
+    })
+    if (deleteFile && removed.storage === 'internal' && removed.local_path)
+      await deleteFiles(projectPath, removed, isShared)
+    return { success: true }
+  } catch (error) {
+    return report('removing asset', error)
+  }
+}
+
+/** Indexes come with projects from elsewhere too, and folders in them can be links to the user's own. */
+async function isOwnPlace(target: string, projectPath: string): Promise<boolean> {
+  if (!isEqualOrUnder(target, projectPath) || isEqualOrUnder(projectPath, target)) return false
+  const [folder, project] = await Promise.all(
+    [dirname(target), projectPath].map((path) => realpath(path)),
+  ).catch(() => ['', ''])
+  return isEqualOrUnder(folder!, project!)
+}
+
+async function deleteFiles(projectPath: string, record: AssetRecord, isShared: boolean) {
+  const files: [string, string | null | false][] = [
+    ['file', !isShared && record.local_path],
+    ['proxy', record.proxy_available && record.proxy_path],
+    ['display version', record.display_path],
+    ['thumbnails', isPlainFileName(record.uuid) && `cache/thumbnails/${record.uuid}`],
+  ]
+  for (const [name, path] of files) {
+    if (!path) continue
+    const target = join(projectPath, path)
+    if (!(await isOwnPlace(target, projectPath))) continue
+    await rm(target, { recursive: name === 'thumbnails', force: name === 'thumbnails' }).catch((error) =>
+      console.warn(`[AssetRegistry] Could not delete ${name}:`, error),
+    )
+  }
+}
+
+export async function resolveAssetPath(
+  projectPath: string,
+  uuid: string,
+  useProxy = false,
+): Promise<
+  { success: true; path: string; isProxy: boolean; metadata: AssetRecord } | (Failure & { offline?: true })
+> {
+  try {
+    const metadata = find(await loadIndex(projectPath), uuid)
+    if (!metadata) return failed(NOT_FOUND)
+    if (useProxy && metadata.proxy_available && metadata.proxy_path)
+      return { success: true, path: join(projectPath, metadata.proxy_path), isProxy: true, metadata }
+    const path =
+      metadata.storage === 'internal' && metadata.local_path
+        ? join(projectPath, metadata.local_path)
+        : metadata.storage === 'external' && metadata.original_path
+    if (!path) return failed('Asset ist nur als Proxy verfügbar')
+    if (!(await pathExists(path))) return { ...failed('Asset-Datei nicht gefunden (offline)'), offline: true }
+    return { success: true, path, isProxy: false, metadata }
+  } catch (error) {
+    return report('resolving asset path', error)
+  }
+}
+
+export async function listAssets(
+  projectPath: string,
+  { type, storage, proxyAvailable }: AssetFilter = {},
+): Promise<
+  { success: true; assets: Record<string, AssetRecord> } | (Failure & { assets: Record<string, AssetRecord> })
+> {
+  try {
+    const { assets } = await loadIndex(projectPath)
+    const kept = Object.entries(assets).filter(
+      ([, record]) =>
+        (!type || record.type === type) &&
+        (!storage || record.storage === storage) &&
+        (typeof proxyAvailable !== 'boolean' || record.proxy_available === proxyAvailable),
+    )
+    return { success: true, assets: Object.fromEntries(kept) }
+  } catch (error) {
+    return { ...report('listing assets', error), assets: {} }
+  }
+}
+
+function report(doing: string, error: unknown): Failure {
+  const answer = failed(error)
+  if (answer.error !== NOT_FOUND) console.error(`[AssetRegistry] Error ${doing}:`, error)
+  return answer
+}

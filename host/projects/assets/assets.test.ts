@@ -1,0 +1,257 @@
+import { execFile } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AssetIndex } from '@/common/project/index'
+import { ffmpegHandler } from '@/host/media/index'
+import { createProject } from '../shelf/createProject'
+import { sweepPendingDeletes } from '../shelf/deleteProject'
+import { givenProjectsRoot } from '../testProjects'
+import { resolveAssetDest } from './assetDest'
+import {
+  importAsset,
+  listAssets,
+  loadIndex,
+  removeAsset,
+  resolveAssetPath,
+  updateAsset,
+} from './assetRegistry'
+import { importBuiltInSound } from './builtInSounds'
+import { assetsOfFile } from './sameFile'
+
+const place = givenProjectsRoot()
+const run = promisify(execFile)
+
+let project: string
+let outside: string
+beforeEach(async () => {
+  const created = await createProject('Film')
+  if (!created.success) throw new Error(created.error)
+  project = created.projectPath
+  outside = join(place.root, '../Quellen')
+  await mkdir(outside)
+})
+
+const source = async (name: string, content: string | Buffer = name) => {
+  await writeFile(join(outside, name), content)
+  return join(outside, name)
+}
+const imported = async (...args: Parameters<typeof importAsset>) => {
+  const answer = await importAsset(...args)
+  if (!answer.success) throw new Error(answer.error)
+  return answer.metadata
+}
+const stored = () => readdir(join(project, 'assets/media/audio'))
+
+test('an imported video keeps its bytes, its ending and its facts', async () => {
+  await ffmpegHandler.initialize()
+  const file = join(outside, 'Clip.MP4')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x240:rate=25:duration=1']
+  const sound = ['-f', 'lavfi', '-i', 'sine=duration=1']
+  await run('ffmpeg', [...picture, ...sound, '-c:v', 'libx264', '-c:a', 'aac', '-shortest', file])
+  const record = await imported(project, file, 'copy', { fps: 99 })
+  expect(record).toMatchObject({
+    local_path: `assets/media/video/${record.uuid}.MP4`,
+    checksum: (await run('sha256sum', [file])).stdout.slice(0, 64),
+    storage: 'internal',
+    resolution: '320x240',
+    fps: 25,
+    codec: 'h264',
+    audio_codec: 'aac',
+  })
+  expect(await loadIndex(project)).toEqual({ version: '1.0.0', assets: { [record.uuid]: record } })
+})
+
+test('a file is known as what it was imported as, until it changes or its copy is gone', async () => {
+  const file = await source('Ton.wav', 'first')
+  const first = await imported(project, file)
+  expect(await assetsOfFile(project, file)).toEqual([first.uuid])
+  expect(await assetsOfFile(project, await source('Kopie.wav', 'first'))).toEqual([])
+  await source('Ton.wav', 'other')
+  expect(await assetsOfFile(project, file)).toEqual([])
+  const second = await imported(project, file)
+  // The same bytes written anew are the same file.
+  await source('Ton.wav', 'first')
+  expect(await assetsOfFile(project, file)).toEqual([first.uuid])
+  await source('Ton.wav', 'other')
+  await fs.rm(join(project, second.local_path!))
+  expect(await assetsOfFile(project, file)).toEqual([])
+})
+
+test('what no project can take changes nothing', async () => {
+  expect(await importAsset(project, await source('photo.xyz'))).toEqual({
+    success: false,
+    error: 'Unbekannter Dateityp',
+    unreadable: true,
+  })
+  expect(await importAsset(project, join(outside, 'weg.wav'))).toMatchObject({ success: false })
+  expect((await loadIndex(project)).assets).toEqual({})
+})
+
+test('forty imports and changes at once all stay in the index', async () => {
+  const files = await Promise.all(Array.from({ length: 40 }, (_, n) => source(`ton${n}.wav`)))
+  const records = await Promise.all(
+    files.map(async (file) => {
+      const record = await imported(project, file)
+      await updateAsset(project, record.uuid, { proxy_status: 'pending' })
+      return record
+    }),
+  )
+  const { assets } = await loadIndex(project)
+  expect(Object.keys(assets)).toHaveLength(40)
+  for (const { uuid, original_path } of records) {
+    const { stdout } = await run('sha256sum', [original_path])
+    expect(assets[uuid]).toMatchObject({ checksum: stdout.slice(0, 64), proxy_status: 'pending' })
+  }
+}, 300_000)
+
+test('a damaged index is kept aside and its records come back from the backup', async () => {
+  const first = await imported(project, await source('a.wav'))
+  await imported(project, await source('b.wav'))
+  const index = join(project, 'assets/index.json')
+  await writeFile(index, '{"version":"1.0.0","assets":{"x')
+  expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid])
+  const third = await imported(project, await source('c.wav'))
+  expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid, third.uuid])
+  const aside = (await readdir(join(project, 'assets'))).find((name) => name.includes('damaged'))
+  expect(await readFile(join(project, 'assets', aside!), 'utf8')).toBe('{"version":"1.0.0","assets":{"x')
+})
+
+test('an index that cannot be read for a moment loses nothing', async () => {
+  const first = await imported(project, await source('a.wav'))
+  const second = await source('b.wav')
+  const busy = Object.assign(new Error('too many open files'), { code: 'EMFILE' })
+  const reading = vi.spyOn(fs, 'readFile').mockRejectedValue(busy)
+  expect(await importAsset(project, second)).toEqual({ success: false, error: 'too many open files' })
+  reading.mockRestore()
+  expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid])
+})
+
+test('what an import has copied goes when its program was killed before there was a record', async () => {
+  const first = await imported(project, await source('a.wav'))
+  const [lost, running] = [randomUUID(), randomUUID()]
+  for (const [uuid, pid] of [
+    [lost, 2 ** 22 + 1],
+    [running, process.ppid],
+  ]) {
+    await writeFile(join(project, `assets/media/audio/${uuid}.wav`), 'x')
+    await writeFile(join(project, `assets/${uuid}.${pid}.${hostname()}.importing`), '')
+  }
+  await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
+  await sweepPendingDeletes()
+  expect((await stored()).sort()).toEqual([`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav'].sort())
+})
+
+test('a moved file leaves its place only when the project has it', async () => {
+  const file = await source('a.wav')
+  const record = await imported(project, file, 'move')
+  await expect(access(file)).rejects.toThrow()
+  expect(await readFile(join(project, record.local_path!), 'utf8')).toBe('a.wav')
+
+  const second = await source('b.wav')
+  vi.spyOn(fs, 'rename').mockRejectedValue(new Error('disk full'))
+  expect(await importAsset(project, second, 'move')).toMatchObject({ success: false })
+  expect(await readFile(second, 'utf8')).toBe('b.wav')
+})
+
+test('links copy nothing, and count as inside only below the assets folder', async () => {
+  const inside = join(project, 'assets/media/audio/glocke.wav')
+  await writeFile(inside, 'x')
+  await mkdir(join(project, 'assets_old'))
+  await writeFile(join(project, 'assets_old/alt.wav'), 'x')
+  expect(await imported(project, inside, 'link')).toMatchObject({
+    storage: 'internal',
+    local_path: 'assets/media/audio/glocke.wav',
+  })
+  for (const path of [join(project, 'assets_old/alt.wav'), await source('a.wav')])
+    expect(await imported(project, path, 'link')).toMatchObject({
+      storage: 'external',
+      local_path: null,
+      checksum: null,
+    })
+  expect(await stored()).toEqual(['glocke.wav'])
+})
+
+test('a sound that is used twice is copied once and goes with its last record', async () => {
+  await source('glocke.wav')
+  const copy = join(project, 'assets/media/audio/sfx_glocke.wav')
+  await writeFile(copy, 'cut off')
+  const first = await importBuiltInSound(project, 'glocke.wav', outside)
+  expect(await readFile(copy, 'utf8')).toBe('glocke.wav')
+  const second = await importBuiltInSound(project, '../Quellen/glocke.wav', outside)
+  if (!first.success || !second.success) throw new Error('not imported')
+  expect(await stored()).toEqual(['sfx_glocke.wav'])
+  await removeAsset(project, first.uuid!, true)
+  expect(await stored()).toEqual(['sfx_glocke.wav'])
+  await removeAsset(project, second.uuid!, true)
+  expect(await stored()).toEqual([])
+})
+
+test('a converted file in the place of an asset brings its own checksum', async () => {
+  const record = await imported(project, await source('a.wav'))
+  await writeFile(join(project, 'assets/media/audio/neu.wav'), 'converted')
+  await updateAsset(project, record.uuid, { local_path: 'assets/media/audio/neu.wav' })
+  const { stdout } = await run('sha256sum', [join(project, 'assets/media/audio/neu.wav')])
+  expect((await loadIndex(project)).assets[record.uuid]).toMatchObject({
+    checksum: stdout.slice(0, 64),
+    size: 9,
+    original_path: record.original_path,
+  })
+})
+
+test('removing deletes all files of an asset, but none outside of the project', async () => {
+  const record = await imported(project, await source('a.wav'))
+  await mkdir(join(project, 'cache/thumbnails', record.uuid))
+  const foreign = await source('fremd.jpg')
+  await symlink(outside, join(project, 'assets/verweis'))
+  const behindLink = await imported(project, await source('b.wav'))
+  await updateAsset(project, behindLink.uuid, { display_path: 'assets/verweis/fremd.jpg' })
+  await removeAsset(project, behindLink.uuid, true)
+  await updateAsset(project, record.uuid, { display_path: '../../Quellen/fremd.jpg' })
+  await removeAsset(project, record.uuid, true)
+  expect(await stored()).toEqual([])
+  expect(await readdir(join(project, 'cache/thumbnails'))).toEqual([])
+  expect(await readFile(foreign, 'utf8')).toBe('fremd.jpg')
+  expect(await removeAsset(project, '__proto__')).toEqual({ success: false, error: 'Asset nicht gefunden' })
+})
+
+test('a missing original is told as offline, its proxy still plays', async () => {
+  const file = await source('a.wav')
+  const { uuid } = await imported(project, file, 'link')
+  expect(await resolveAssetPath(project, uuid)).toMatchObject({ success: true, path: file })
+  await updateAsset(project, uuid, {
+    original_path: '/weg.wav',
+    proxy_available: true,
+    proxy_path: 'assets/proxies/a.mp4',
+  })
+  expect(await resolveAssetPath(project, uuid)).toMatchObject({ success: false, offline: true })
+  expect(await resolveAssetPath(project, uuid, true)).toMatchObject({ isProxy: true })
+})
+
+test('lists are narrowed by what is asked for', async () => {
+  const record = { uuid: 'a', type: 'video', storage: 'internal', proxy_available: false }
+  const assets = { a: record, b: { ...record, type: 'audio' }, c: { type: 'video', storage: 'internal' } }
+  await writeFile(join(project, 'assets/index.json'), JSON.stringify({ assets } as unknown as AssetIndex))
+  const keys = async (filter?: object) => Object.keys((await listAssets(project, filter)).assets)
+  expect(await keys()).toEqual(['a', 'b', 'c'])
+  expect(await keys({ type: 'video' })).toEqual(['a', 'c'])
+  expect(await keys({ proxyAvailable: false })).toEqual(['a', 'b'])
+})
+
+test.each([
+  ['/p/assets/media/a.mp4', null, 'linux', { target: '/p/assets/media/a.mp4' }],
+  ['/p/assets', null, 'linux', { error: expect.any(String), outside: '/p/assets' }],
+  ['/p/assets/../project.json', null, 'linux', { error: expect.any(String), outside: '/p/project.json' }],
+  ['/P/assets/a.mp4', null, 'linux', { error: expect.any(String), outside: '/P/assets/a.mp4' }],
+  ['c:\\p\\Assets\\a.mp4', 'C:\\P', 'win32', { target: 'c:/p/Assets/a.mp4' }],
+  ['/q/assets/a.mp4', '/q', 'linux', { target: '/q/assets/a.mp4' }],
+] as const)('a download to %s', (wanted, named, platform, dest) => {
+  expect(resolveAssetDest(wanted, named, '/p', platform)).toEqual(dest)
+})
+
+test('a download needs a project', () => {
+  expect(resolveAssetDest('/p/assets/a.mp4', '   ', null)).toEqual({ error: 'No project is open' })
+})

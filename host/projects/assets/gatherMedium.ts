@@ -1,0 +1,26 @@
+import type { AssetRecord } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import { failed, isPlainFileName } from '@/host/ground/index'
+import { changeIndex, loadIndex } from './assetIndex'
+import { importAsset } from './importAsset'
+
+const KEPT = ['proxy_available', 'proxy_path', 'proxy_status', 'needs_proxy', 'thumbnail_count'] as const
+
+/** Copies a medium that lies elsewhere into the project; all that names it goes on as before. */
+export async function gatherMedium(
+  projectPath: string,
+  mediaId: string,
+  source: string,
+): Promise<{ success: true; metadata: AssetRecord } | Failure> {
+  if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
+  const { assets } = await loadIndex(projectPath)
+  const before = Object.hasOwn(assets, mediaId) ? assets[mediaId] : undefined
+  const answer = await importAsset(projectPath, source, 'copy', { ...before }, mediaId)
+  if (!answer.success || !before) return answer
+  const kept = Object.fromEntries(KEPT.filter((key) => key in before).map((key) => [key, before[key]]))
+  const metadata = await changeIndex(projectPath, (index) => {
+    index.assets[mediaId] = { ...answer.metadata, ...kept, filename: before.filename }
+    return index.assets[mediaId]
+  })
+  return { success: true, metadata }
+}

@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { MediaFacts } from '@/common/media/index'
+import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import { failed, messageOf } from '@/host/ground/index'
+import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media/index'
+import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
+import { changeIndex } from './assetIndex'
+import { noteImport } from './imports'
+
+type ImportAnswer =
+  | { success: true; uuid: string; metadata: AssetRecord }
+  | (Failure & { /** The file itself is the reason. */ unreadable?: true })
+
+const unreadable = (error: string) => ({ ...failed(error), unreadable: true as const })
+
+/** A file that no copy can be made of. */
+class UnreadableError extends Error {
+  override message = 'Die Datei ist beschädigt oder hat ein unbekanntes Format.'
+}
+
+const nothing = async () => {}
+const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
+
+export async function importAsset(
+  projectPath: string,
+  source: string,
+  mode: ImportMode = 'copy',
+  facts: AssetFacts = {},
+  uuid: string = randomUUID(),
+): Promise<ImportAnswer> {
+  console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
+  const type = determineAssetType(source)
+  if (type === 'unknown') return unreadable('Unbekannter Dateityp')
+  const size = await sizeOf(source)
+  if (size === null) return failed('Konnte Metadaten nicht extrahieren')
+
+  try {
+    const readable = mode === 'link' ? null : await readableExtension(source, type)
+    const probed = type === 'image' ? null : await probe(source)
+    // Both read the same bytes, so the disk is asked once.
+    const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null
+    hashing?.catch(() => {})
+    const removeNote = mode === 'link' ? nothing : await noteImport(projectPath, uuid)
+    const placing = readable
+      ? placeReadable(projectPath, source, uuid + readable, type)
+      : placeFile(projectPath, source, uuid + extname(source), type, mode)
+    const placed = await placing.catch(async (error) => {
+      await removeNote()
+      if (readable) throw new UnreadableError()
+      throw error
+    })
+    try {
+      const { localPath } = placed
+      const file = localPath ? join(projectPath, localPath) : source
+      const checksum = localPath ? await (hashing ?? calculateChecksum(file)) : null
+      const display = type === 'image' ? await makeDisplayVersion(file, projectPath, uuid) : NO_DISPLAY
+      const metadata: AssetRecord = {
+        uuid,
+        type,
+        original_path: source,
+        filename: basename(source),
+        imported_at: new Date().toISOString(),
+        ...describe(type, probed, facts ?? {}, display),
+        storage: localPath ? 'internal' : 'external',
+        local_path: localPath,
+        proxy_available: false,
+        proxy_path: null,
+        display_path: display.display_path,
+        display_width: display.display_width,
+        display_height: display.display_height,
+        thumbnail_count: 0,
+        checksum,
+        size,
+      }
+      await changeIndex(projectPath, (index) => {
+        index.assets[uuid] = metadata
+      })
+      await placed
+        .finish()
+        .catch((error) => console.warn('[AssetRegistry] Could not remove the moved file:', messageOf(error)))
+      console.log(`[AssetRegistry] Asset imported successfully: ${uuid}`)
+      return { success: true, uuid, metadata }
+    } catch (error) {
+      await placed.undo()
+      throw error
+    } finally {
+      await removeNote()
+    }
+  } catch (error) {
+    console.error('[AssetRegistry] Error importing asset:', error)
+    return error instanceof UnreadableError ? unreadable(error.message) : failed(error)
+  }
+}
+
+async function sizeOf(path: string): Promise<number | null> {
+  try {
+    const found = await stat(path)
+    if (!found.isFile()) throw new Error(`Not a file: ${path}`)
+    return found.size
+  } catch (error) {
+    console.error('[AssetRegistry] Error extracting metadata:', error)
+    return null
+  }
+}
+
+async function probe(path: string): Promise<MediaFacts | null> {
+  const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
+  // Whoever calls whole pictures halves is found out by a look at them.
+  if (answer.success) return answer.traits?.fields ? { ...answer, traits: await readTraits(path) } : answer
+  console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
+  return null
+}
+
+async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
+  try {
+    return await generateDisplayVersion(file, projectPath, uuid)
+  } catch (error) {
+    console.warn('[AssetRegistry] Display-version generation failed (using original):', messageOf(error))
+    return NO_DISPLAY
+  }
+}
+
+/** The file's own facts first, then the caller's; a picture's size can come from its display copy. */
+function describe(
+  type: MediaKind,
+  probed: MediaFacts | null,
+  facts: AssetFacts,
+  display: { display_width: number | null; display_height: number | null },
+) {
+  const [width, height] = [probed?.width || facts.width, probed?.height || facts.height]
+  const isPlayed = type !== 'image'
+  const duration = probed?.duration || facts.duration || null
+  return {
+    duration: isPlayed && !probed ? facts.duration || 5 : duration,
+    width: width || display.display_width || null,
+    height: height || display.display_height || null,
+    resolution: (isPlayed && width && height ? `${width}x${height}` : facts.resolution) || null,
+    codec: probed?.codec || facts.codec || null,
+    pixelFormat: probed?.pixelFormat || null,
+    ...(probed?.traits && { traits: probed.traits }),
+    bitrate: probed?.bitrate || facts.bitrate || null,
+    fps: probed?.fps || facts.fps || null,
+    audio_codec: probed?.audioCodec || null,
+    channels: probed?.audioChannels || null,
+    sample_rate: probed?.audioSampleRate || null,
+  }
+}

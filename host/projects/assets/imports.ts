@@ -1,0 +1,84 @@
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
+import { basename, join } from 'node:path'
+import { messageOf } from '@/host/ground/index'
+import { isRunning } from '@/platform/processes/index'
+import { MEDIA_FOLDERS } from '../disk/layout'
+import { loadIndex } from './assetIndex'
+
+const MARK = '.importing'
+const DISPLAY_FOLDER = 'assets/media/display'
+/** On another computer nobody can ask whether the program still runs. */
+const FORGOTTEN_MS = 24 * 60 * 60 * 1000
+const HOST = hostname()
+
+const running = new Set<string>()
+
+const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER]
+
+/** Its name says who imports: a program can be killed before it has written anything into a file. */
+const markOf = (projectPath: string, uuid: string) =>
+  join(projectPath, 'assets', `${uuid}.${process.pid}.${HOST}${MARK}`)
+
+/**
+ * Notes that files named after this medium are being placed. Whatever ends the program before they have a record,
+ * the next one knows that they are nobody's. Answers what removes the note.
+ */
+export async function noteImport(projectPath: string, uuid: string): Promise<() => Promise<void>> {
+  const mark = markOf(projectPath, uuid)
+  running.add(uuid)
+  await writeFile(mark, '')
+  return async () => {
+    await rm(mark, { force: true })
+    running.delete(uuid)
+  }
+}
+
+interface Mark {
+  path: string
+  uuid: string
+}
+
+/** The notes of programs that have ended. */
+async function interruptedMarks(projectPath: string): Promise<Mark[]> {
+  const folder = join(projectPath, 'assets')
+  const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(MARK))
+  const marks = await Promise.all(
+    names.map(async (name) => {
+      const [uuid = '', pid, ...host] = basename(name, MARK).split('.')
+      const path = join(folder, name)
+      const isOver =
+        host.join('.') !== HOST
+          ? Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_MS
+          : Number(pid) === process.pid
+            ? !running.has(uuid)
+            : !isRunning(Number(pid))
+      return isOver && uuid ? [{ path, uuid }] : []
+    }),
+  )
+  return marks.flat()
+}
+
+/** Removes what interrupted imports have copied. Imports that are still running keep theirs. */
+export async function clearInterruptedImports(projectPath: string): Promise<number> {
+  let removed = 0
+  try {
+    const interrupted = await interruptedMarks(projectPath)
+    if (interrupted.length === 0) return 0
+    const { assets } = await loadIndex(projectPath)
+    const lost = new Set(interrupted.map(({ uuid }) => uuid).filter((uuid) => !Object.hasOwn(assets, uuid)))
+    for (const folder of FOLDERS) {
+      const files = await readdir(join(projectPath, folder)).catch(() => [])
+      for (const file of files) {
+        if (!lost.has(file.split(/[._]/)[0]!)) continue
+        await rm(join(projectPath, folder, file), { force: true })
+        removed++
+      }
+    }
+    for (const { path } of interrupted) await rm(path, { force: true })
+  } catch (error) {
+    console.warn('[AssetRegistry] Interrupted imports stay:', messageOf(error))
+  }
+  if (removed) console.log(`[AssetRegistry] Removed ${removed} file(s) of interrupted imports`)
+  return removed
+}

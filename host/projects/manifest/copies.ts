@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import type { ProjectListEntry } from '@/common/project/index'
+import { messageOf } from '@/host/ground/index'
+import { checkLock } from '../disk/lock'
+import { changeManifest } from './manifestFile'
+
+/** The original comes first: whoever has a project open knows it by its id, else the older folder counts. */
+async function byAge(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
+  const ranked = await Promise.all(
+    entries.map(async (entry) => {
+      const { exists: isOpen } = await checkLock(entry.path)
+      return { entry, isOpen, madeAt: (await stat(entry.path)).birthtimeMs }
+    }),
+  )
+  ranked.sort((a, b) => Number(b.isOpen) - Number(a.isOpen) || a.madeAt - b.madeAt)
+  return ranked.map(({ entry }) => entry)
+}
+
+/**
+ * A project folder that was copied by hand brings the identity of its original along. It gets one of its own:
+ * deleting either one would delete both otherwise.
+ */
+export async function separateCopies(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
+  const byId = new Map<string, ProjectListEntry[]>()
+  for (const entry of entries) byId.set(entry.id, [...(byId.get(entry.id) ?? []), entry])
+  const fresh = new Map<string, string>()
+  for (const same of byId.values()) {
+    if (same.length === 1) continue
+    const [, ...copies] = await byAge(same)
+    for (const { path } of copies) {
+      const projectId = randomUUID()
+      try {
+        await changeManifest(path, (manifest) => ({ ...manifest, project_id: projectId }))
+        fresh.set(path, projectId)
+      } catch (error) {
+        console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
+      }
+    }
+  }
+  return entries.map((entry) => {
+    const id = fresh.get(entry.path)
+    return id ? { ...entry, id, project_id: id } : entry
+  })
+}

@@ -1,0 +1,44 @@
+import { resolve } from 'node:path'
+import { tellHost } from '@/host/ground/index'
+import { isHeldByOther, keepLockFresh } from '../disk/lock'
+import { keepLastState } from '../timeline/timelineManager'
+import { closeProject } from './openProject'
+
+interface OpenProject {
+  path: string
+  readOnly: boolean
+}
+
+/** The one project that the editor shows. */
+let current: OpenProject | null = null
+
+export const getCurrentProjectPath = (): string | null => current?.path ?? null
+
+export const isCurrentProject = (path: string) => current !== null && resolve(current.path) === resolve(path)
+
+/** Makes another project the current one, or none; the former one is given free for others. */
+export async function setCurrentProject(path: string | null, { readOnly = false } = {}): Promise<void> {
+  const former = current
+  current = path ? { path, readOnly } : null
+  const isLeft = former && !former.readOnly && (readOnly || !path || !isCurrentProject(former.path))
+  if (isLeft) {
+    await keepLastState(former.path)
+    await closeProject(former.path)
+    tellHost('projectClosed', { projectPath: former.path })
+  }
+  if (path && !readOnly) keepLockFresh(path)
+}
+
+/** The project was moved while open: it stays open at its new place. */
+export function followCurrentProject(from: string, to: string) {
+  if (!current || !isCurrentProject(from)) return
+  current = { ...current, path: to }
+  if (!current.readOnly) keepLockFresh(to)
+}
+
+/** Why a project may not be written into, or null: two editors would save over each other. */
+export async function refusalToWrite(projectPath: string): Promise<string | null> {
+  if (current?.readOnly && isCurrentProject(projectPath)) return 'Dieses Projekt ist nur zum Lesen geöffnet.'
+  if (await isHeldByOther(projectPath)) return 'Dieses Projekt ist in einem anderen Programm geöffnet.'
+  return null
+}

@@ -1,0 +1,39 @@
+import { cp, readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { pathExists } from '@/host/ground/index'
+import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
+import { givenProjectsRoot } from '../testProjects'
+
+const place = givenProjectsRoot()
+
+test('a copy has the media and an identity of its own, and is not locked', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  await writeFile(join(made.projectPath, 'assets/media/video/a.mp4'), 'film')
+
+  const copy = await copyProject(made.projectPath, 'Urlaub 2')
+  expect(copy).toMatchObject({ success: true, projectPath: join(place.root, 'Urlaub 2') })
+  const path = join(place.root, 'Urlaub 2')
+  expect(await readFile(join(path, 'assets/media/video/a.mp4'), 'utf8')).toBe('film')
+  expect(await pathExists(join(path, '.lock'))).toBe(false)
+  const { projects } = await listAllProjects()
+  expect(new Set(projects.map(({ project_id }) => project_id)).size).toBe(2)
+  expect(projects.map(({ name }) => name).sort()).toEqual(['Urlaub', 'Urlaub 2'])
+
+  expect(await copyProject(made.projectPath, 'Urlaub 2')).toMatchObject({ success: false })
+  expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
+})
+
+test('a folder copied by hand becomes a project of its own, and the original keeps its identity', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  await releaseLock(made.projectPath)
+  await cp(made.projectPath, join(place.root, 'Sicherung'), { recursive: true })
+  const idsByFolder = async () =>
+    Object.fromEntries((await listAllProjects()).projects.map(({ path, id }) => [basename(path), id]))
+  const ids = await idsByFolder()
+  expect(ids.Urlaub).toBe(made.projectId)
+  expect(ids.Sicherung).not.toBe(made.projectId)
+  expect(await idsByFolder()).toEqual(ids)
+})

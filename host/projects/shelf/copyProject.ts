@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { cp } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { validateProjectName } from '@/common/names/index'
+import type { Failure } from '@/common/results'
+import { failed, pathExists, writeJsonFile } from '@/host/ground/index'
+import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, UNFINISHED } from '../disk/layout'
+import { makeFolder } from '../disk/wholeFolder'
+import { readManifest } from '../manifest/manifestFile'
+
+type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
+
+/** What belongs to the original alone. */
+const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
+
+/** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
+export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const source = resolve(projectPath)
+  const target = join(dirname(source), name)
+  try {
+    const manifest = await readManifest(source)
+    if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
+    const projectId = randomUUID()
+    const own = { project_id: projectId, name, created_at: new Date().toISOString() }
+    await makeFolder(target, async (folder) => {
+      await cp(source, folder, {
+        recursive: true,
+        mode: constants.COPYFILE_FICLONE,
+        // The original may be open: what a save has removed since the folder was listed is no failure.
+        filter: async (path) =>
+          !UNFINISHED.test(path) &&
+          !(dirname(path) === source && LEFT_BEHIND.has(basename(path))) &&
+          (await pathExists(path)),
+      })
+      await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
+    })
+    return { success: true, projectPath: target, projectId }
+  } catch (error) {
+    console.error('[ProjectManager] Error copying project:', error)
+    return failed(error)
+  }
+}

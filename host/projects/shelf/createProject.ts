@@ -1,0 +1,103 @@
+import { writeFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { validateProjectName } from '@/common/names/index'
+import type { ProjectManifest, ProjectOptions } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import { createKeyedQueue, ensureFolder, failed, pathExists, writeJsonFile } from '@/host/ground/index'
+import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from '../disk/layout'
+import { acquireLock, checkLock } from '../disk/lock'
+import { getBasePath, openRoot } from '../disk/root'
+import { makeFolder } from '../disk/wholeFolder'
+import { firstFiles, newManifest } from '../manifest/initialFiles'
+import { loadManifest } from '../manifest/manifestFile'
+import { isProjectFolder } from './folders'
+import { trashProject } from './trash'
+
+type CreateAnswer =
+  | {
+      success: true
+      projectPath: string
+      projectId: string
+      manifest: ProjectManifest
+      oneDriveWarning: string | null
+    }
+  | Failure
+
+const ONE_DRIVE_WARNING =
+  'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'
+
+async function createProjectStructure(projectPath: string) {
+  for (const folder of PROJECT_FOLDERS) await ensureFolder(join(projectPath, folder))
+}
+
+async function initializeManifests(
+  projectPath: string,
+  name: string,
+  options: ProjectOptions = {},
+): Promise<ProjectManifest> {
+  const manifest = newManifest(name, options)
+  const write = (path: string, value: unknown) => writeJsonFile(path, value, { writeBackup: false })
+  for (const [path, content] of firstFiles(manifest)) await write(join(projectPath, path), content)
+  for (const log of ['autosave', 'errors']) await writeFile(join(projectPath, `logs/${log}.log`), '')
+  // Last, because from here on the folder counts as a project: it is whole then.
+  await write(manifestPath(projectPath), manifest)
+  return manifest
+}
+
+const creations = createKeyedQueue()
+
+/** One after the other: a second try for the same name would clear away what the first one is making. */
+export const createProject = (name: string, options: ProjectOptions = {}): Promise<CreateAnswer> =>
+  creations.enqueue('', () => create(name, options))
+
+async function create(name: string, options: ProjectOptions): Promise<CreateAnswer> {
+  console.log(`[ProjectManager] Creating project: "${name}"`)
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+
+  let parent = await openRoot()
+  if (options.folderPath) {
+    parent = resolve(options.folderPath)
+    if (dirname(parent) !== resolve(getBasePath()) || !(await isProjectFolder(parent)))
+      return failed('Der Projektordner existiert nicht (mehr).')
+    if (name === DETAILS_ASSETS_DIR)
+      return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
+  }
+  const projectPath = join(parent, name)
+  if (await isProjectFolder(projectPath))
+    return failed('Ein Projektordner mit diesem Namen existiert bereits')
+  if (await pathExists(projectPath)) {
+    const problem = await clearTheWay(projectPath)
+    if (problem) return failed(problem)
+  }
+
+  try {
+    let manifest = newManifest(name, options)
+    await makeFolder(projectPath, async (folder) => {
+      await createProjectStructure(folder)
+      manifest = await initializeManifests(folder, name, options)
+    })
+    await acquireLock(projectPath)
+    const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
+    if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)
+    return { success: true, projectPath, projectId: manifest.project_id, manifest, oneDriveWarning }
+  } catch (error) {
+    console.error('[ProjectManager] Error creating project:', error)
+    return failed(error)
+  }
+}
+
+/** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
+async function clearTheWay(projectPath: string): Promise<string | null> {
+  await checkLock(projectPath)
+  if (await loadManifest(projectPath).catch(() => null)) return 'Projekt existiert bereits'
+  console.log('[ProjectManager] Invalid project folder found (no project.json), moving it to the trash...')
+  const moved = await trashProject(projectPath, { force: true })
+  if (!moved.success) {
+    console.error('[ProjectManager] Could not move invalid folder to trash:', moved.error)
+    return 'Ordner existiert bereits und konnte nicht bereinigt werden'
+  }
+  await sleep(100)
+  return null
+}

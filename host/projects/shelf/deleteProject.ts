@@ -1,0 +1,110 @@
+import { readdir, rename, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names/index'
+import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground/index'
+import { clearInterruptedImports } from '../assets/imports'
+import { DELETED_MARKER, DETAILS_ASSETS_DIR } from '../disk/layout'
+import { freeForRemoval, type LockStatus } from '../disk/lock'
+import { fitFileName, removeTree } from '../disk/removeTree'
+import { getBasePath } from '../disk/root'
+import { isAbandoned } from '../disk/wholeFolder'
+import { UUID } from '../manifest/initialFiles'
+import { isManifest, readManifest } from '../manifest/manifestFile'
+import { isProjectFolder } from './folders'
+
+type DeleteAnswer =
+  | { success: true; renamed?: true; marked?: true }
+  | { success: false; error: string; locked?: true; lockInfo?: LockStatus }
+
+/** The path comes from a page, and what is deleted here is gone for good. */
+async function isProjectToDelete(path: string): Promise<boolean> {
+  const [project, root] = [resolve(path), resolve(getBasePath())]
+  if (isEqualOrUnder(root, project) || (await isProjectFolder(project))) return false
+  // Other programs have files of this name too.
+  if (isManifest(await readManifest(project).catch(() => null))) return true
+  const [name, parent] = [basename(project), dirname(project)]
+  if (name.startsWith('.') || name === DETAILS_ASSETS_DIR) return false
+  return parent === root || (dirname(parent) === root && (await isProjectFolder(parent)))
+}
+
+/** Deletions wait for their turn, over a restart too; meanwhile a folder can belong to a new project. */
+async function isTakenOver(path: string, projectId: string | undefined): Promise<boolean> {
+  if (!projectId || !UUID.test(projectId)) return false
+  const manifest = await readManifest(path).catch(() => null)
+  return Boolean(manifest?.project_id && manifest.project_id !== projectId)
+}
+
+/** Deletes a project for good. What resists is hidden from the list and removed at the next start. */
+export async function deleteProject(
+  path: string,
+  { force = false, projectId }: { force?: boolean; projectId?: string } = {},
+): Promise<DeleteAnswer> {
+  console.log(`[ProjectManager] Deleting project: "${path}"`)
+  try {
+    if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
+    if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
+    if (await isTakenOver(path, projectId)) {
+      console.log('[ProjectManager] Another project has taken this place; it stays.')
+      return { success: true }
+    }
+    const refusal = await freeForRemoval(path, force)
+    if (refusal) return refusal
+
+    await removeTree(path, 5, 300).catch((error) =>
+      console.warn(
+        `[ProjectManager] Primary rm failed (${codeOf(error) ?? messageOf(error)}), falling back to rename-delete`,
+      ),
+    )
+    if (!(await pathExists(path))) return { success: true }
+    return await leaveTombstone(path)
+  } catch (error) {
+    console.error('[ProjectManager] Error deleting project:', error)
+    return failed(error)
+  }
+}
+
+async function leaveTombstone(path: string): Promise<DeleteAnswer> {
+  const name = fitFileName(basename(path), `${DELETED_SUFFIX}${Date.now()}`)
+  const tombstone = join(dirname(path), name)
+  try {
+    await rename(path, tombstone)
+    console.log('[ProjectManager] Renamed locked project to tombstone:', name)
+    removeTree(tombstone, 5, 500).catch(() => {})
+    return { success: true, renamed: true }
+  } catch (error) {
+    console.warn('[ProjectManager] Rename-fallback failed:', messageOf(error))
+  }
+  try {
+    await writeFile(join(path, DELETED_MARKER), String(Date.now()))
+    console.log('[ProjectManager] Wrote deletion marker (could not rename)')
+    return { success: true, marked: true }
+  } catch (error) {
+    console.error('[ProjectManager] Marker-fallback failed:', messageOf(error))
+    return failed(
+      'Projekt konnte nicht vollständig gelöscht werden. Bitte schließen Sie alle Medien und versuchen es erneut.',
+    )
+  }
+}
+
+/** Removes at start what an earlier run left: half imports, and what resisted deletion. */
+export async function sweepPendingDeletes(): Promise<void> {
+  await sweep(getBasePath(), true)
+}
+
+async function sweep(folder: string, isRoot: boolean) {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  for (const { name } of entries.filter((entry) => entry.isDirectory())) {
+    const path = join(folder, name)
+    const isGarbage =
+      DELETED_NAME.test(name) || (await isAbandoned(path)) || (await pathExists(join(path, DELETED_MARKER)))
+    if (isGarbage) {
+      try {
+        await removeTree(path, 3, 200)
+        console.log(`[ProjectManager] Swept stale pending-delete folder: ${name}`)
+      } catch (error) {
+        console.warn(`[ProjectManager] Could not sweep ${name}:`, messageOf(error))
+      }
+    } else if (isRoot && (await isProjectFolder(path))) await sweep(path, false)
+    else await clearInterruptedImports(path)
+  }
+}

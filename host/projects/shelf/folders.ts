@@ -1,0 +1,196 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, realpath, rename, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { isRecord } from '@/common/basics/index'
+import { validateProjectName } from '@/common/names/index'
+import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project/index'
+import {
+  ensureFolder,
+  failed,
+  isEqualOrUnder,
+  pathExists,
+  readJsonFile,
+  tellHost,
+  writeJsonFile,
+} from '@/host/ground/index'
+import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
+import { checkLock, isOwnLock } from '../disk/lock'
+import { getBasePath, openRoot } from '../disk/root'
+import { changeManifest, loadManifest } from '../manifest/manifestFile'
+import { type TrashAnswer, trashProject } from './trash'
+
+type Failure = { success: false; error: string; locked?: true }
+
+const NAME_TAKEN = 'Ein Ordner oder Projekt mit diesem Namen existiert bereits'
+
+export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
+
+/** A project may lie on another disk, behind a link; what leads back into the root is listed there. */
+async function leadsElsewhere(path: string): Promise<boolean> {
+  const [real, root] = await Promise.all([realpath(path), realpath(getBasePath())]).catch(() => ['', ''])
+  if (!real || isEqualOrUnder(real, root) || isEqualOrUnder(root, real)) return false
+  return (await stat(real)).isDirectory()
+}
+
+/** The folders in the root or in a Project Folder that can be projects at all. */
+export async function candidatesIn(folder: string): Promise<string[]> {
+  const entries = (await readdir(folder, { withFileTypes: true })).filter(
+    ({ name }) => !name.startsWith('.') && !name.includes('__pending_delete_'),
+  )
+  const fits = await Promise.all(
+    entries.map((entry) =>
+      entry.isSymbolicLink() ? leadsElsewhere(join(folder, entry.name)) : entry.isDirectory(),
+    ),
+  )
+  return entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
+}
+
+const isNoAssetsFolder = (path: string) => basename(path) !== DETAILS_ASSETS_DIR
+export const projectsIn = async (projectFolder: string) =>
+  (await candidatesIn(projectFolder).catch(() => [])).filter(isNoAssetsFolder)
+
+export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
+  const name = basename(path)
+  const marker = await readJsonFile<ProjectFolderRecord>(join(path, FOLDER_MARKER)).catch(() => null)
+  if (!isRecord(marker)) return { id: name, name, path }
+  const textOr = (value: unknown, other: string) => (typeof value === 'string' && value ? value : other)
+  return { ...marker, id: textOr(marker.id, name), name: textOr(marker.name, name), path }
+}
+
+/** Pages name Project Folders by path; only one lying directly in the projects root counts. */
+async function resolveFolder(argument: string | null | undefined): Promise<string> {
+  const path = resolve(argument ?? '')
+  if (dirname(path) !== resolve(getBasePath()) || !(await isProjectFolder(path)))
+    throw new Error(`Kein Projektordner: ${argument}`)
+  return path
+}
+
+const writeMarker = (path: string, marker: Omit<ProjectFolderRecord, 'path'>) =>
+  writeJsonFile(join(path, FOLDER_MARKER), marker, { writeBackup: false })
+
+export async function createFolder(
+  name: string,
+  { kind }: { kind?: string } = {},
+): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const path = join(await openRoot(), name)
+  if (await pathExists(path)) return failed(NAME_TAKEN)
+  await ensureFolder(join(path, DETAILS_ASSETS_DIR))
+  const marker = {
+    id: randomUUID(),
+    name,
+    kind: kind === 'style' ? ('style' as const) : ('series' as const),
+    createdAt: new Date().toISOString(),
+  }
+  await writeMarker(path, marker)
+  return { success: true, folder: { ...marker, path } }
+}
+
+export async function listFolders(): Promise<{ success: true; folders: ListedProjectFolder[] }> {
+  const root = await openRoot()
+  const folders: ListedProjectFolder[] = []
+  for (const path of await candidatesIn(root)) {
+    if (!(await isProjectFolder(path))) continue
+    const projects = await Promise.all(
+      (await projectsIn(path)).map((project) => pathExists(manifestPath(project))),
+    )
+    folders.push({
+      ...(await readFolderMarker(path)),
+      projectCount: projects.filter(Boolean).length,
+      hasDetails: await pathExists(join(path, 'project_details.json')),
+    })
+  }
+  const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) => {
+    const [left, right] = [String(a.createdAt ?? ''), String(b.createdAt ?? '')]
+    return left === right ? 0 : left < right ? 1 : -1
+  }
+  return { success: true, folders: folders.sort(newestFirst) }
+}
+
+/** An open project would lose its path under the editor, with all that is saved into it afterwards. */
+async function refusalToMove(folder: string): Promise<Failure | null> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
+    if ((await checkLock(join(folder, entry.name))).exists)
+      return { ...failed(`„${entry.name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
+  }
+  return null
+}
+
+export async function renameFolder(
+  folderPath: string,
+  name: string,
+): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
+  const path = await resolveFolder(folderPath)
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const target = join(getBasePath(), name)
+  if (resolve(target) !== path) {
+    const refusal = await refusalToMove(path)
+    if (refusal) return refusal
+    if (await pathExists(target)) return failed(NAME_TAKEN)
+    tellHost('projectLeaves', { path })
+    await rename(path, target)
+  }
+  const { path: _, ...marker } = await readFolderMarker(target)
+  await writeMarker(target, { ...marker, name })
+  return { success: true, folder: { ...marker, name, path: target } }
+}
+
+export async function deleteFolder(
+  folderPath: string,
+  { force = false } = {},
+): Promise<TrashAnswer | (Failure & { notEmpty: true })> {
+  const path = await resolveFolder(folderPath)
+  const projects = (await readdir(path, { withFileTypes: true })).filter(
+    (entry) => entry.isDirectory() && entry.name !== DETAILS_ASSETS_DIR && !entry.name.startsWith('.'),
+  )
+  if (projects.length > 0 && !force)
+    return { ...failed(`Der Ordner enthält noch ${projects.length} Projekt(e).`), notEmpty: true }
+  return (await refusalToMove(path)) ?? trashProject(path, { force: true })
+}
+
+/** Moves a project into a Project Folder, or back to the root. */
+export async function moveProjectToFolder(
+  projectPath: string,
+  folderPath: string | null,
+): Promise<{ success: true; projectPath: string } | Failure> {
+  const path = resolve(projectPath)
+  if (!(await pathExists(manifestPath(path)))) return failed('Projekt nicht gefunden')
+  const lock = await checkLock(path)
+  if (lock.exists && !isOwnLock(lock))
+    return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
+  const target = join(folderPath ? await resolveFolder(folderPath) : resolve(getBasePath()), basename(path))
+  if (target === path) return { success: true, projectPath: path }
+  if (await pathExists(target)) return failed('Dort gibt es schon ein Projekt mit diesem Namen')
+  tellHost('projectLeaves', { path })
+  await rename(path, target)
+  return { success: true, projectPath: target }
+}
+
+/** Changes the name that is shown; the folder keeps its own, so that runs writing into it go on. */
+export async function setProjectName(
+  projectPath: string,
+  name: unknown,
+  { ifName }: { ifName?: string } = {},
+): Promise<{ success: true; name: string; projectId: string | null; skipped?: true } | Failure> {
+  const wanted = String(name ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (!wanted) return failed('Projektname darf nicht leer sein')
+  const path = resolve(projectPath)
+  let skipped = false
+  if (!(await loadManifest(path).catch(() => null))) return failed('Projekt nicht gefunden')
+  const manifest = await changeManifest(path, (current) => {
+    // A title that arrives late must not replace a name that was typed meanwhile.
+    skipped = typeof ifName === 'string' && ifName !== current.name
+    return skipped ? undefined : { ...current, name: wanted }
+  })
+  return {
+    success: true,
+    ...(skipped ? { skipped: true as const } : {}),
+    name: manifest.name,
+    projectId: manifest.project_id ?? null,
+  }
+}

@@ -1,0 +1,125 @@
+import { basename, join } from 'node:path'
+import { formatBytes, isRecord } from '@/common/basics/index'
+import {
+  type DuzOrigin,
+  formatDurationLabel,
+  type ProjectFolderRecord,
+  type ProjectListEntry,
+  type ProjectManifest,
+} from '@/common/project/index'
+import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground/index'
+import { loadIndex } from '../assets/assetIndex'
+import {
+  COVER,
+  DELETED_MARKER,
+  FIRST_FRAME_COVER,
+  manifestPath,
+  ORIGIN_SIDECAR,
+  ownFile,
+} from '../disk/layout'
+import { openRoot } from '../disk/root'
+import { separateCopies } from '../manifest/copies'
+import { changeManifest, loadManifest } from '../manifest/manifestFile'
+import { mendManifest } from '../manifest/mendManifest'
+import { readProjectDuration } from '../opening/openProject'
+import { candidatesIn, isProjectFolder, projectsIn, readFolderMarker } from './folders'
+
+export async function listAllProjects(): Promise<
+  { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }
+> {
+  console.log('[ProjectManager] Listing all projects...')
+  try {
+    const root = await openRoot()
+    const paths = await candidatesIn(root)
+    const areFolders = await Promise.all(paths.map(isProjectFolder))
+    const found = await Promise.all(paths.filter((_, i) => !areFolders[i]).map((path) => probeEntry(path)))
+    for (const path of paths.filter((_, i) => areFolders[i])) {
+      const folder = await readFolderMarker(path)
+      const projects = await projectsIn(path)
+      found.push(...(await Promise.all(projects.map((project) => probeEntry(project, folder)))))
+    }
+    const projects = await separateCopies(found.filter((entry) => entry !== null))
+    console.log(`[ProjectManager] Found ${projects.length} projects`)
+    return { success: true, projects }
+  } catch (error) {
+    console.error('[ProjectManager] Error listing projects:', error)
+    return { ...failed(error), projects: [] }
+  }
+}
+
+async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<ProjectListEntry | null> {
+  if (await pathExists(join(path, DELETED_MARKER))) return null
+  try {
+    const manifest = await healOrigin(path, await readListed(path))
+    const origin = manifest.duz_origin ?? null
+    const seconds = await readProjectDuration(path, manifest)
+    return {
+      id: manifest.project_id,
+      project_id: manifest.project_id,
+      name: manifest.name,
+      projectType: manifest.project_type === 'graphic' ? 'graphic' : 'video',
+      path,
+      created: manifest.created_at,
+      lastSaved: manifest.last_saved_at,
+      fps: manifest.fps,
+      resolution: `${manifest.resolution.width}x${manifest.resolution.height}`,
+      size: formatBytes(await readMediaBytes(path)),
+      durationSeconds: seconds,
+      duration: seconds === null ? '—' : formatDurationLabel(seconds),
+      thumbnail: await readCover(path),
+      duzOrigin: origin,
+      aiOrigin: origin !== null,
+      folderId: folder?.id ?? null,
+      folderPath: folder?.path ?? null,
+    }
+  } catch (error) {
+    console.warn(`[ProjectManager] Skipping invalid project: ${basename(path)}`, messageOf(error))
+    return null
+  }
+}
+
+/** What may not be read at the moment is still there: opening it says what is wrong. */
+async function readListed(path: string): Promise<ProjectManifest> {
+  try {
+    return await loadManifest(path)
+  } catch (error) {
+    if (!codeOf(error) || !(await pathExists(manifestPath(path)))) throw error
+    console.warn(`[ProjectManager] ${basename(path)} can't be read:`, messageOf(error))
+    return mendManifest({ project_id: `unreadable-${basename(path)}` }, basename(path))
+  }
+}
+
+/** What the project's own media take up; files that it only points to cost it nothing. */
+async function readMediaBytes(path: string): Promise<number> {
+  const index = await loadIndex(path).catch(() => null)
+  return Object.values(index?.assets ?? {})
+    .filter(({ storage, removed }) => storage === 'internal' && !removed)
+    .reduce((sum, { size }) => sum + (size || 0), 0)
+}
+
+/** A rebuilt manifest has lost where the project came from; the sidecar still knows. */
+async function healOrigin(path: string, manifest: ProjectManifest): Promise<ProjectManifest> {
+  if (manifest.duz_origin) return manifest
+  const origin = await readJsonFile<DuzOrigin>(join(path, ORIGIN_SIDECAR)).catch(() => null)
+  if (!isRecord(origin) || !origin.duz_project_id) return manifest
+  return changeManifest(path, (current) => ({ ...current, duz_origin: origin })).catch(() => ({
+    ...manifest,
+    duz_origin: origin,
+  }))
+}
+
+const readOwnFile = async (path: string, file: string) => {
+  try {
+    return await readWholeFile(ownFile(path, file))
+  } catch {
+    return null
+  }
+}
+
+async function readCover(path: string): Promise<string | null> {
+  for (const file of [COVER, FIRST_FRAME_COVER]) {
+    const bytes = await readOwnFile(path, file)
+    if (bytes?.length) return `data:image/jpeg;base64,${bytes.toString('base64')}`
+  }
+  return null
+}

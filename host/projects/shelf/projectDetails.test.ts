@@ -1,0 +1,52 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { givenProjectsRoot } from '../testProjects'
+import { createFolder } from './folders'
+import { addAsset, readDetails, writeDetails } from './projectDetails'
+
+const place = givenProjectsRoot()
+let folder: string
+beforeEach(async () => {
+  const answer = await createFolder('Piraten', { kind: 'series' })
+  if (!answer.success) throw new Error(answer.error)
+  folder = answer.folder.path
+})
+
+test('a folder without details has none, and keeps what is written', async () => {
+  expect(await readDetails(folder)).toMatchObject({ details: null, markdown: null })
+  await writeDetails(folder, { title: 'Piraten' }, '# Piraten')
+  await writeDetails(folder, { title: 'Piraten 2' }, undefined)
+  expect(await readDetails(folder)).toMatchObject({ details: { title: 'Piraten 2' }, markdown: '# Piraten' })
+})
+
+test('damaged details are read from their backup, or refused, never taken for none', async () => {
+  const file = join(folder, 'project_details.json')
+  await writeDetails(folder, { title: 'Eins' }, '')
+  await writeDetails(folder, { title: 'Zwei' }, '')
+  await writeFile(file, '{"title": "Zw')
+  expect(await readDetails(folder)).toMatchObject({ details: { title: 'Eins' } })
+  await writeFile(`${file}.bak`, '')
+  await expect(readDetails(folder)).rejects.toThrow('Projekt-Details nicht lesbar')
+  await writeDetails(folder, { title: 'Neu' }, '')
+  const damaged = (await readdir(folder)).find((name) => name.includes('damaged'))
+  expect(await readFile(join(folder, damaged!), 'utf8')).toBe('{"title": "Zw')
+})
+
+test.each([
+  ['Anna (Hauptfigur)', 'a.JPG', 'Anna_Hauptfigur.jpg'],
+  ['!!!', 'a', 'bild.png'],
+  [undefined, 'Photo.JPG', 'Photo.jpg'],
+  ['x'.repeat(100), 'a.png', `${'x'.repeat(80)}.png`],
+])('a picture named %s from %s becomes %s', async (name, source, copy) => {
+  const path = join(place.root, source)
+  await writeFile(path, 'bytes')
+  expect((await addAsset(folder, path, name)).relativePath).toBe(join('details_assets', copy))
+})
+
+test('only folders for projects take details', async () => {
+  const inner = join(folder, 'Folge 1')
+  await mkdir(inner)
+  await expect(readDetails(inner)).rejects.toThrow('Kein Projektordner: ')
+  await expect(writeDetails(folder, null, '')).rejects.toThrow('Keine Projekt-Details zum Speichern')
+})

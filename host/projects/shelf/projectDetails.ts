@@ -1,0 +1,92 @@
+import { copyFile, readFile, stat } from 'node:fs/promises'
+import { basename, dirname, extname, join, resolve } from 'node:path'
+import { codeOf, replaceFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground/index'
+import { DETAILS_ASSETS_DIR } from '../disk/layout'
+import { getBasePath } from '../disk/root'
+import { isProjectFolder } from './folders'
+
+const JSON_FILE = 'project_details.json'
+const MD_FILE = 'PROJECT_DETAILS.md'
+const LONGEST_NAME = 80
+
+type Details = Record<string, unknown>
+
+async function checkFolder(folderPath: unknown): Promise<string> {
+  const folder = resolve(String(folderPath ?? ''))
+  if (dirname(folder) === resolve(getBasePath()) && (await isProjectFolder(folder))) return folder
+  throw new Error(`Kein Projektordner: ${folderPath}`)
+}
+
+const readText = (path: string): Promise<string | null> =>
+  readFile(path, 'utf8').catch((error) => {
+    if (codeOf(error) === 'ENOENT') return null
+    throw error
+  })
+
+function parseDetails(text: string | null): Details | null {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null')
+    return typeof value === 'object' ? (value as Details | null) : null
+  } catch {
+    return null
+  }
+}
+
+/** Null for a folder without details. A damaged file must never read as none: the next save would replace it. */
+async function readStoredDetails(folder: string): Promise<Details | null> {
+  const path = join(folder, JSON_FILE)
+  const text = await readText(path)
+  if (text === null) return null
+  const details = parseDetails(text) ?? parseDetails(await readText(`${path}.bak`))
+  if (!details) throw new Error('Projekt-Details nicht lesbar')
+  return details
+}
+
+export async function readDetails(folderPath: string) {
+  const folder = await checkFolder(folderPath)
+  return {
+    success: true as const,
+    details: await readStoredDetails(folder),
+    markdown: await readText(join(folder, MD_FILE)).catch(() => null),
+    folderPath: folder,
+  }
+}
+
+export async function writeDetails(folderPath: string, details: unknown, markdown: unknown) {
+  const folder = await checkFolder(folderPath)
+  if (typeof details !== 'object' || details === null) throw new Error('Keine Projekt-Details zum Speichern')
+  const path = join(folder, JSON_FILE)
+  await withFileAlone(path, async () => {
+    const stored = await readText(path)
+    if (stored !== null && !parseDetails(stored)) await copyFile(path, `${path}.damaged-${Date.now()}`)
+    await writeJsonFile(path, details)
+    if (typeof markdown === 'string')
+      await writeFileWithRetry(join(folder, MD_FILE), markdown, undefined, { writeBackup: false })
+  })
+  return { success: true as const }
+}
+
+/** A name that every disk takes, for the copy of a picture. */
+function pictureName(sourcePath: string, name?: string): string {
+  const wanted = name || basename(sourcePath, extname(sourcePath))
+  const clean = wanted
+    .replace(/[^\p{L}\p{N}_.-]+/gu, '_')
+    .replace(/^_+|_+$/g, '')
+    .slice(0, LONGEST_NAME)
+  return (clean || 'bild') + (extname(sourcePath).toLowerCase() || '.png')
+}
+
+const isSame = async (one: string, other: string) => (await readFile(one)).equals(await readFile(other))
+
+/** Copies a picture into the folder, so that the details stay whole without the project it came from. */
+export async function addAsset(folderPath: string, sourcePath: string, name?: string) {
+  const folder = await checkFolder(folderPath)
+  const relativePath = join(DETAILS_ASSETS_DIR, pictureName(sourcePath, name))
+  const absolutePath = join(folder, relativePath)
+  const source = await stat(sourcePath)
+  const target = await stat(absolutePath).catch(() => null)
+  // Two pictures can have one size.
+  const isThere = target?.size === source.size && (await isSame(sourcePath, absolutePath))
+  if (!isThere) await replaceFile(absolutePath, (part) => copyFile(sourcePath, part))
+  return { success: true as const, relativePath, absolutePath }
+}

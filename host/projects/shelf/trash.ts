@@ -1,0 +1,137 @@
+import { readdir, rename } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { findFreeName } from '@/common/names/index'
+import type { TrashedProject } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import { ensureFolder, failed, messageOf, pathExists } from '@/host/ground/index'
+import { TRASH } from '../disk/layout'
+import { freeForRemoval, type LockStatus } from '../disk/lock'
+import { fitFileName, removeTree } from '../disk/removeTree'
+import { getBasePath } from '../disk/root'
+import { readManifest } from '../manifest/manifestFile'
+
+export type TrashAnswer =
+  | { success: true; entryName: string; trashPath: string }
+  | (Failure & { locked?: true; lockInfo?: LockStatus })
+
+const KEPT_MS = 30 * 24 * 60 * 60 * 1000
+
+const trashPath = () => join(getBasePath(), TRASH)
+
+/** "1766440000000__Urlaub" → when it was trashed and what it was called. */
+function readEntryName(entry: string): { trashedAt: number; originalName: string } | null {
+  const split = entry.indexOf('__')
+  if (split < 1) return null
+  const [time, originalName] = [Number(entry.slice(0, split)), entry.slice(split + 2)]
+  return Number.isFinite(time) && originalName ? { trashedAt: time, originalName } : null
+}
+
+async function readEntries() {
+  const found = await readdir(trashPath(), { withFileTypes: true }).catch(() => [])
+  return found.flatMap((entry) => {
+    const name = entry.isDirectory() && readEntryName(entry.name)
+    return name ? [{ entryName: entry.name, path: join(trashPath(), entry.name), ...name }] : []
+  })
+}
+
+/** Moves a project or Project Folder out of sight, with every byte it holds. */
+export async function trashProject(path: string, { force = false } = {}): Promise<TrashAnswer> {
+  console.log(`[ProjectManager] Trashing project: "${path}"`)
+  try {
+    if (!(await pathExists(path))) return failed('Projekt existiert nicht')
+    const refusal = await freeForRemoval(path, force)
+    if (refusal) return refusal
+    await ensureFolder(trashPath())
+    const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
+    const target = join(trashPath(), entryName)
+    await rename(path, target)
+    console.log('[ProjectManager] Moved to trash:', entryName)
+    return { success: true, entryName, trashPath: target }
+  } catch (error) {
+    console.error('[ProjectManager] Error trashing project:', error)
+    return failed(error)
+  }
+}
+
+export async function listTrashedProjects(): Promise<
+  { success: true; projects: TrashedProject[] } | (Failure & { projects: TrashedProject[] })
+> {
+  try {
+    const projects = await Promise.all(
+      (await readEntries()).map(async ({ entryName, path, trashedAt, originalName }) => {
+        const manifest = await readManifest(path).catch(() => null)
+        return {
+          id: entryName,
+          entryName,
+          name: manifest?.name || originalName,
+          originalName,
+          trashedAt,
+          path,
+          project_id: manifest?.project_id ?? null,
+          durationSeconds: manifest?.duration ?? null,
+        }
+      }),
+    )
+    return { success: true, projects: projects.sort((a, b) => b.trashedAt - a.trashedAt) }
+  } catch (error) {
+    console.error('[ProjectManager] Error listing trash:', error)
+    return { ...failed(error), projects: [] }
+  }
+}
+
+export async function restoreTrashedProject(
+  entryName: string,
+): Promise<{ success: true; projectPath: string; name: string } | Failure> {
+  try {
+    const entry = typeof entryName === 'string' && !/[/\\]/.test(entryName) && readEntryName(entryName)
+    if (!entry) return failed('Ungültiger Papierkorb-Eintrag')
+    const path = join(trashPath(), entryName)
+    if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
+    const name = await freeProjectName(getBasePath(), entry.originalName)
+    const projectPath = join(getBasePath(), name)
+    await rename(path, projectPath)
+    console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
+    return { success: true, projectPath, name }
+  } catch (error) {
+    console.error('[ProjectManager] Error restoring from trash:', error)
+    return failed(error)
+  }
+}
+
+const freeProjectName = (folder: string, desired: string) =>
+  findFreeName(desired, (name) => pathExists(join(folder, name)))
+
+/** The only place where something in the trash is destroyed. */
+export async function purgeTrash({
+  entryName,
+  maxAgeMs,
+}: {
+  entryName?: string
+  maxAgeMs?: number
+} = {}): Promise<{ success: true; removed: number } | (Failure & { removed: 0 })> {
+  try {
+    const now = Date.now()
+    let removed = 0
+    for (const entry of await readEntries()) {
+      if (
+        entryName !== undefined
+          ? entry.entryName !== entryName
+          : now - entry.trashedAt < (maxAgeMs ?? -Infinity)
+      )
+        continue
+      try {
+        await removeTree(entry.path, 3, 200)
+        removed++
+      } catch (error) {
+        console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))
+      }
+    }
+    if (removed > 0) console.log(`[ProjectManager] Purged ${removed} trash entr(ies)`)
+    return { success: true, removed }
+  } catch (error) {
+    console.error('[ProjectManager] Error purging trash:', error)
+    return { ...failed(error), removed: 0 }
+  }
+}
+
+export const purgeExpiredTrash = () => purgeTrash({ maxAgeMs: KEPT_MS })

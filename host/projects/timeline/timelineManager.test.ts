@@ -1,0 +1,142 @@
+import { readdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media/index'
+import type { TimelineState } from '@/common/project/index'
+import { createProject } from '../shelf/createProject'
+import { givenProjectsRoot } from '../testProjects'
+import { keepLastState, loadTimeline, saveTimeline } from './timelineManager'
+
+givenProjectsRoot()
+
+const clip = { id: 'c', type: 'video', start: 10, duration: 5 } as const
+const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [clip] }] as TimelineState['tracks']
+
+async function newProject() {
+  const project = await createProject('Film')
+  if (!project.success) throw new Error(project.error)
+  const read = async (file: string) => JSON.parse(await readFile(join(project.projectPath, file), 'utf8'))
+  return { path: project.projectPath, read }
+}
+
+test('a save keeps the length of the clips, not the one the editor remembers', async () => {
+  const { path, read } = await newProject()
+  await saveTimeline(path, { tracks, projectDuration: 40, zoom: 0, timelineInPoint: 0, snapping: false })
+  const saved = await read('timeline/timeline_v1.json')
+  expect(saved).toMatchObject({
+    duration: 15,
+    zoom: 1,
+    timelineInPoint: 0,
+    timelineOutPoint: null,
+    snapping: false,
+    canvasSettings: { aspectRatio: '16:9' },
+  })
+  expect(Object.keys(saved).slice(0, 4)).toEqual(['version', 'saved_at', 'duration', 'tracks'])
+  expect(await read('project.json')).toMatchObject({
+    name: 'Film',
+    duration: 15,
+    last_saved_at: saved.saved_at,
+  })
+
+  await saveTimeline(path, { projectDuration: 40 })
+  expect((await read('project.json')).duration).toBe(40)
+})
+
+test('of many saves at once the last one asked for wins', async () => {
+  const { path, read } = await newProject()
+  await Promise.all([1, 2, 3, 4].map((n) => saveTimeline(path, { projectName: `Stand ${n}` })))
+  expect((await read('timeline/timeline_v1.json')).projectName).toBe('Stand 4')
+})
+
+test('fifty snapshots stay, and states that pages keep beside them', async () => {
+  const { path } = await newProject()
+  const history = join(path, 'timeline/history')
+  for (let n = 10; n < 60; n++) await writeFile(join(history, `timeline_2020-01-${n}.json`), '{}')
+  await writeFile(join(history, 'Rohschnitt.json'), '{"tracks":[]}')
+  await saveTimeline(path, { projectName: 'Neu' })
+  const names = await readdir(history)
+  expect(names.filter((name) => name.startsWith('timeline_'))).toHaveLength(50)
+  expect(names).not.toContain('timeline_2020-01-10.json')
+  expect(await loadTimeline(path, 'Rohschnitt')).toMatchObject({ success: true })
+  const newest = names
+    .filter((name) => name.startsWith('timeline_'))
+    .sort()
+    .at(-1)!
+  expect(await loadTimeline(path, newest.replace('.json', ''))).toMatchObject({
+    timeline: { projectName: 'Neu' },
+  })
+})
+
+test.each(['../project', 'a/b', 5])('version %j is refused', async (version) => {
+  const { path } = await newProject()
+  expect(await loadTimeline(path, version as string)).toEqual({
+    success: false,
+    error: 'Invalid version parameter',
+  })
+})
+
+test('a manifest that points outside of the project is not followed', async () => {
+  const { path, read } = await newProject()
+  await writeFile(
+    join(path, 'project.json'),
+    JSON.stringify({ ...(await read('project.json')), active_timeline: '../other/timeline.json' }),
+  )
+  await saveTimeline(path, { projectName: 'Innen' })
+  expect(await read('timeline/timeline_v1.json')).toMatchObject({ projectName: 'Innen' })
+  expect(await loadTimeline(path)).toMatchObject({ timeline: { projectName: 'Innen' } })
+})
+
+test('clips find their files after the project was moved, and other files stay where they are', async () => {
+  const { path } = await newProject()
+  const local = 'assets/media/video/a b.mp4'
+  const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
+  await writeFile(join(path, 'assets/index.json'), JSON.stringify(index))
+  const file = `${path}/${local}`
+  const used = { ...clip, mediaId: 'm1', path: file, url: toLocalMediaUrl(file) }
+  const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
+  await saveTimeline(path, {
+    tracks: [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }],
+    media: [{ id: 'm1', path: file }],
+  } as TimelineState)
+  const elsewhere = join(path, '..', 'Ablage')
+  await rename(path, elsewhere)
+  const answer = await loadTimeline(elsewhere)
+  if (!answer.success) throw new Error(answer.error)
+  const moved = `${elsewhere}/${local}`
+  expect(answer.timeline.media).toEqual([{ id: 'm1', path: moved }])
+  expect(answer.timeline.tracks[0]!.clips).toEqual([
+    { ...used, path: moved, url: toLocalMediaUrl(moved) },
+    linked,
+  ])
+})
+
+test('the last autosave becomes a state to return to, once', async () => {
+  const { path } = await newProject()
+  const states = () => readdir(join(path, 'timeline/history'))
+  await keepLastState(path)
+  expect(await states()).toEqual([])
+  await saveTimeline(path, { tracks }, false)
+  await keepLastState(path)
+  await keepLastState(path)
+  const [state, ...others] = await states()
+  expect(others).toEqual([])
+  await writeFile(join(path, 'timeline/timeline_v1.json'), '{"tracks": 5}')
+  await keepLastState(path)
+  expect(await states()).toEqual([state])
+  expect(await loadTimeline(path)).toEqual({ success: false, error: 'In dieser Datei steht keine Timeline.' })
+  expect(await loadTimeline(path, state!.replace('.json', ''))).toMatchObject({
+    timeline: { duration: 5 + 10 },
+  })
+})
+
+test('lost clips are told before the rest is shown', async () => {
+  const { path } = await newProject()
+  const broken = [{ ...tracks![0], clips: [clip, { ...clip, id: 'd', start: null }] }]
+  await saveTimeline(path, { tracks: broken as unknown as TimelineState['tracks'] })
+  expect(await loadTimeline(path)).toEqual({
+    success: false,
+    error: 'In der Timeline ist nicht alles lesbar: Clip (1×).',
+  })
+  const rest = await loadTimeline(path, 'remains')
+  expect(rest).toMatchObject({ timeline: { tracks: [{ clips: [{ id: 'c' }] }] } })
+})

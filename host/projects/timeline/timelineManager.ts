@@ -1,0 +1,209 @@
+import { appendFile, readdir, rm } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project/index'
+import type { Failure } from '@/common/results'
+import {
+  createKeyedQueue,
+  ensureFolder,
+  failed,
+  jsonText,
+  pathExists,
+  readJsonFile,
+  readTextFile,
+  writeFileWithRetry,
+} from '@/host/ground/index'
+import { validatePath } from '@/host/paths/index'
+import { loadIndex } from '../assets/assetIndex'
+import { HISTORY, ownPlace } from '../disk/layout'
+import { changeManifest, loadManifest } from '../manifest/manifestFile'
+import { coverJournal, journalWrites } from './journal'
+import { relocate } from './relocate'
+import { toTimelineFile } from './timelineRecord'
+
+export { computeTracksDuration, formatDurationLabel } from '@/common/project/index'
+
+type SaveAnswer = { success: true; savedAt: string } | Failure
+
+const MAX_SNAPSHOTS = 50
+
+/** The last state but one, as it lies beside the timeline. */
+const BACKUP = 'backup'
+/** The timeline as far as it can be read. */
+const REMAINS = 'remains'
+
+/** Timelines that this process has read or written as a whole; a damaged one is kept when it is replaced. */
+const usable = new Set<string>()
+
+const log = (text: string, ...values: unknown[]) => console.log(`[TimelineManager] ${text}`, ...values)
+const logError = (text: string, error: unknown) => console.error(`[TimelineManager] ${text}`, error)
+
+/** Saves of one project run in the order they were asked for, so the newest state always wins. */
+const saves = createKeyedQueue()
+
+export async function loadTimeline(
+  projectPath: string,
+  version?: string | null,
+): Promise<{ success: true; timeline: TimelineFile } | Failure> {
+  const project = resolve(projectPath)
+  try {
+    const path = version ? await versionPath(project, version) : await activePath(project)
+    log('LOAD PATH:', path)
+    if (!version) usable.delete(path)
+    const { timeline: saved, losses, isWhole } = await readTimeline(path)
+    // What is missing is for the user to decide: the next save would make it final.
+    if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
+    if (!version && isWhole) usable.add(path)
+    const index = await loadIndex(project).catch(() => null)
+    const timeline = index ? relocate(saved, index, project) : saved
+    const clips = timeline.tracks.reduce((sum, track) => sum + track.clips.length, 0)
+    log(`Successfully loaded timeline, ${timeline.tracks.length} tracks, ${clips} clips`)
+    return { success: true, timeline }
+  } catch (error) {
+    logError('Error loading timeline:', error)
+    return failed(error)
+  }
+}
+
+export function saveTimeline(
+  projectPath: string,
+  state: TimelineState,
+  createHistory = true,
+): Promise<SaveAnswer> {
+  const project = resolve(projectPath)
+  const journaled = journalWrites(project)
+  return saves.enqueue(project, async () => {
+    try {
+      if (!state || typeof state !== 'object') throw new Error('No timeline state to save')
+      const path = await activePath(project)
+      const timeline = toTimelineFile(state, new Date().toISOString())
+      const text = jsonText(timeline)
+      const backup = { writeBackup: createHistory }
+      await ensureFolder(dirname(path))
+      await writeFileWithRetry(path, text, undefined, { ...backup, isDamaged: !(await isUsable(path)) })
+      usable.add(path)
+      // At once: whoever is killed from here on is not offered less than was saved.
+      await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
+      if (createHistory) await createSnapshot(project, text)
+      // Read anew: a title may have arrived while the timeline was written.
+      await changeManifest(
+        project,
+        (manifest) => ({ ...manifest, last_saved_at: timeline.saved_at, duration: timeline.duration }),
+        backup,
+      )
+      log('Saved', path)
+      return { success: true, savedAt: timeline.saved_at }
+    } catch (error) {
+      logError('Error saving timeline:', error)
+      return failed(error)
+    }
+  })
+}
+
+/** A save that leaves a line in the project's logs. */
+export async function autoSave(projectPath: string, state: TimelineState): Promise<SaveAnswer> {
+  const line = (text: string) => `${new Date().toISOString()} - ${text}\n`
+  try {
+    const answer = await saveTimeline(projectPath, state, true)
+    if (answer.success) await appendFile(join(projectPath, 'logs/autosave.log'), line('Auto-save successful'))
+    return answer
+  } catch (error) {
+    logError('Error during auto-save:', error)
+    await appendFile(join(projectPath, 'logs/errors.log'), line(`Auto-save failed: ${failed(error).error}`))
+    return failed(error)
+  }
+}
+
+async function createSnapshot(project: string, text: string) {
+  const filename = `timeline_${new Date().toISOString().replace(/[:.]/g, '-')}.json`
+  try {
+    await writeFileWithRetry(join(project, HISTORY, filename), text, undefined, { writeBackup: false })
+    await cleanupHistory(project)
+  } catch (error) {
+    logError('Error creating snapshot:', error)
+  }
+}
+
+/** Newest first. */
+const snapshotsOf = async (projectPath: string) =>
+  (await readdir(join(projectPath, HISTORY)))
+    .filter((name) => /^timeline_.*\.json$/.test(name))
+    .sort()
+    .reverse()
+
+/** Keeps the newest snapshots. States that pages keep in the same folder under names of their own stay. */
+async function cleanupHistory(
+  projectPath: string,
+  keep = MAX_SNAPSHOTS,
+): Promise<{ success: true; deleted: number } | Failure> {
+  try {
+    const old = (await snapshotsOf(projectPath)).slice(keep)
+    for (const name of old) {
+      await rm(join(projectPath, HISTORY, name))
+      log(`Deleted old history: ${name}`)
+    }
+    return { success: true, deleted: old.length }
+  } catch (error) {
+    logError('Error cleaning history:', error)
+    return failed(error)
+  }
+}
+
+async function readTimeline(
+  path: string,
+): Promise<{ timeline: TimelineFile; losses: string; isWhole: boolean }> {
+  const saved = await readJsonFile(checked(path)).catch(inWords)
+  const mended = mendTimeline(saved)
+  if (!mended) throw new Error('In dieser Datei steht keine Timeline.')
+  const losses = Object.entries(mended.losses).map(([name, count]) => `${name} (${count}×)`)
+  return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.isWhole }
+}
+
+function checked(path: string): string {
+  try {
+    return validatePath(path)
+  } catch {
+    throw new Error('Statt der Timeline liegt dort eine Verknüpfung, die aus dem Projekt hinausführt.')
+  }
+}
+
+function inWords(error: unknown): never {
+  throw error instanceof SyntaxError
+    ? new Error('Die Datei der Timeline ist abgeschnitten oder überschrieben.')
+    : error
+}
+
+async function isUsable(path: string): Promise<boolean> {
+  if (usable.has(path) || !(await pathExists(path))) return true
+  return readTimeline(path).then(
+    ({ isWhole }) => isWhole,
+    () => false,
+  )
+}
+
+async function versionPath(project: string, version: unknown): Promise<string> {
+  if (version === REMAINS) return activePath(project)
+  if (version === BACKUP) return `${await activePath(project)}.bak`
+  if (typeof version !== 'string' || /\.\.|[/\\]/.test(version)) throw new Error('Invalid version parameter')
+  return join(project, HISTORY, `${version}.json`)
+}
+
+const activePath = async (project: string) => ownPlace(project, (await loadManifest(project)).active_timeline)
+
+/** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
+export function keepLastState(projectPath: string): Promise<void> {
+  const project = resolve(projectPath)
+  return saves.enqueue(project, async () => {
+    try {
+      const path = await activePath(project)
+      const { timeline, losses } = await readTimeline(path)
+      // A new project's file, which nobody has saved yet, has nothing but its tracks.
+      if (losses || !timeline.editorExtensions) return
+      const text = await readTextFile(path)
+      const [newest] = await snapshotsOf(project)
+      const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
+      if (kept !== text) await createSnapshot(project, text)
+    } catch (error) {
+      logError('The last state could not be kept:', error)
+    }
+  })
+}
