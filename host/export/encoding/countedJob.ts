@@ -1,4 +1,4 @@
-import { runJob } from '@/host/media/index'
+import { runJob } from '@/host/media'
 
 interface CountedJob {
   /** Frames that it has to write. */

@@ -1,4 +1,4 @@
-import { type ExportEncoderWish, hdrOptions } from '@/common/export/index'
+import { type ExportEncoderWish, hdrOptions } from '@/common/export'
 import type { PlainStretch } from '../plain/frames'
 import { CODECS, codecWordOf, cores } from './codecs'
 

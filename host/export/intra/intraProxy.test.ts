@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload } from '@/common/project/index'
+import type { ExportTimelinePayload } from '@/common/project'
 import { ensureIntraProxy, needsIntraProxy, prepareIntraProxies, pruneCache } from './intraProxy'
 
 let folder: string

@@ -1,17 +1,17 @@
 import { createHash } from 'node:crypto'
 import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
+import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
-import { isPlainPicture, type PictureTraits } from '@/common/media/index'
 import {
   type Composition,
   clipEnd,
   type ExportTimelinePayload,
   type TimelineClip,
   type TimelineTrack,
-} from '@/common/project/index'
-import { compositionOf } from '@/common/timeline/index'
-import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground/index'
+} from '@/common/project'
+import { compositionOf } from '@/common/timeline'
+import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import {
   copyEncoder,
   copyExtension,
@@ -23,7 +23,7 @@ import {
   runProgram,
   screenPictures,
   wholePictures,
-} from '@/host/media/index'
+} from '@/host/media'
 import { AbortedError, throwIfAborted } from '../messages/failures'
 
 const GIB = 1024 ** 3

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { AssetIndex } from '@/common/project/index'
-import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground/index'
-import { assetSourcePath, resolveFfmpegPath } from '@/host/media/index'
-import { systemFolder } from '@/host/paths/index'
+import type { AssetIndex } from '@/common/project'
+import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground'
+import { assetSourcePath, resolveFfmpegPath } from '@/host/media'
+import { systemFolder } from '@/host/paths'
 import { ensureIntraProxy } from './intraProxy'
 
 const WARM_THREADS = 4

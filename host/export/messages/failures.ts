@@ -1,4 +1,4 @@
-import { codeOf, messageOf } from '@/host/ground/index'
+import { codeOf, messageOf } from '@/host/ground'
 
 /** The user stopped it. */
 export class AbortedError extends Error {

@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { codeOf, messageOf } from '@/host/ground/index'
+import { codeOf, messageOf } from '@/host/ground'
 import { ShownError } from './failures'
 
 interface Refusal {

@@ -1,6 +1,6 @@
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { systemFolder } from '@/host/paths/index'
+import { systemFolder } from '@/host/paths'
 
 /** Keeps what an export did, so that a slow or failed one can be understood afterwards. */
 export function jobLog(jobId: string) {

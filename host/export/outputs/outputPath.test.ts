@@ -2,7 +2,7 @@ import { linkSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { toLocalMediaUrl } from '@/common/media/index'
+import { toLocalMediaUrl } from '@/common/media'
 import { keepSources } from './outputPath'
 
 test('a film never replaces a file that it is made of, under whatever name', async () => {

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { extname, isAbsolute, resolve } from 'node:path'
-import { filePathOf } from '@/common/media/index'
+import { filePathOf } from '@/common/media'
 import { BUILD_DIR } from '@/host/environment'
-import { isEqualOrUnder, messageOf } from '@/host/ground/index'
-import { validatePath } from '@/host/paths/index'
+import { isEqualOrUnder, messageOf } from '@/host/ground'
+import { validatePath } from '@/host/paths'
 import { ShownError } from '../messages/failures'
 
 const inWords = new Intl.ListFormat('de', { type: 'disjunction' })

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { failed, isEqualOrUnder, pathExists } from '@/host/ground/index'
-import { validatePath } from '@/host/paths/index'
+import { failed, isEqualOrUnder, pathExists } from '@/host/ground'
+import { validatePath } from '@/host/paths'
 import { extensionOf } from './outputPath'
 
 const RENDERS = ['.mp4', '.mov', '.webm']

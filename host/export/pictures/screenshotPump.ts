@@ -1,4 +1,4 @@
-import type { RenderWindow } from '@/platform/shell/index'
+import type { RenderWindow } from '@/platform/shell'
 import { type EncoderProcess, startEncoder } from '../encoding/encoderProcess'
 import type { FramePump } from './framePump'
 

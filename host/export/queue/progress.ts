@@ -1,4 +1,4 @@
-import type { ExportPhase, ExportProgressEvent } from '@/common/export/index'
+import type { ExportPhase, ExportProgressEvent } from '@/common/export'
 import type { CaptureSink } from '../captureJob'
 
 const STATUS: Record<ExportPhase, string> = {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { QueuedExport } from '@/common/export/index'
+import type { QueuedExport } from '@/common/export'
 import { enqueueExport, getExportQueue, type MakeFilm, stopQueue } from './queue'
 
 test('when the application ends, no film begins in place of the one that is given up', async () => {

@@ -7,11 +7,11 @@ import type {
   QueuedExport,
   WysiwygExportRequest,
   WysiwygExportResult,
-} from '@/common/export/index'
-import { isUnfinished } from '@/common/export/index'
-import { messageOf, replaceFile } from '@/host/ground/index'
-import { notifyPages } from '@/host/handlers/index'
-import { tellDesktop } from '@/platform/notifications/index'
+} from '@/common/export'
+import { isUnfinished } from '@/common/export'
+import { messageOf, replaceFile } from '@/host/ground'
+import { notifyPages } from '@/host/handlers'
+import { tellDesktop } from '@/platform/notifications'
 
 interface Entry {
   job: ExportQueueJob

@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto'
-import { editorInitialState, syncedReducer } from '@/common/editing/index'
-import { buildExportTimelinePayload, type WysiwygExportRequest } from '@/common/export/index'
+import { editorInitialState, syncedReducer } from '@/common/editing'
+import { buildExportTimelinePayload, type WysiwygExportRequest } from '@/common/export'
 import {
   buildMediaItemsFromAssets,
   type EditorState,
   loadProjectPayload,
   type MediaItem,
   type TimelineTrack,
-} from '@/common/project/index'
-import type { OpenRecord } from '@/host/bridge/index'
-import { failed } from '@/host/ground/index'
-import { handle, type Sender } from '@/host/handlers/index'
-import { assetRegistry, getCurrentProjectPath, timelineManager } from '@/host/projects/index'
+} from '@/common/project'
+import type { OpenRecord } from '@/host/bridge'
+import { failed } from '@/host/ground'
+import { handle, type Sender } from '@/host/handlers'
+import { assetRegistry, getCurrentProjectPath, timelineManager } from '@/host/projects'
 import type { MakeFilm } from './queue'
 
 /** FFmpeg's names of encoders, as some callers know them. */

@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { SegmentedClip } from '@/common/export/index'
+import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project/index'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { prepareAudioSegments } from './audioSegments'
 
 let folder: string

@@ -1,11 +1,11 @@
 import { basename, isAbsolute, join } from 'node:path'
-import { soundPlacesOf } from '@/common/audio/index'
-import type { AudioSegmentRef, SegmentedClip } from '@/common/export/index'
+import { soundPlacesOf } from '@/common/audio'
+import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project/index'
-import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline/index'
-import { createSerialQueue } from '@/host/ground/index'
-import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media/index'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
+import { createSerialQueue } from '@/host/ground'
+import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { throwIfAborted } from '../messages/failures'
 
 /** Compressed sound needs a little of what was before to begin rightly: cuts would click. */

@@ -1,5 +1,5 @@
-import { messageOf } from '@/host/ground/index'
-import type { Shell } from '@/platform/shell/index'
+import { messageOf } from '@/host/ground'
+import type { Shell } from '@/platform/shell'
 import { buildFfmpegArgs, type ShardEncode } from '../encoding/wysiwygEncode'
 import { throwIfAborted, withCode } from '../messages/failures'
 import { captureWindow } from './captureWindow'

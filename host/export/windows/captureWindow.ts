@@ -1,5 +1,5 @@
-import type { ExportSurfaceStats } from '@/common/export/index'
-import { messageOf } from '@/host/ground/index'
+import type { ExportSurfaceStats } from '@/common/export'
+import { messageOf } from '@/host/ground'
 import { ShownError, throwIfAborted, withTimeout } from '../messages/failures'
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'

@@ -1,5 +1,5 @@
-import { FRAME_MARK_ROWS } from '@/common/export/index'
-import type { RenderWindow, Shell } from '@/platform/shell/index'
+import { FRAME_MARK_ROWS } from '@/common/export'
+import type { RenderWindow, Shell } from '@/platform/shell'
 
 /** The export page without a film, opened while people still choose what they want of it. */
 interface ReadyPage {

@@ -1,6 +1,6 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
-import { codeOf } from '@/host/ground/index'
+import { codeOf } from '@/host/ground'
 import { LOCK, UNFINISHED } from '../disk/layout'
 import { ZipWriter } from './zip'
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import type { AssetIndex } from '@/common/project/index'
+import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, withFileAlone, writeJsonFile } from '@/host/ground/index'
+import { failed, withFileAlone, writeJsonFile } from '@/host/ground'
 import { ASSET_INDEX, readOwnText } from '../disk/layout'
 import { mendIndex } from './mendIndex'
 

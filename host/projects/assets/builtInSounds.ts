@@ -1,7 +1,7 @@
 import { copyFile, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import type { Failure } from '@/common/results'
-import { failed, pathExists, replaceFile } from '@/host/ground/index'
+import { failed, pathExists, replaceFile } from '@/host/ground'
 import { importAsset } from './importAsset'
 
 const soundsFolder = () => resolve(import.meta.dirname, '..', 'pages', 'sfx')

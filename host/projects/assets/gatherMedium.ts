@@ -1,6 +1,6 @@
-import type { AssetRecord } from '@/common/project/index'
+import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, isPlainFileName } from '@/host/ground/index'
+import { failed, isPlainFileName } from '@/host/ground'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
 

@@ -1,8 +1,8 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { basename, join } from 'node:path'
-import { messageOf } from '@/host/ground/index'
-import { isRunning } from '@/platform/processes/index'
+import { messageOf } from '@/host/ground'
+import { isRunning } from '@/platform/processes'
 import { MEDIA_FOLDERS } from '../disk/layout'
 import { loadIndex } from './assetIndex'
 

@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord } from '@/common/basics/index'
-import { mediaKindOf } from '@/common/media/index'
-import type { AssetIndex, AssetRecord } from '@/common/project/index'
+import { isRecord } from '@/common/basics'
+import { mediaKindOf } from '@/common/media'
+import type { AssetIndex, AssetRecord } from '@/common/project'
 
 const TEXTS = [
   'original_path',

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { AssetRecord } from '@/common/project/index'
-import { pathExists } from '@/host/ground/index'
+import type { AssetRecord } from '@/common/project'
+import { pathExists } from '@/host/ground'
 import { calculateChecksum } from './assetFile'
 import { loadIndex } from './assetIndex'
 

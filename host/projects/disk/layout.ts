@@ -1,7 +1,7 @@
 import { basename, dirname, join } from 'node:path'
-import type { MediaKind } from '@/common/project/index'
-import { codeOf, readTextFile } from '@/host/ground/index'
-import { validatePath } from '@/host/paths/index'
+import type { MediaKind } from '@/common/project'
+import { codeOf, readTextFile } from '@/host/ground'
+import { validatePath } from '@/host/paths'
 
 export const MANIFEST = 'project.json'
 export const LOCK = '.lock'

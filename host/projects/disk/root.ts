@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { ensureFolder, messageOf } from '@/host/ground/index'
-import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths/index'
+import { ensureFolder, messageOf } from '@/host/ground'
+import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
 import { isMounted, type MountPoint, mountPointOf } from './mounts'
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { validateProjectName } from '@/common/names/index'
-import { ensureFolder, messageOf, pathExists } from '@/host/ground/index'
-import { validateProjectPath } from '@/host/paths/index'
+import { validateProjectName } from '@/common/names'
+import { ensureFolder, messageOf, pathExists } from '@/host/ground'
+import { validateProjectPath } from '@/host/paths'
 import { getBasePath as projectsRoot } from './root'
 
 const MATTING = 'matting/733057c2a38206104150f436cfb8ab09'

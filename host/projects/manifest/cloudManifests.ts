@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { systemFolder } from '@/host/paths/index'
+import { systemFolder } from '@/host/paths'
 
 let folder: string | undefined
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
-import type { ProjectListEntry } from '@/common/project/index'
-import { messageOf } from '@/host/ground/index'
+import type { ProjectListEntry } from '@/common/project'
+import { messageOf } from '@/host/ground'
 import { checkLock } from '../disk/lock'
 import { changeManifest } from './manifestFile'
 

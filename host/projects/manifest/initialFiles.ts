@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { ProjectManifest, ProjectOptions } from '@/common/project/index'
+import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import { ASSET_INDEX, SETTINGS, TIMELINE } from '../disk/layout'
 
 const rest = { clips: [], muted: false, locked: false, hidden: false }

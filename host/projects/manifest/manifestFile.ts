@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord } from '@/common/basics/index'
-import type { ProjectManifest } from '@/common/project/index'
+import { isRecord } from '@/common/basics'
+import type { ProjectManifest } from '@/common/project'
 import {
   messageOf,
   pathExists,
@@ -10,7 +10,7 @@ import {
   type SafeWriteOptions,
   withFileAlone,
   writeJsonFile,
-} from '@/host/ground/index'
+} from '@/host/ground'
 import { ASSET_INDEX, MANIFEST, manifestPath, readOwnText, TIMELINE } from '../disk/layout'
 import { mendManifest, salvageManifest } from './mendManifest'
 

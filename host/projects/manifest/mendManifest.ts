@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/basics/index'
-import type { ProjectManifest } from '@/common/project/index'
+import { isRecord } from '@/common/basics'
+import type { ProjectManifest } from '@/common/project'
 import { newManifest } from './initialFiles'
 
 type Check = (value: unknown) => boolean

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { tellHost } from '@/host/ground/index'
+import { tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from '../disk/lock'
 import { keepLastState } from '../timeline/timelineManager'
 import { closeProject } from './openProject'

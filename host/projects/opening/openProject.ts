@@ -5,8 +5,8 @@ import {
   type ProjectLock,
   type ProjectManifest,
   type TimelineFile,
-} from '@/common/project/index'
-import { codeOf, failed, messageOf, readJsonFile, removeLeftoverWrites, setAside } from '@/host/ground/index'
+} from '@/common/project'
+import { codeOf, failed, messageOf, readJsonFile, removeLeftoverWrites, setAside } from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
 import { ASSET_INDEX, HISTORY, MANIFEST, ownFile, PROJECT_FOLDERS, SETTINGS, TIMELINE } from '../disk/layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from '../disk/lock'

@@ -1,7 +1,7 @@
 import { cp, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
-import { pathExists } from '@/host/ground/index'
+import { pathExists } from '@/host/ground'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
 import { givenProjectsRoot } from '../testProjects'
 

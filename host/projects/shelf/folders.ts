@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { isRecord } from '@/common/basics/index'
-import { validateProjectName } from '@/common/names/index'
-import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project/index'
+import { isRecord } from '@/common/basics'
+import { validateProjectName } from '@/common/names'
+import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import {
   ensureFolder,
   failed,
@@ -12,7 +12,7 @@ import {
   readJsonFile,
   tellHost,
   writeJsonFile,
-} from '@/host/ground/index'
+} from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
 import { getBasePath, openRoot } from '../disk/root'

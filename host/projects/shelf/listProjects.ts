@@ -1,13 +1,13 @@
 import { basename, join } from 'node:path'
-import { formatBytes, isRecord } from '@/common/basics/index'
+import { formatBytes, isRecord } from '@/common/basics'
 import {
   type DuzOrigin,
   formatDurationLabel,
   type ProjectFolderRecord,
   type ProjectListEntry,
   type ProjectManifest,
-} from '@/common/project/index'
-import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground/index'
+} from '@/common/project'
+import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { loadIndex } from '../assets/assetIndex'
 import {
   COVER,

@@ -1,6 +1,6 @@
 import { copyFile, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import { codeOf, replaceFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground/index'
+import { codeOf, replaceFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 import { isProjectFolder } from './folders'

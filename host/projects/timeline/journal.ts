@@ -1,13 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import type { UnsavedWork } from '@/host/bridge/index'
-import {
-  ensureFolder,
-  pathExists,
-  readJsonFile,
-  withFileAlone,
-  writeFileWithRetry,
-} from '@/host/ground/index'
+import type { UnsavedWork } from '@/host/bridge'
+import { ensureFolder, pathExists, readJsonFile, withFileAlone, writeFileWithRetry } from '@/host/ground'
 import { ownPlace } from '../disk/layout'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')

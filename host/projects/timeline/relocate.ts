@@ -1,5 +1,5 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media/index'
-import type { AssetIndex, TimelineFile } from '@/common/project/index'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import type { AssetIndex, TimelineFile } from '@/common/project'
 
 const withSlashes = (path: string) => path.replaceAll('\\', '/')
 

@@ -1,6 +1,6 @@
 import { appendFile, readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project/index'
+import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
 import {
   createKeyedQueue,
@@ -11,8 +11,8 @@ import {
   readJsonFile,
   readTextFile,
   writeFileWithRetry,
-} from '@/host/ground/index'
-import { validatePath } from '@/host/paths/index'
+} from '@/host/ground'
+import { validatePath } from '@/host/paths'
 import { loadIndex } from '../assets/assetIndex'
 import { HISTORY, ownPlace } from '../disk/layout'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
@@ -20,7 +20,7 @@ import { coverJournal, journalWrites } from './journal'
 import { relocate } from './relocate'
 import { toTimelineFile } from './timelineRecord'
 
-export { computeTracksDuration, formatDurationLabel } from '@/common/project/index'
+export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 
 type SaveAnswer = { success: true; savedAt: string } | Failure
 

@@ -1,5 +1,5 @@
-import { getGraphicExportMeta } from '@/common/graphics/index'
-import { computeTracksDuration, type TimelineFile, type TimelineState } from '@/common/project/index'
+import { getGraphicExportMeta } from '@/common/graphics'
+import { computeTracksDuration, type TimelineFile, type TimelineState } from '@/common/project'
 
 const defaultCanvas = () => ({
   aspectRatio: '16:9',
