@@ -23,6 +23,7 @@ class Row {
     this.opacities = Array<number>(width).fill(0)
   }
   getContext = () => this
+  setTransform() {}
   private draw(opacityAt: (x: number) => number) {
     const operate = OPERATIONS[this.globalCompositeOperation]!
     for (const [x, own] of this.opacities.entries())

@@ -1,5 +1,6 @@
 import type { BezierMask } from '@/common/project'
-import { expandMaskVertices } from '../geometry'
+import { expandMaskVertices, hasVaryingFeather } from '../geometry'
+import { type SoftStretch, softStretches } from '../masks'
 import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
 
@@ -20,6 +21,9 @@ export function blendByMaskCoverage(
 
 type MaskContext = OffscreenCanvasRenderingContext2D
 
+const newContext = (width: number, height: number): MaskContext =>
+  new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+
 /** The named masks together, as opaque as they let an effect through; nothing when the clip has none of them. */
 export function drawEffectMasks(
   bezierMasks: readonly BezierMask[],
@@ -29,19 +33,75 @@ export function drawEffectMasks(
   { scale }: Pick<EffectFrame, 'scale'>,
 ): OffscreenCanvas | null {
   const masks = bezierMasks.filter(({ id, vertices }) => maskIds.includes(id) && vertices.length > 2)
-  if (!masks.length) return null
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
-  // A first one that takes away does so from the whole picture, as where masks cut the clip.
-  if (masks[0]!.mode === 'subtract' || masks[0]!.mode === 'intersect') context.fillRect(0, 0, width, height)
-  for (const mask of masks) drawMask(context, mask)
-  const feather = Math.max(...masks.map((mask) => mask.feather ?? 0)) * scale
-  if (feather > 0) {
-    const sharp = context.canvas.transferToImageBitmap()
-    context.filter = `blur(${feather}px)`
-    context.drawImage(sharp, 0, 0)
-    sharp.close()
+  const size = { width, height }
+  const [first] = masks
+  if (!first) return null
+  if (masks.length > 1 || !hasVaryingFeather(first.vertices))
+    return drawMasks(masks, size, Math.max(...masks.map((mask) => mask.feather ?? 0)) * scale).canvas
+
+  const [sharpest, ...softer] = softStretches(first.vertices, size)
+  const result = drawMasks(masks, size, sharpest!.feather * scale)
+  for (const stretch of softer) {
+    const near = nearnessOf(stretch, size)
+    const soft = drawMasks(masks, size, stretch.feather * scale)
+    soft.globalCompositeOperation = 'destination-in'
+    soft.drawImage(near, 0, 0, width, height)
+    result.globalCompositeOperation = 'destination-out'
+    result.drawImage(near, 0, 0, width, height)
+    result.globalCompositeOperation = 'lighter'
+    result.drawImage(soft.canvas, 0, 0)
   }
+  return result.canvas
+}
+
+/** Longer side of a picture in which nothing is finer than a third of an outline. */
+const ROUGH = 64
+
+/** How much one softness holds at each place: all of it near its own stretch, falling off evenly. */
+function nearnessOf({ places, reach }: SoftStretch, { width, height }: Size): OffscreenCanvas {
+  const step = Math.max(width, height) / ROUGH
+  const image = new ImageData(Math.ceil(width / step), Math.ceil(height / step))
+  for (let y = 0, i = 3; y < image.height; y++)
+    for (let x = 0; x < image.width; x++, i += 4) {
+      const [right, down] = [((x + 0.5) / image.width) * width, ((y + 0.5) / image.height) * height]
+      let nearest = Number.POSITIVE_INFINITY
+      for (const place of places) {
+        const square = (place.x - right) ** 2 + (place.y - down) ** 2
+        if (square < nearest) nearest = square
+      }
+      image.data[i] = (255 * (1 - Math.sqrt(nearest) / reach)) / 0.8
+    }
+  const context = newContext(image.width, image.height)
+  context.putImageData(image, 0, 0)
   return context.canvas
+}
+
+/** Of the widest softness that is drawn at full size: a wider one leaves nothing that a smaller picture lacks. */
+const WIDEST = 8
+
+/** Masks as they lie on the picture and beyond it: softened at its edges, they would fade out there otherwise. */
+function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): MaskContext {
+  const { width, height } = size
+  const detail = Math.min(1, WIDEST / feather)
+  const margin = feather * 3
+  const sheet = newContext(
+    Math.ceil((width + 2 * margin) * detail),
+    Math.ceil((height + 2 * margin) * detail),
+  )
+  const place: Place = { ...size, detail, margin }
+  // A first one that takes away does so from the whole picture, as where masks cut the clip.
+  if (masks[0]!.mode === 'subtract' || masks[0]!.mode === 'intersect')
+    sheet.fillRect(0, 0, sheet.canvas.width, sheet.canvas.height)
+  sheet.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
+  for (const mask of masks) drawMask(sheet, mask, place)
+  if (!(feather > 0)) return sheet
+  const { canvas } = sheet
+  const wide = newContext(canvas.width, canvas.height)
+  wide.filter = `blur(${feather * detail}px)`
+  wide.drawImage(canvas, 0, 0)
+  const soft = newContext(width, height)
+  soft.drawImage(wide.canvas, -margin, -margin, canvas.width / detail, canvas.height / detail)
+  return soft
 }
 
 /** The same as a byte for each pixel. */
@@ -62,23 +122,29 @@ const MODES: Record<NonNullable<BezierMask['mode']>, GlobalCompositeOperation> =
   difference: 'xor',
 }
 
-function drawMask(context: MaskContext, mask: BezierMask) {
-  const { width, height } = context.canvas
-  const outline = outlineOf(mask, width, height)
+interface Place extends Size {
+  detail: number
+  margin: number
+}
+
+function drawMask(context: MaskContext, mask: BezierMask, place: Place) {
+  const outline = outlineOf(mask, place.width, place.height)
   context.globalAlpha = (mask.opacity ?? 100) / 100
   context.globalCompositeOperation = MODES[mask.mode ?? 'add']
-  if (mask.inverted) context.drawImage(allBut(outline, width, height), 0, 0)
+  if (mask.inverted) drawAllBut(context, outline, place)
   else context.fill(outline)
   context.globalAlpha = 1
   context.globalCompositeOperation = 'source-over'
 }
 
-function allBut(outline: Path2D, width: number, height: number): OffscreenCanvas {
-  const context = new OffscreenCanvas(width, height).getContext('2d')!
-  context.fillRect(0, 0, width, height)
-  context.globalCompositeOperation = 'destination-out'
-  context.fill(outline)
-  return context.canvas
+function drawAllBut(context: MaskContext, outline: Path2D, { detail, margin }: Place) {
+  const { width, height } = context.canvas
+  const others = newContext(width, height)
+  others.fillRect(0, 0, width, height)
+  others.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
+  others.globalCompositeOperation = 'destination-out'
+  others.fill(outline)
+  context.drawImage(others.canvas, -margin, -margin, width / detail, height / detail)
 }
 
 function outlineOf({ vertices }: BezierMask, width: number, height: number): Path2D {
@@ -127,6 +193,7 @@ export function masksOnPicture(
     feather: (mask.feather ?? 0) / zoom,
     vertices: expandMaskVertices(mask.vertices, mask.expansion ?? 0, frame).map((vertex) => ({
       ...vertex,
+      ...(vertex.feather && { feather: vertex.feather / zoom }),
       x: at(vertex.x, x),
       y: at(vertex.y, y),
       inX: (vertex.inX ?? 0) * x,

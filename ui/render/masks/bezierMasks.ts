@@ -1,4 +1,4 @@
-import type { BezierMask, TimelineClip } from '@/common/project'
+import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
 import {
   expandMaskVertices,
   featherAlong,
@@ -48,7 +48,8 @@ export function cuttingMasks(
 
 const MOST_LEVELS = 6
 
-function stretchesOf(vertices: ReturnType<typeof maskVerticesAtTime>, size: Size): SoftStretch[] {
+/** Parts of a closed outline by how soft they are, the sharpest first. */
+export function softStretches(vertices: readonly MaskVertex[], size: Size): SoftStretch[] {
   const places = featherAlong(vertices, size, Math.max(4 * vertices.length, 32))
   const distinct = [...new Set(vertices.map(({ feather = 0 }) => Math.round(feather)))].sort((a, b) => a - b)
   const count = Math.min(MOST_LEVELS, distinct.length)
@@ -83,6 +84,6 @@ export function drawMasks(masks: readonly BezierMask[], size: Size, time: number
   })
   const feather = Math.max(...masks.map((mask) => mask.feather ?? 0))
   return masks.length === 1 && hasVaryingFeather(outlines[0]!)
-    ? { layers, feather, stretches: stretchesOf(outlines[0]!, size) }
+    ? { layers, feather, stretches: softStretches(outlines[0]!, size) }
     : { layers, feather }
 }
