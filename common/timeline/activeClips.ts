@@ -18,7 +18,7 @@ import {
   type TrackType,
 } from '@/common/project'
 import { compositionOf } from './compositions'
-import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownSourceTime } from './sourceTime'
+import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
   cutMovementAt,
@@ -181,7 +181,7 @@ function activate(
     trackVolume: trackGain(trackControls, track.id),
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
-    clipTime: shownSourceTime(clip, elapsed, source),
+    clipTime: shownFrameTime(clip, elapsed, source),
     sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime: elapsed,
     transitionIn: state.transitionIn,

@@ -89,7 +89,7 @@ export function clipFrameTime(clip: TimelineClip, time: number, source?: Source)
 export const END_TOLERANCE = 0.001
 
 /** The source position of the picture that a clip shows `elapsed` seconds after its start. */
-export const shownSourceTime = (clip: TimelineClip, elapsed: number, source?: Source): number =>
+export const shownFrameTime = (clip: TimelineClip, elapsed: number, source?: Source): number =>
   clip.freezeSourceTime ??
   clipFrameTime(clip, timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE)), source)
 

@@ -1,6 +1,6 @@
 import type { EffectInstance } from '@/common/project'
 import { clipWays } from '@/common/speed'
-import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget, shownSourceTime } from '@/common/timeline'
+import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget, shownFrameTime } from '@/common/timeline'
 import { earlierFramesOf } from '@/ui/render/effects'
 import { elementTimeOf } from '../media/address'
 import { clipTimeOf } from './style'
@@ -31,7 +31,7 @@ export function earlierMoments(clip: ActiveClip, effects: readonly EffectInstanc
       const clipTime =
         elapsed < 0 && !clip.timeRemap?.enabled
           ? Math.max(0, clipWays(clip).toSource(elapsed))
-          : shownSourceTime(clip, elapsed, source)
+          : shownFrameTime(clip, elapsed, source)
       return seekTarget(elementTimeOf({ ...clip, clipTime }), rate)
     },
   }
