@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { startCloud } from './cloudStandIn'
-import { click, ffmpeg, foldersIn } from './helpers'
+import { button, click, ffmpeg, foldersIn } from './helpers'
 
 const USER = { email: 'ada@example.com', password: 'Geheim123' }
 let cloud: Awaited<ReturnType<typeof startCloud>>
@@ -145,4 +145,26 @@ test('a deleted project takes only its own copy from the cloud', async () => {
   await click(page, '[data-label="Löschen"]')
   await expect.poll(() => readdirSync(projectsRoot)).toEqual(['Serie'])
   await expect.poll(() => cloud.projectIds()).toEqual([ids[1], 'other-computer'].sort())
+})
+
+test('the editor and the settings say what is wrong with the cloud, and a click sends what is missing', async () => {
+  const { page } = await onComputer('first')
+  await click(page, '[title="Leeres Projekt anlegen"]')
+  await click(page, '[title^="Speichern"]')
+  await page.waitForSelector('[role=status][title^="In der Cloud seit"]')
+
+  cloud.setAway(true)
+  await click(page, '[title^="Speichern"]')
+  await click(page, button('cloud_offNicht in der Cloud'))
+  await page.waitForSelector('text/Die Cloud ist nicht erreichbar')
+  cloud.setAway(false)
+  await click(page, button('Noch einmal versuchen'))
+  await page.waitForSelector('[role=status][title^="In der Cloud seit"]')
+
+  cloud.setAway(true)
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await click(page, '::-p-xpath(//button[contains(., "Einstellungen")])')
+  await click(page, '::-p-xpath(//button[contains(., "Kostenlimits")])')
+  await click(page, button('Speicher neu messen'))
+  await page.waitForSelector('[role=alert] ::-p-text(Die Cloud ist nicht erreichbar)')
 })

@@ -25,7 +25,12 @@ export async function startCloud() {
   const uploads = new Map<string, { name: string; type: string }>()
   const accounts = createAccountService({ storage: { read: async () => [], write: async () => {} } })
 
+  let isAway = false
   const server = http.createServer(async (request, response) => {
+    if (isAway) {
+      request.socket.destroy()
+      return
+    }
     for (const [name, value] of Object.entries(CORS)) response.setHeader(name, value)
     const url = new URL(request.url!, 'http://cloud')
     if (request.method === 'OPTIONS') response.writeHead(204).end()
@@ -163,6 +168,10 @@ export async function startCloud() {
       FIREBASE_AUTH_EMULATOR_HOST: address,
       FIRESTORE_EMULATOR_HOST: address,
       FIREBASE_STORAGE_EMULATOR_HOST: address,
+    },
+    /** As when the line breaks, and when it is back. */
+    setAway(away: boolean) {
+      isAway = away
     },
     stop() {
       server.closeAllConnections()

@@ -20,8 +20,9 @@ import {
   uploadBytesResumable,
   uploadString,
 } from 'firebase/storage'
-import { messageOf } from '@/common/basics'
 import { checkCloudBudget, recordCloudUse } from './budget'
+import { CLOUD_AWAY, cloudReason, NOT_AUTHENTICATED } from './inWords'
+import { isReachable } from './reach'
 import { type CloudStores, cloudStores } from './stores'
 
 type CloudAnswer<Data = undefined> =
@@ -78,11 +79,13 @@ async function withStores<Data>(
   work: (stores: CloudStores) => Promise<CloudAnswer<Data>>,
 ): Promise<CloudAnswer<Data>> {
   const stores = cloudStores()
-  if (!stores) return { success: false, error: 'Not authenticated' }
+  if (!stores) return { success: false, error: NOT_AUTHENTICATED }
   try {
-    return await work(stores)
+    if (await isReachable(stores.servers)) return await work(stores)
+    return { success: false, error: CLOUD_AWAY }
   } catch (error) {
-    return { success: false, error: messageOf(error) }
+    console.warn('[cloud]', error)
+    return { success: false, error: cloudReason(error) }
   }
 }
 
@@ -117,7 +120,7 @@ const getProject = (projectId: string) =>
     const refusal = await checkCloudBudget({ downloadBytes: 1 })
     if (refusal) return refused(refusal)
     const response = await fetch(await getDownloadURL(manifestOf(stores, projectId)))
-    if (!response.ok) throw new Error(`HTTP ${response.status}`)
+    if (!response.ok) throw Object.assign(new Error(`HTTP ${response.status}`), { code: 'object-not-found' })
     const text = await response.text()
     await recordCloudUse({ downloadBytes: text.length })
     return { success: true, data: { manifest: JSON.parse(text) } }

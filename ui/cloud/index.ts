@@ -1,4 +1,5 @@
 export { type CloudProjectSummary, cloudApi } from './cloudApi'
+export { cloudErrorText } from './inWords'
 export { openCloudProject } from './open'
 export { connectCloud, mergeCloudProjects } from './projectList'
 export { syncSavedProject } from './sync'

@@ -7,7 +7,9 @@ import {
   onRemoval,
   visibleEntries,
 } from '@/ui/projects'
+import { globalToast } from '@/ui/shell/toast'
 import { type CloudProjectSummary, cloudApi } from './cloudApi'
+import { NOT_AUTHENTICATED } from './inWords'
 import { forgetUploaded } from './uploaded'
 
 const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
@@ -45,9 +47,23 @@ export function mergeCloudProjects(
   return [...cloud.filter(({ id }) => !local.has(id)), ...marked]
 }
 
+let toldFailure = ''
+
+/** Projects that only the cloud has would be missing without a word. */
+function tellFailure(error: string) {
+  if (error !== toldFailure)
+    globalToast.warning(`Projekte aus der Cloud lassen sich gerade nicht zeigen. ${error}`)
+  toldFailure = error
+}
+
 async function mergeCloud(): Promise<void> {
   const answer = await cloudApi.listProjects()
-  if (!answer.success) return
+  if (!answer.success) {
+    // A spent budget has its own words, and without a sign-in nobody expects any.
+    if (!answer.code && answer.error !== NOT_AUTHENTICATED) tellFailure(answer.error)
+    return
+  }
+  toldFailure = ''
   const found = answer.data.projects.map(toEntry)
   // By id only: a name also belongs to other projects, of this and of other computers.
   for (const { id } of found.filter((entry) => isTombstoned(entry.id))) void cloudApi.deleteProject(id)
@@ -73,7 +89,7 @@ export function connectCloud(): void {
   )
   onRemoval(async ({ id }) => {
     const answer = await cloudApi.deleteProject(id)
-    if (!answer.success && answer.error !== 'Not authenticated')
+    if (!answer.success && answer.error !== NOT_AUTHENTICATED)
       console.warn('[useProjects] Cloud delete skipped for', id, answer.error)
   })
 }

@@ -5,6 +5,8 @@ import { cloudApp, cloudProject, firebaseAuth } from '@/ui/shell/account'
 export interface CloudStores {
   documents: Firestore
   files: FirebaseStorage
+  /** Addresses of both. */
+  servers: readonly string[]
   /** Whose projects these are. */
   uid: string
 }
@@ -20,12 +22,17 @@ function connect(): Omit<CloudStores, 'uid'> | null {
   if (!cloudApp) return null
   const documents = getFirestore(cloudApp)
   const files = getStorage(cloudApp)
-  // A large film on a slow line takes its time.
-  files.maxUploadRetryTime = 30 * 60_000
+  // How long a request is repeated that got no answer; one that is under way takes its time.
+  files.maxOperationRetryTime = 10_000
+  files.maxUploadRetryTime = 30_000
   const { emulators } = cloudProject ?? {}
   if (emulators?.firestore) connectFirestoreEmulator(documents, ...splitHost(emulators.firestore))
   if (emulators?.storage) connectStorageEmulator(files, ...splitHost(emulators.storage))
-  return { documents, files }
+  const servers = [
+    emulators?.firestore ? `http://${emulators.firestore}` : 'https://firestore.googleapis.com',
+    emulators?.storage ? `http://${emulators.storage}` : 'https://firebasestorage.googleapis.com',
+  ]
+  return { documents, files, servers }
 }
 
 /** The cloud's stores for the signed-in user; none without a cloud project or a sign-in. */

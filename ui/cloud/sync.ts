@@ -1,8 +1,11 @@
+import { messageOf } from '@/common/basics'
 import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
+import { type CloudCopy, setCloudCopy } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, cloudApi } from './cloudApi'
+import { CLOUD_AWAY, cloudErrorText } from './inWords'
 import { isSameContent, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 interface LocalFile extends CloudAsset {
@@ -29,16 +32,14 @@ async function readFile(path: string): Promise<Blob | null> {
   return response?.ok ? response.blob() : null
 }
 
-/** Uploads a file whose content the store doesn't have; answers its place, or null when that has to wait. */
-async function uploadFile(projectId: string, file: LocalFile, former?: UploadedFile): Promise<string | null> {
-  if (await checkCloudBudget({ uploadOps: 1, storedBytes: file.sizeBytes })) return null
+/** Uploads a file whose content the store doesn't have; answers its place. */
+async function uploadFile(projectId: string, file: LocalFile, former?: UploadedFile): Promise<string> {
+  const refusal = await checkCloudBudget({ uploadOps: 1, storedBytes: file.sizeBytes })
+  if (refusal) throw new Error(refusal)
   const data = await readFile(file.path)
-  if (!data) return null
+  if (!data) throw new Error('Die Datei ist nicht mehr zu lesen.')
   const answer = await cloudApi.uploadAsset(file.assetId, projectId, data, file.mimeType, file.extension)
-  if (!answer.success) {
-    console.warn('[CloudSync] Upload failed:', file.originalName, answer.error)
-    return null
-  }
+  if (!answer.success) throw new Error(answer.error)
   const { remoteKey } = answer.data
   const replaced = former?.remoteKey === remoteKey ? former.sizeBytes : 0
   await recordCloudUse({ uploadOps: 1, storedBytes: data.size - replaced })
@@ -66,21 +67,28 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
       timelineJson: timeline as unknown as Record<string, unknown>,
       assets: files.map((file) => assetOf(file, uploaded)),
     })
-    if (!answer.success) throw new Error(answer.error)
+    if (!answer.success) throw new Error(cloudErrorText(answer.error))
   }
   await send()
+  const failures: string[] = []
   let isNew = false
   const known = uploadedMedia(projectId)
   for (const file of files) {
     const former = known[file.assetId]
     if (isSameContent(former, file)) continue
-    const remoteKey = await uploadFile(projectId, file, former)
-    if (!remoteKey) continue
-    rememberUploaded(projectId, file.assetId, { ...file, remoteKey })
-    isNew = true
+    try {
+      const remoteKey = await uploadFile(projectId, file, former)
+      rememberUploaded(projectId, file.assetId, { ...file, remoteKey })
+      isNew = true
+    } catch (error) {
+      if (messageOf(error) === CLOUD_AWAY) throw error
+      failures.push(`„${file.originalName}“ fehlt dort: ${messageOf(error)}`)
+    }
   }
   // Only now does the cloud's copy say where its media are.
   if (isNew) await send()
+  const [first, ...others] = failures
+  if (first) throw new Error(others.length > 0 ? `${first} Weitere Medien fehlen: ${others.length}.` : first)
 }
 
 let running: Promise<void> | null = null
@@ -89,9 +97,16 @@ const waiting = new Map<string, SavedProject>()
 async function work() {
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
     waiting.delete(next.projectId)
-    await syncOnce(next).catch((error) =>
-      console.warn('[EditorLayout] Cloud sync skipped:', error instanceof Error ? error.message : error),
+    const { projectId } = next
+    const copy = await syncOnce(next).then(
+      (): CloudCopy => ({ kind: 'current', at: Date.now() }),
+      (error): CloudCopy => {
+        console.warn('[EditorLayout] Cloud sync skipped:', messageOf(error))
+        return { kind: 'behind', reason: messageOf(error) }
+      },
     )
+    // A newer state has been saved meanwhile.
+    if (!waiting.has(projectId)) setCloudCopy(projectId, copy)
   }
   running = null
 }
@@ -99,6 +114,7 @@ async function work() {
 /** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
 export function syncSavedProject(project: SavedProject): Promise<void> {
   waiting.set(project.projectId, project)
+  setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()
   return running
 }

@@ -17,11 +17,12 @@ export async function fetchCloudProject(
 ): Promise<string | null> {
   show('Projekt wird aus der Cloud geladen…', 'info', 3000)
   try {
-    const { openCloudProject } = await loadCloud()
+    const { cloudErrorText, openCloudProject } = await loadCloud()
     const answer = await openCloudProject(id)
     if (!answer.success) {
       console.error('[Dashboard] Cloud project not loaded:', answer.error)
-      show('Cloud-Projekt konnte nicht geladen werden', 'error', 4000)
+      const reason = cloudErrorText(answer.error)
+      show(`Cloud-Projekt konnte nicht geladen werden: ${reason}`, 'error', 8000)
       return null
     }
     const { missing, projectPath } = answer

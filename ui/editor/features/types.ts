@@ -109,6 +109,8 @@ export interface EditorFeature {
   sections?: readonly InspectorSection[]
   /** Stands in the top bar, before the button for exports. */
   TopBarItem?: ComponentType
+  /** Stands beside the state of saving. */
+  SaveNote?: ComponentType
   mediaTabs?: readonly MediaPanelTab[]
   /** Further entries of a medium's and of a clip's menu; null leaves one out. */
   mediaMenu?(editor: EditorContextValue, item: MediaItem): MenuEntry[]

@@ -5,6 +5,7 @@ import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from 
 import { CardMoreMenu, menuEntries } from './CardMoreMenu'
 import { Cover } from './Cover'
 import { NameField } from './NameField'
+import { useCloudMark } from './useCloudMark'
 
 interface ProjectCardProps {
   entry: HomeProjectEntry
@@ -101,6 +102,7 @@ const AiBadge = ({ entry }: { entry: HomeProjectEntry }) =>
 
 function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts) {
   const details = [entry.resolution, entry.size].filter(Boolean).join(' · ')
+  const cloud = useCloudMark(entry)
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the picture is the card's button
     <article
@@ -127,10 +129,10 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
             selected ? 'ring-2' : 'group-focus-visible/picture:ring-2',
           )}
         />
-        {(entry.cloudSynced || entry.cloudOnly) && (
+        {cloud && (
           <Badge className="top-2 left-2">
-            <Icon name={entry.cloudOnly ? 'cloud' : 'cloud_done'} size={14} />
-            {entry.cloudOnly ? 'Cloud' : 'Sync'}
+            <Icon name={cloud.icon} size={14} />
+            {cloud.text}
           </Badge>
         )}
         {entry.duration && <Badge className="right-2 bottom-2 tabular-nums">{entry.duration}</Badge>}
@@ -167,6 +169,7 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
     entry.resolution,
     entry.fps ? `${entry.fps} fps` : null,
   ].filter(Boolean)
+  const cloud = useCloudMark(entry)
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the picture is the row's button
     <article
@@ -194,10 +197,10 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
         </span>
         <span className="truncate text-[11px] text-muted">{details.join(' · ')}</span>
       </div>
-      {(entry.cloudSynced || entry.cloudOnly) && (
+      {cloud && (
         <span className="flex items-center gap-1 text-[11px] text-muted">
-          <Icon name="cloud" size={16} />
-          {entry.cloudOnly ? 'Cloud' : 'Sync'}
+          <Icon name={cloud.icon === 'cloud_done' ? 'cloud' : cloud.icon} size={16} />
+          {cloud.text}
         </span>
       )}
       <div className="flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">

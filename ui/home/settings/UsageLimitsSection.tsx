@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
+import { cloudProject } from '@/ui/shell/account'
 import { Button, cx, EmptyState, ErrorBanner, Icon, InlineNumberField } from '@/ui/shell/kit'
 import { SectionTitle } from './rows'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
@@ -92,12 +93,14 @@ function FreeQuota({ summary }: { summary: UsageSummary }) {
   const [measuring, setMeasuring] = useState(false)
   const [error, setError] = useState('')
   const measure = async () => {
+    if (!cloudProject)
+      return setError('Es ist keine Cloud eingerichtet: Projekte liegen nur auf diesem Computer.')
     setMeasuring(true)
     setError('')
     try {
-      const { cloudApi } = await import('@/ui/cloud')
+      const { cloudApi, cloudErrorText } = await import('@/ui/cloud')
       const answer = await cloudApi.measureCloudStorage()
-      if (!answer.success) setError(answer.error === 'Not authenticated' ? 'Nicht angemeldet.' : answer.error)
+      if (!answer.success) setError(cloudErrorText(answer.error))
     } catch (failure) {
       setError(messageOf(failure))
     } finally {

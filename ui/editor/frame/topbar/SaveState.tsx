@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useSession } from '../session/context'
@@ -17,18 +18,20 @@ export function SaveState() {
       ? failure
         ? ['alertTriangle', failure]
         : ['edit', 'Änderungen noch nicht gespeichert']
-      : [
-          'cloud_done',
-          savedAt ? `Gespeichert um ${new Date(savedAt).toLocaleTimeString('de-DE')}` : 'Gespeichert',
-        ]
+      : ['check', savedAt ? `Gespeichert um ${new Date(savedAt).toLocaleTimeString('de-DE')}` : 'Gespeichert']
   return (
-    <span
-      role="status"
-      title={title}
-      aria-label={title}
-      className={cx('flex px-1', failure && dirty ? 'text-error' : 'text-muted')}
-    >
-      <Icon name={icon === 'cloud_done' ? 'check' : icon} size={14} />
-    </span>
+    <>
+      <span
+        role="status"
+        title={title}
+        aria-label={title}
+        className={cx('flex px-1', failure && dirty ? 'text-error' : 'text-muted')}
+      >
+        <Icon name={icon} size={14} />
+      </span>
+      {featuresWith('SaveNote').map(({ id, SaveNote }) => (
+        <SaveNote key={id} />
+      ))}
+    </>
   )
 }

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SavedProject } from '@/ui/editor/features'
+
+const syncProject = vi.fn()
+const uploadAsset = vi.fn()
+vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset } }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
+const FILM = { uuid: 'm1', local_path: 'Film.mp4', filename: 'Film.mp4', checksum: 'a', size: 3 }
+const saved = { projectPath: '/p', projectId: 'p1', projectName: 'Reel', timeline: {} } as SavedProject
+
+beforeEach(() => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  vi.stubGlobal('fetch', async () => new Response('abc'))
+  vi.stubGlobal('desktopApi', { assetAPI: { list: async () => ({ success: true, assets: { m1: FILM } }) } })
+  syncProject.mockResolvedValue({ success: true })
+  uploadAsset.mockResolvedValue({ success: true, data: { remoteKey: 'projects/u/p1/media/m1.mp4' } })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+/** As after a new start: only the page's storage is left. */
+async function start() {
+  vi.resetModules()
+  const [{ syncSavedProject }, { cloudCopyOf }] = await Promise.all([
+    import('./sync'),
+    import('@/ui/projects'),
+  ])
+  return { sync: () => syncSavedProject(saved), copy: () => cloudCopyOf('p1') }
+}
+
+test('a project that did not reach the cloud is known as behind, also after a new start, until it does', async () => {
+  const first = await start()
+  expect(first.copy()).toBeNull()
+  syncProject.mockResolvedValueOnce(AWAY)
+  const done = first.sync()
+  expect(first.copy()).toEqual({ kind: 'sending' })
+  await done
+  expect(first.copy()).toEqual({ kind: 'behind', reason: AWAY.error })
+
+  const second = await start()
+  expect(second.copy()).toEqual({ kind: 'behind', reason: AWAY.error })
+  await second.sync()
+  expect(second.copy()).toMatchObject({ kind: 'current' })
+  expect((await start()).copy()).toBeNull()
+})
+
+test('a medium that the cloud refused is named', async () => {
+  const { sync, copy } = await start()
+  uploadAsset.mockResolvedValueOnce({ success: false, error: 'In der Cloud ist kein Platz mehr.' })
+  await sync()
+  expect(copy()).toEqual({
+    kind: 'behind',
+    reason: '„Film.mp4“ fehlt dort: In der Cloud ist kein Platz mehr.',
+  })
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'current' })
+})

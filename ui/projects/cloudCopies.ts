@@ -1,0 +1,32 @@
+import { createStore } from '@/ui/shell/store'
+
+/** How a project's copy in the cloud stands; null while nothing is known of it. */
+export type CloudCopy =
+  | { kind: 'sending' }
+  | { kind: 'current'; at: number }
+  /** The cloud lacks something that is saved here. */
+  | { kind: 'behind'; reason: string }
+
+const keyOf = (projectId: string) => `zq_cloud_behind_${projectId}`
+const INTERRUPTED = 'Die letzte Übertragung wurde unterbrochen.'
+
+export const cloudCopies = createStore<Readonly<Record<string, CloudCopy>>>({})
+
+export function cloudCopyOf(projectId: string): CloudCopy | null {
+  const known = cloudCopies.get()[projectId]
+  if (known) return known
+  const reason = localStorage.getItem(keyOf(projectId))
+  return reason ? { kind: 'behind', reason } : null
+}
+
+/** What did not arrive is still missing after a restart. */
+export function setCloudCopy(projectId: string, copy: CloudCopy): void {
+  const key = keyOf(projectId)
+  try {
+    if (copy.kind === 'current') localStorage.removeItem(key)
+    else localStorage.setItem(key, copy.kind === 'behind' ? copy.reason : INTERRUPTED)
+  } catch {
+    // without room for it, this window still knows
+  }
+  cloudCopies.set((all) => ({ ...all, [projectId]: copy }))
+}
