@@ -164,7 +164,7 @@ test('the editor and the settings say what is wrong with the cloud, and a click 
   cloud.setAway(true)
   await click(page, '[title="Zurück zum Dashboard"]')
   await click(page, '::-p-xpath(//button[contains(., "Einstellungen")])')
-  await click(page, '::-p-xpath(//button[contains(., "Kostenlimits")])')
+  await click(page, '::-p-xpath(//button[contains(., "Nutzung & Limits")])')
   await click(page, button('Speicher neu messen'))
   await page.waitForSelector('[role=alert] ::-p-text(Die Cloud ist nicht erreichbar)')
 })

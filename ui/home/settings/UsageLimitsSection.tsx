@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
-import { cloudProject } from '@/ui/shell/account'
 import { Button, cx, EmptyState, ErrorBanner, Icon, InlineNumberField } from '@/ui/shell/kit'
 import { SectionTitle } from './rows'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
@@ -93,8 +92,6 @@ function FreeQuota({ summary }: { summary: UsageSummary }) {
   const [measuring, setMeasuring] = useState(false)
   const [error, setError] = useState('')
   const measure = async () => {
-    if (!cloudProject)
-      return setError('Es ist keine Cloud eingerichtet: Projekte liegen nur auf diesem Computer.')
     setMeasuring(true)
     setError('')
     try {
