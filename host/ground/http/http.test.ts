@@ -1,10 +1,11 @@
+import dns from 'node:dns'
 import { once } from 'node:events'
 import http, { type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { askJson, linesOf, readBytes, readText, send } from '.'
 
 const servers: Server[] = []
@@ -58,6 +59,13 @@ describe('silence', () => {
     })
     await expect(send({ url, silence: 5000, within: 300 }).then(readText)).rejects.toThrow('no answer within')
   })
+})
+
+it('gives up a server soon to which no connection comes about', async () => {
+  const lookup = vi.spyOn(dns, 'lookup').mockImplementation((() => {}) as never)
+  const gone = expect(send({ url: 'http://nowhere.test/', connect: 200 })).rejects
+  await gone.toMatchObject({ code: 'ETIMEDOUT' })
+  lookup.mockRestore()
 })
 
 it('lets the server see that a request was given up, before and within its answer', async () => {

@@ -1,10 +1,13 @@
 import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import https from 'node:https'
+import type { Socket } from 'node:net'
 import { Readable } from 'node:stream'
 import { redirected } from './redirect'
 
 const KEEP_ALIVE_MS = 15_000
 const MOST_REDIRECTS = 10
+/** A server that is away is given up soon, however long its work may take. */
+const CONNECTS_WITHIN = 10_000
 
 export interface HttpRequest {
   url: string | URL
@@ -14,6 +17,8 @@ export interface HttpRequest {
   secretHeaders?: readonly string[]
   /** A stream is sent once: it can't follow a redirect. */
   body?: string | Uint8Array | Readable
+  /** Time in ms for the connection to come about; 10 s otherwise. */
+  connect?: number
   /** Longest silence of the connection in ms, before and within the answer; without it there is no limit. */
   silence?: number
   /** Time in ms for everything until the answer is read to its end; without it there is no limit. */
@@ -53,9 +58,19 @@ const headersOf = ({ headers }: IncomingMessage): Record<string, string> =>
 const plainError = (error: Error): Error =>
   error instanceof AggregateError && !error.message ? error.errors[0] : error
 
+function limitConnecting(socket: Socket, ms: number, end: (error: Error) => void) {
+  if (!socket.connecting) return
+  const timer = setTimeout(
+    // A busy process may hear of the connection only now.
+    () => setImmediate(() => socket.connecting && end(new TimeoutError(`no connection within ${ms} ms`))),
+    ms,
+  )
+  for (const event of ['connect', 'close']) socket.once(event, () => clearTimeout(timer))
+}
+
 type OneRequest = Omit<HttpRequest, 'url' | 'redirects' | 'secretHeaders' | 'within'> & { url: URL }
 
-function sendOnce({ url, method = 'GET', headers = {}, body, silence = 0, signal }: OneRequest) {
+function sendOnce({ url, method = 'GET', headers = {}, body, connect, silence = 0, signal }: OneRequest) {
   return new Promise<HttpAnswer>((resolve, reject) => {
     let answer: IncomingMessage | undefined
     const end = (error: Error) => {
@@ -85,6 +100,7 @@ function sendOnce({ url, method = 'GET', headers = {}, body, silence = 0, signal
     )
     const cancel = () => end(signal!.reason instanceof Error ? signal!.reason : new Error('aborted'))
     request.setSocketKeepAlive(true, KEEP_ALIVE_MS)
+    request.on('socket', (socket) => limitConnecting(socket, connect ?? CONNECTS_WITHIN, end))
     request.on('timeout', () => end(new TimeoutError(`no data for ${Math.round(silence / 1000)} s`)))
     request.on('error', (error) => reject(plainError(error)))
     request.on('close', () => {
