@@ -35,10 +35,15 @@ export class AnimatedImage {
       return null
     }
     const ends: number[] = []
-    for (let frameIndex = 0; frameIndex < count; frameIndex++) {
-      const { image } = await decoder.decode({ frameIndex })
-      ends.push((ends.at(-1) ?? 0) + ((image.duration ?? 0) / 1e6 || DEFAULT_DURATION))
-      image.close()
+    try {
+      for (let frameIndex = 0; frameIndex < count; frameIndex++) {
+        const { image } = await decoder.decode({ frameIndex })
+        ends.push((ends.at(-1) ?? 0) + ((image.duration ?? 0) / 1e6 || DEFAULT_DURATION))
+        image.close()
+      }
+    } catch (error) {
+      decoder.close()
+      throw error
     }
     return new AnimatedImage(decoder, { ends })
   }

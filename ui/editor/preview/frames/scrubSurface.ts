@@ -75,6 +75,7 @@ export class ScrubSurfaces {
     surface.leftAt = performance.now()
     surface.canvas.remove()
     surface.onShown = null
+    if (this.free.get(track) !== surface) this.free.get(track)?.forget()
     this.free.delete(track)
     this.free.set(track, surface)
     for (const [oldest, { forget }] of this.free) {

@@ -15,6 +15,20 @@ interface Props {
   register?: RefCallback<HTMLCanvasElement | HTMLImageElement>
 }
 
+/** Shows a picture, and closes it. */
+function put(frame: VideoFrame, surface: HTMLCanvasElement | null) {
+  if (surface) {
+    if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
+    if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
+    const context = surface.getContext('2d')!
+    context.clearRect(0, 0, surface.width, surface.height)
+    context.drawImage(frame, 0, 0)
+    // What is drawn from this picture follows it as it follows images.
+    surface.dispatchEvent(new Event('load'))
+  }
+  frame.close()
+}
+
 function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
   own: RefObject<Element | null>,
   register: Props['register'],
@@ -41,16 +55,28 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
   const drawn = useRef(-1)
 
   useEffect(() => {
-    const loading = AnimatedImage.load(address).catch((error: Error) => {
+    let isCurrent = true
+    const load = async () => {
+      const animation = await AnimatedImage.load(address)
+      if (!animation) return null
+      const { time } = latest.current
+      const frame = await animation.frameAt(time).catch((error: Error) => {
+        animation.close()
+        throw error
+      })
+      drawn.current = time
+      // The still image stays until the canvas has its first picture.
+      if (isCurrent) flushSync(() => setMoves(true))
+      put(frame, canvas.current)
+      return animation
+    }
+    const loading = load().catch((error: Error) => {
       console.warn('[gifFrameSync] Failed to decode GIF:', error.message)
       return null
     })
     image.current = loading
-    loading.then((animation) => {
-      // At once: whoever waits for the image draws on its canvas next.
-      if (image.current === loading) flushSync(() => setMoves(Boolean(animation)))
-    })
     return () => {
+      isCurrent = false
       image.current = null
       loading.then((animation) => animation?.close())
     }
@@ -66,18 +92,8 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
     }
     const frame = await animation.frameAt(time)
     return () => {
-      const surface = canvas.current
-      if (surface) {
-        if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
-        if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
-        const context = surface.getContext('2d')!
-        context.clearRect(0, 0, surface.width, surface.height)
-        context.drawImage(frame, 0, 0)
-        drawn.current = time
-        // What is drawn from this picture follows it as it follows images.
-        surface.dispatchEvent(new Event('load'))
-      }
-      frame.close()
+      put(frame, canvas.current)
+      drawn.current = time
     }
   }
   useLatePicture(clipId, prepare)
@@ -106,8 +122,8 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
   const canvasRef = useJoinedRef(canvas, register)
   const stillRef = useJoinedRef(still, register)
   return moves ? (
-    <canvas ref={canvasRef} role="img" aria-label={alt} className={className} />
+    <canvas ref={canvasRef} role="img" aria-label={alt} width={0} height={0} className={className} />
   ) : (
-    <img ref={stillRef} src={address} alt={alt} draggable={false} className={className} />
+    <img ref={stillRef} src={address} alt={alt} draggable={false} decoding="sync" className={className} />
   )
 }

@@ -126,7 +126,11 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   useEffect(() => {
     if (!isLive) return
     let isWanted = true
-    latest.current().then((draw) => isWanted && draw())
+    latest.current().then((draw) => {
+      if (!isWanted) return
+      draw()
+      canvas.current?.dispatchEvent(new Event('load'))
+    })
     return () => {
       isWanted = false
     }
@@ -145,5 +149,6 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
     },
     [elements, layerKey],
   )
-  return <canvas ref={ref} className={className} />
+  // Without a size it counts as empty until the first picture is drawn.
+  return <canvas ref={ref} width={0} height={0} className={className} />
 }

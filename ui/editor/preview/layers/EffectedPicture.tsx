@@ -36,7 +36,8 @@ export function EffectedPicture({ clip, style: whole, scene, badge, children }: 
   return (
     <div className="relative h-full w-full" style={style}>
       <SteadyPicture clip={clip} scene={scene}>
-        {children(cx(fit, effects.length > 0 && 'opacity-0'))}
+        {/* Until its effects are drawn it is seen without them. */}
+        {children(cx(fit, effects.length > 0 && 'group-has-[canvas[data-frame-ready]]/picture:opacity-0'))}
         {effects.length > 0 && (
           <VideoPreviewCanvas clip={clip} scene={scene} effects={effects} className={fit} />
         )}

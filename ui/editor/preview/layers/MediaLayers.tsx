@@ -93,7 +93,7 @@ function AnimatedImageLayer(props: LayerProps) {
 
 function ImageLayer(props: LayerProps) {
   const { clip } = props
-  const { elements, exportMode, isCopy } = usePreviewScope()
+  const { elements, isCopy } = usePreviewScope()
   const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
   const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
   /** A second view has an element of its own, which a whole frame waits for as well. */
@@ -119,8 +119,8 @@ function ImageLayer(props: LayerProps) {
           src={address}
           alt={clip.title ?? ''}
           draggable={false}
-          // A frame of a film must not be taken while its picture is still on the way to the screen.
-          decoding={exportMode ? 'sync' : undefined}
+          // A large one would come to the screen later than everything beside it.
+          decoding="sync"
           crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
           className={className}
           onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}

@@ -75,7 +75,7 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
           : undefined)
       }
     >
-      <div ref={moved} className="absolute inset-0">
+      <div ref={moved} className="group/picture absolute inset-0">
         {children}
       </div>
     </div>

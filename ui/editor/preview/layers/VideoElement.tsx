@@ -19,16 +19,18 @@ export interface PictureProps {
 interface Props extends PictureProps {
   /** Something else shows the clip, and this waits until it is needed again. */
   isCovered?: boolean
+  /** Another element plays the clip already; this one only keeps its last picture. */
+  isReplaced?: boolean
 }
 
 /** A clip's video as the editor plays it, with its sound. The panel keeps it in step. */
-export function VideoElement({ clip, address, className, isCovered }: Props) {
+export function VideoElement({ clip, address, className, isCovered, isReplaced }: Props) {
   const { elements, onMediaError, resync } = usePreviewScope()
   const { layerKey } = clip
   const [hasRawColours, setRawColours] = useState(false)
   useLatePicture(clip.id, async () => {
     const video = elements.videoElements.get(layerKey)
-    if (!video || isCovered) return undefined
+    if (!video || isCovered || isReplaced) return undefined
     try {
       await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
     } catch (error) {
@@ -42,7 +44,7 @@ export function VideoElement({ clip, address, className, isCovered }: Props) {
         ref={useMediaElement<HTMLVideoElement>(elements, layerKey)}
         src={address}
         crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
-        data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
+        data-scrub-clip={clip.standby || clip.isComing || isReplaced ? undefined : clip.id}
         playsInline
         preload="auto"
         className={cx(className, isCovered && 'invisible')}
@@ -53,7 +55,7 @@ export function VideoElement({ clip, address, className, isCovered }: Props) {
           resync(layerKey)
         }}
         onSeeked={() => resync(layerKey)}
-        onError={(event) => onMediaError(clip, event.currentTarget)}
+        onError={(event) => !isReplaced && onMediaError(clip, event.currentTarget)}
       />
       {hasRawColours && <TelevisionColours />}
     </>

@@ -105,7 +105,9 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
       !exportMode &&
       scene.playing &&
       source instanceof HTMLVideoElement &&
-      hasNoCard()
+      hasNoCard() &&
+      // The first picture of a clip that is seen already must not come later.
+      (clip.isComing || canvas.current.dataset.frameReady)
     ) {
       take.current ??= playedPictures()
       void take.current(source, width, height).then((next) => next !== undefined && latest.current(next))
@@ -146,7 +148,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     still.current.values = drawn.moves ? null : values
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current)
-    canvas.current.dataset.frameReady = 'true'
+    if (!canvas.current.dataset.frameReady) canvas.current.dataset.frameReady = 'true'
     last.current = { at: started, took: performance.now() - started }
     if (last.current.took > TOO_SLOW_MS && sizeStep.current < PLAYING_SIZES.length - 1) sizeStep.current++
   }

@@ -1,18 +1,27 @@
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
+import { useStoreSelector } from '@/ui/shell/store'
 import { LayerList } from '../panel/LayerList'
+import { usePreviewScope } from '../panel/previewScope'
+import { useWholeFrames } from '../panel/useWholeFrames'
 import type { LayerKind, LayerProps } from './types'
 
 /** A composition is drawn like the film around it, with its transitions, masks and ways to mix. */
-const Picture = ({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) => (
-  <div className="absolute inset-0" style={{ opacity: picture.weight }}>
-    <LayerList
-      entries={picture.clips
-        .filter((clip) => !scene.exportMode || !clip.guideLayer)
-        .map((clip) => ({ clip }))}
-      scene={{ ...scene, clips: picture.clips }}
-    />
-  </div>
-)
+function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) {
+  const scope = usePreviewScope()
+  const isStepped = useStoreSelector(scope.frameByFrame, (isOn) => isOn)
+  const { parts } = useWholeFrames(picture.clips, scope, {
+    isOn: !scene.exportMode && !isStepped,
+    isDragged: scene.motion === 'drag',
+  })
+  return (
+    <div className="absolute inset-0" style={{ opacity: picture.weight }}>
+      <LayerList
+        entries={parts.filter(({ clip }) => !scene.exportMode || !clip.guideLayer)}
+        scene={{ ...scene, clips: picture.clips }}
+      />
+    </div>
+  )
+}
 
 const compositionOf = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
   compositions.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))

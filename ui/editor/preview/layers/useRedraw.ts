@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type PictureElement, usePreviewScope } from '../panel/previewScope'
 import { useLatePicture } from './useLatePicture'
 
@@ -16,9 +16,12 @@ function watch(source: PictureElement, draw: () => void): () => void {
   }
   request = source.requestVideoFrameCallback(onFrame)
   source.addEventListener('seeked', draw)
+  // Hidden ones call back for no picture, and one that begins at its start needs no seek.
+  source.addEventListener('loadeddata', draw)
   return () => {
     source.cancelVideoFrameCallback(request)
     source.removeEventListener('seeked', draw)
+    source.removeEventListener('loadeddata', draw)
   }
 }
 
@@ -38,11 +41,19 @@ export function useRedraw(
   const watched = useRef<{ source?: PictureElement; stop?: () => void }>({})
   const drawLatest = () => latest.current()
   useLatePicture(clipId, () => (prepare ? prepare().then(() => drawLatest) : drawLatest), 'effect')
+  const first = useRef<PictureElement>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only once, since nobody shall see the canvas empty
+  useLayoutEffect(() => {
+    if (exportMode || frameByFrame.get()) return
+    first.current = elements.pictures.get(layerKey)
+    if (first.current) draw()
+  }, [])
   useEffect(() => {
     latest.current = draw
     if (exportMode || frameByFrame.get()) return
-    draw()
     const source = elements.pictures.get(layerKey)
+    if (!source || source !== first.current) draw()
+    first.current = undefined
     if (source === watched.current.source) return
     watched.current.stop?.()
     watched.current = {

@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { elementTimeOf, mediaAddress } from './address'
-import { standbyAfter } from './standby'
 import { planSync } from './syncPlan'
+import { LONGEST_WAIT_MS, stoodStill, WholeFrames } from './wholeFrames'
 
 const media = (extra: Partial<MediaItem>) =>
   ({ id: 'm', name: 'm', type: 'video', path: '/a.mp4', ...extra }) as MediaItem
@@ -84,25 +84,94 @@ describe('keeping an element with its clip', () => {
   })
 })
 
-describe('a cut to a picture that is not there yet', () => {
-  const clip = (layerKey: string) => ({ id: layerKey, layerKey, type: 'video' }) as ActiveClip
-  const [a, b] = [clip('a'), clip('b')]
-  const at = (now: number, ready: boolean, visible = [b], previous = [a]) => ({
-    visible,
-    previous,
-    isReady: () => ready,
-    now,
+describe('the way from frame to frame', () => {
+  const clip = (layerKey: string, more: Partial<ActiveClip> = {}) =>
+    ({ id: layerKey, layerKey, type: 'video', trackId: 't', ...more }) as ActiveClip
+  const [a, b, c, title] = [clip('a'), clip('b'), clip('c'), clip('title', { type: 'text' })]
+
+  /** A source whose pictures come some time after a clip is first asked for. */
+  function lateSource(after: Record<string, number>) {
+    const frames = new WholeFrames()
+    const asked = new Map<string, number>()
+    return (now: number, visible: readonly ActiveClip[]) => {
+      const isReady = ({ layerKey }: ActiveClip) =>
+        now >= (asked.get(layerKey) ?? now) + (after[layerKey] ?? 0)
+      const parts = frames.next({ visible, isReady, now })
+      for (const { layerKey } of visible) if (!asked.has(layerKey)) asked.set(layerKey, now)
+      return parts.filter(({ isHidden }) => !isHidden).map(({ clip }) => clip.layerKey)
+    }
+  }
+
+  test.each<[string, [now: number, visible: ActiveClip[], seen: string[]][]]>([
+    [
+      'a picture that takes seconds',
+      [
+        [0, [a], ['a']],
+        [10, [b], ['a']],
+        [3900, [b], ['a']],
+        [4010, [b], ['b']],
+      ],
+    ],
+    [
+      'another jump before the picture is there',
+      [
+        [0, [a], ['a']],
+        [10, [b], ['a']],
+        [20, [c], ['a']],
+        [1020, [c], ['c']],
+      ],
+    ],
+    [
+      'a jump back before it is there',
+      [
+        [0, [a], ['a']],
+        [10, [b], ['a']],
+        [20, [a], ['a']],
+      ],
+    ],
+    [
+      'a title of the next frame waits for its film, one of both stays',
+      [
+        [0, [a, title], ['a', 'title']],
+        [10, [b, title, clip('next', { type: 'text' })], ['a', 'title']],
+        [4010, [b, title, clip('next', { type: 'text' })], ['b', 'title', 'next']],
+      ],
+    ],
+    [
+      'a place without clips',
+      [
+        [0, [a], ['a']],
+        [10, [], []],
+        [20, [b], ['b']],
+      ],
+    ],
+    [
+      'a picture that never comes',
+      [
+        [0, [a], ['a']],
+        [10, [clip('never')], ['a']],
+        [LONGEST_WAIT_MS + 10, [clip('never')], ['never']],
+      ],
+    ],
+  ])('%s', (_name, steps) => {
+    const show = lateSource({ b: 4000, c: 1000, never: Number.POSITIVE_INFINITY })
+    for (const [now, visible, seen] of steps) expect(show(now, visible)).toEqual(seen)
   })
 
-  test('keeps the old one until then, but not for ever', () => {
-    const standby = standbyAfter(null, at(0, false))
-    expect(standby?.clip).toMatchObject({ layerKey: 'a', standby: true })
-    expect(standbyAfter(standby, at(100, false, [b], [b]))).toBe(standby)
-    expect(standbyAfter(standby, at(100, true, [b], [b]))).toBeNull()
-    expect(standbyAfter(standby, at(5000, false, [b], [b]))).toBeNull()
+  test('a transition begins when both of its pictures are there', () => {
+    const mixing = (layerKey: string, role: 'from' | 'to') =>
+      clip(layerKey, { movement: { role, progress: 0.5 } as ActiveClip['movement'] })
+    const frames = new WholeFrames()
+    const pair = [mixing('a', 'from'), mixing('b', 'to')]
+    const at = (now: number) =>
+      frames.next({ visible: pair, isReady: ({ id }) => id === 'a' || now > 100, now })
+    expect(at(0)).toMatchObject([{ clip: { id: 'a', movement: undefined } }, { isHidden: true }])
+    expect(at(200)).toEqual(pair.map((clip) => ({ clip })))
   })
 
-  test('needs nothing kept when it is ready', () => {
-    expect(standbyAfter(null, at(0, true))).toBeNull()
+  test('what stays from the last frame stands still and is not heard, in compositions too', () => {
+    const inner = clip('inner', { sourceRate: 1, level: 1 })
+    const held = stoodStill(clip('nest', { nested: [{ weight: 1, clips: [inner] }] }), { standby: true })
+    expect(held.nested![0]!.clips[0]).toMatchObject({ sourceRate: 0, level: 0, standby: true })
   })
 })

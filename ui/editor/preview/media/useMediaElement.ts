@@ -14,6 +14,9 @@ export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElem
   return useCallback(
     (element: Element | null) => {
       if (!element) return
+      // Two of them are there while a clip gets another file, and only the new one plays.
+      const replaced = elements.videoElements.get(layerKey)
+      replaced?.pause()
       const forget =
         element instanceof HTMLVideoElement
           ? [
@@ -25,6 +28,10 @@ export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElem
       if (element.error) queueMicrotask(() => element.dispatchEvent(new Event('error')))
       return () => {
         for (const end of forget) end?.()
+        if (replaced?.isConnected && !elements.videoElements.has(layerKey)) {
+          elements.videoElements.set(layerKey, replaced)
+          if (!elements.pictures.has(layerKey)) elements.pictures.set(layerKey, replaced)
+        }
         releaseElementSound(element)
         // Development builds take the element out for a moment; only one that stays out lets go of its file.
         setTimeout(() => !element.isConnected && cleanupVideoElement(element))

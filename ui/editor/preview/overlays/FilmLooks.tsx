@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { EffectInstance } from '@/common/project'
 import { cameraMoves, type EffectClip, EffectOverlayLayer, trailOf } from '@/ui/render/overlays'
-import type { LayerEntry } from '../panel/LayerList'
+import type { FramePart } from '../media/wholeFrames'
 
 interface FilmLooksProps {
   /** Those that lie over this moment. */
@@ -30,9 +30,9 @@ export function FilmLooks({ looks, time, frame: { width, height }, children }: F
 
 /** Lets earlier pictures of moving clips shine through, where a look asks for it. */
 export function withTrails(
-  entries: readonly LayerEntry[],
+  entries: readonly FramePart[],
   looks: readonly EffectClip[],
-): readonly LayerEntry[] {
+): readonly FramePart[] {
   const trail = trailOf(looks)
   if (!trail?.count) return entries
   const echo: EffectInstance = {

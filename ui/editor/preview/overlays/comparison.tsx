@@ -1,14 +1,16 @@
-import { type CSSProperties, type PointerEvent, type ReactNode, useMemo, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, type ReactNode, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch } from '@/ui/editor/state'
 import { withoutLook } from '@/ui/render/looks'
 import { Icon } from '@/ui/shell/kit'
 import type { Scene } from '../layers/scene'
 import type { PlaybackMoment } from '../media/sync'
-import { type LayerEntry, LayerList } from '../panel/LayerList'
+import type { FramePart } from '../media/wholeFrames'
+import { LayerList } from '../panel/LayerList'
 import { PreviewScopeContext } from '../panel/previewScope'
 import { usePreviewScopeValue } from '../panel/usePreviewScopeValue'
 import { useMediaSync } from '../panel/useSync'
+import { useWholeFrames } from '../panel/useWholeFrames'
 
 type ComparisonMode = 'split' | 'sideBySide' | 'overlay'
 
@@ -34,7 +36,7 @@ function shapeOf({ mode, split }: Comparison, side: 'original' | 'graded'): CSSP
 const ungraded = (clip: ActiveClip): ActiveClip => ({ ...withoutLook(clip), effectInstances: [] })
 
 interface OriginalLayersProps {
-  entries: readonly LayerEntry[]
+  entries: readonly FramePart[]
   scene: Scene
   proxyMode: Parameters<typeof usePreviewScopeValue>[1]
   moment: Omit<PlaybackMoment, 'isDecoded'>
@@ -47,7 +49,14 @@ const NO_SOUNDS: never[] = []
 function OriginalLayers({ entries, scene, proxyMode, moment }: OriginalLayersProps) {
   const sync = useRef((_: string) => {})
   const scope = usePreviewScopeValue(false, proxyMode, (key) => sync.current(key))
-  const plain = useMemo(() => entries.map((entry) => ({ ...entry, clip: ungraded(entry.clip) })), [entries])
+  const [coming, present] = [true, false].map((isComing) =>
+    entries
+      .map(({ clip }) => ungraded(clip))
+      .filter((clip) => !clip.standby && Boolean(clip.isComing) === isComing),
+  )
+  const isDragged = scene.motion === 'drag'
+  const { parts } = useWholeFrames(present!, scope, { isOn: true, isDragged })
+  const plain = [...parts, ...coming!.map((clip) => ({ clip, isHidden: true }))]
   const clips = plain.map(({ clip }) => clip)
   sync.current = useMediaSync(scope.elements, clips, NO_SOUNDS, { ...moment, isDecoded: UNHEARD }).sync
   return (

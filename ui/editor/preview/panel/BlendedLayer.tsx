@@ -5,8 +5,8 @@ import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
 
-const Negative = ({ zIndex }: { zIndex: CSSProperties['zIndex'] }) => (
-  <div className="absolute inset-0 bg-white" style={{ zIndex, mixBlendMode: 'difference' }} />
+const Negative = ({ zIndex, visibility }: CSSProperties) => (
+  <div className="absolute inset-0 bg-white" style={{ zIndex, visibility, mixBlendMode: 'difference' }} />
 )
 
 interface BlendedLayerProps {
@@ -27,7 +27,7 @@ export function BlendedLayer({ clip, scene, style, mode }: BlendedLayerProps) {
     return (
       <div key={`${mode}-${i}`} className="contents">
         {filter && <BlendFilter id={id} name={filter} frame={frame} />}
-        {inNegative && <Negative zIndex={style.zIndex} />}
+        {inNegative && <Negative {...style} />}
         <div
           data-clip-id={i === 0 ? clip.id : undefined}
           className="pointer-events-none absolute inset-0"
@@ -39,7 +39,7 @@ export function BlendedLayer({ clip, scene, style, mode }: BlendedLayerProps) {
             </PreviewScopeContext>
           </div>
         </div>
-        {inNegative && <Negative zIndex={style.zIndex} />}
+        {inNegative && <Negative {...style} />}
       </div>
     )
   }

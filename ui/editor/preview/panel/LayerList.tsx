@@ -17,17 +17,12 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
+import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { BlendedLayer } from './BlendedLayer'
 import { MattedLayer, matteIdsOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
-
-export interface LayerEntry {
-  clip: ActiveClip
-  /** Kept in place but not shown: a picture that is loaded before its cut. */
-  isHidden?: boolean
-}
 
 const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
 
@@ -37,7 +32,7 @@ function plainBlend(clip: ActiveClip) {
   return blend === 'normal' || !blend ? undefined : blend
 }
 
-function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperties {
+function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSProperties {
   return {
     zIndex: clip.zIndex,
     visibility: isHidden ? 'hidden' : undefined,
@@ -72,15 +67,7 @@ function EditingMarks({ clip }: { clip: ActiveClip }) {
   )
 }
 
-function Layer({
-  entry,
-  scene,
-  painting,
-}: {
-  entry: LayerEntry
-  scene: Scene
-  painting: CutPainting | null
-}) {
+function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; painting: CutPainting | null }) {
   const { elements, exportMode } = usePreviewScope()
   const { clip } = entry
   const blur = bgBlurOf(clip)
@@ -120,7 +107,7 @@ function TrackLayers({
   isLowest,
   mattes,
 }: {
-  entries: readonly LayerEntry[]
+  entries: readonly FramePart[]
   scene: Scene
   isLowest: boolean
   mattes: ReadonlyMap<string, ActiveClip>
@@ -142,16 +129,17 @@ function TrackLayers({
       {entries.map((entry) => {
         const { clip } = entry
         const matte = mattes.get(clip.layerKey)
-        const layer = { clip, scene, style: wrapperStyle(entry, scene) }
+        const own = entry.among ? { ...scene, clips: entry.among } : scene
+        const layer = { clip, scene: own, style: wrapperStyle(entry, own) }
         if (matte) return <MattedLayer key={clip.layerKey} {...layer} matte={matte} />
-        const needsSeveral = !clip.movement && !entry.isHidden && !plainBlendOf(blendOf(clip))
+        const needsSeveral = !clip.movement && !plainBlendOf(blendOf(clip))
         return needsSeveral ? (
           <BlendedLayer key={clip.layerKey} {...layer} mode={blendOf(clip)} />
         ) : (
           <Layer
             key={entry.clip.layerKey}
             entry={entry}
-            scene={scene}
+            scene={own}
             painting={entry.isHidden ? null : painting}
           />
         )
@@ -164,18 +152,25 @@ function TrackLayers({
   )
 }
 
+/** Whether a clip is seen together with another one, which may be of a frame that has gone or is to come. */
+const isBeside = (other: FramePart, { clip }: FramePart) =>
+  clip.standby
+    ? Boolean(other.clip.standby || !other.isHidden)
+    : !other.clip.standby && Boolean(other.clip.isComing) === Boolean(clip.isComing)
+
 /** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
-export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; scene: Scene }) {
-  const shown = entries.filter(({ clip, isHidden }) => !clip.standby && !isHidden).map(({ clip }) => clip)
+export function LayerList({ entries, scene }: { entries: readonly FramePart[]; scene: Scene }) {
+  const shown = entries.filter(({ isHidden }) => !isHidden).map(({ clip }) => clip)
   const mattes = new Map(
-    shown.flatMap((clip) => {
-      const ids = matteIdsOf(clip)
-      const matte = shown.find(({ id }) => ids.includes(id))
-      return matte ? [[clip.layerKey, matte]] : []
+    entries.flatMap((entry) => {
+      const ids = matteIdsOf(entry.clip)
+      const matte =
+        ids.length > 0 && entries.find((other) => ids.includes(other.clip.id) && isBeside(other, entry))
+      return matte ? [[entry.clip.layerKey, matte.clip]] : []
     }),
   )
   const cutters = new Set([...mattes.values()].map(({ layerKey }) => layerKey))
-  const tracks = new Map<string, LayerEntry[]>()
+  const tracks = new Map<string, FramePart[]>()
   for (const entry of entries) {
     if (cutters.has(entry.clip.layerKey)) continue
     const own = tracks.get(entry.clip.trackId)

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { defaultLight, frameCamera } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { SceneRenderer } from '@/ui/render/space'
@@ -81,6 +81,10 @@ export function SpaceStage({ clips, scene }: SpaceStageProps) {
     })
   }, [draw, exportMode])
   useEffect(() => () => cancelAnimationFrame(asked.current), [])
+  // Its clips are seen nowhere else, so the first picture can't wait for the next frame of the screen.
+  useLayoutEffect(() => {
+    if (!exportMode) draw()
+  }, [draw, exportMode])
   useEffect(ask)
   useLatePicture(clips[0]!.id, () => draw, 'copy')
 

@@ -1,0 +1,26 @@
+import type { ActiveClip } from '@/common/timeline'
+import { isDrawable } from '../layers/effectFrame'
+import type { PreviewScope } from '../panel/previewScope'
+
+/** Whether nothing more is to come of a clip's file. */
+export function hasFailed(clip: ActiveClip, { elements, addressOf, mediaErrors }: PreviewScope): boolean {
+  const address = addressOf(clip)
+  const picture = elements.pictures.get(clip.layerKey)
+  const isBroken = picture instanceof HTMLImageElement && picture.complete && !picture.naturalWidth
+  return !address || isBroken || mediaErrors.get().get(clip.layerKey) === address
+}
+
+/** Whether all that a clip shows can be seen now, its effects and everything nested in it included. */
+export function hasPicture(clip: ActiveClip, scope: PreviewScope): boolean {
+  const { pictures, videoElements, effected } = scope.elements
+  if (clip.type === 'video' || clip.type === 'image') {
+    if (hasFailed(clip, scope)) return true
+    const own = pictures.get(clip.layerKey)
+    // Slowed pictures are mixed on a canvas above the element, which has the nearest one long before.
+    const picture = isDrawable(own) ? own : videoElements.get(clip.layerKey)
+    if (!isDrawable(picture) || (picture instanceof HTMLVideoElement && picture.seeking)) return false
+  }
+  const withEffects = effected.get(clip.layerKey)
+  if (withEffects && !withEffects.dataset.frameReady) return false
+  return (clip.nested ?? []).every(({ clips }) => clips.every((inner) => hasPicture(inner, scope)))
+}

@@ -1,0 +1,58 @@
+import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
+import { type ActiveClip, withNested } from '@/common/timeline'
+import { canScrub } from '../frames/scrubSource'
+import { scrubAddress } from '../layers/ScrubPicture'
+import { hasPicture } from '../media/hasPicture'
+import { type FramePart, WholeFrames } from '../media/wholeFrames'
+import type { PreviewScope } from './previewScope'
+
+interface Options {
+  /** Whoever takes pictures of frames waits for them instead. */
+  isOn: boolean
+  /** The playhead is being moved on and on by hand. */
+  isDragged: boolean
+}
+
+/** The layers of a moment; until all its pictures are there, those of the last whole frame. */
+export function useWholeFrames(
+  visible: readonly ActiveClip[],
+  scope: PreviewScope,
+  { isOn, isDragged }: Options,
+): { parts: readonly FramePart[]; isWaiting: boolean } {
+  const [frames] = useState(() => new WholeFrames())
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  const { elements, addressOf } = scope
+
+  /** While the playhead is dragged, the small picture of a track goes on to the next clip. */
+  const isCarried = (clip: ActiveClip) => {
+    const address = isDragged && clip.type === 'video' && addressOf(clip)
+    if (!address || !canScrub(scrubAddress(clip, address))) return false
+    return frames.shown.some(({ trackId, layerKey }) => {
+      const picture = trackId === clip.trackId && elements.pictures.get(layerKey)
+      return picture instanceof HTMLCanvasElement && picture.dataset.scrubPicture !== undefined
+    })
+  }
+  const isReady = (clip: ActiveClip) => hasPicture(clip, scope)
+  const isThere = (clip: ActiveClip) => isReady(clip) || isCarried(clip)
+  const parts = isOn
+    ? frames.next({ visible, isReady: isThere, now: performance.now() })
+    : frames.cut(visible)
+  const isWaiting = frames.awaited.length > 0
+
+  useLayoutEffect(() => {
+    if (!isWaiting) return
+    for (const { layerKey } of withNested(parts.flatMap(({ clip }) => (clip.standby ? [clip] : []))))
+      elements.videoElements.get(layerKey)?.pause()
+    // What was loaded before has its picture as soon as it stands in the page.
+    if (frames.isDue(isReady, performance.now())) drawAgain()
+  })
+  useEffect(() => {
+    if (!isWaiting) return
+    let request = requestAnimationFrame(function look() {
+      if (frames.isDue(isReady, performance.now())) drawAgain()
+      else request = requestAnimationFrame(look)
+    })
+    return () => cancelAnimationFrame(request)
+  })
+  return { parts, isWaiting }
+}
