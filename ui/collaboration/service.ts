@@ -12,6 +12,8 @@ import {
 } from '@/common/collaboration'
 
 const HEARTBEAT_MS = 10_000
+/** A browser would wait for a computer that is off for minutes. */
+const OPENS_WITHIN_MS = 15_000
 const LONGEST_WAIT_MS = 30_000
 const MOST_OFFLINE = 500
 const PRESENCE_MS = 200
@@ -82,14 +84,19 @@ export class CollaborationService {
       const ws = new WebSocket(serverUrl)
       this.#ws = ws
       const isCurrent = () => this.#ws === ws
+      const giveUp = setTimeout(() => ws.close(), OPENS_WITHIN_MS)
       ws.onopen = () => {
+        clearTimeout(giveUp)
         if (!isCurrent()) return
         this.#onOpen()
         resolve()
       }
       ws.onmessage = ({ data }) => isCurrent() && this.#onText(String(data))
       ws.onerror = () => reject(new Error('WebSocket connection failed'))
-      ws.onclose = () => isCurrent() && this.#onClose()
+      ws.onclose = () => {
+        clearTimeout(giveUp)
+        if (isCurrent()) this.#onClose()
+      }
     })
   }
 

@@ -5,7 +5,7 @@ import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
 import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
-import type { CollabConflict } from './service'
+import { type CollabConflict, CollaborationService } from './service'
 import { CollaborationSession } from './session'
 
 vi.mock('@/ui/shell/toast', () => ({
@@ -183,4 +183,18 @@ test('too much work made offline gives way to the common state, and is kept as a
   await agree(ada, ben)
   expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 20])
   expect(ben.editor.saveProject).toHaveBeenCalled()
+})
+
+test('a computer that does not answer is given up', async () => {
+  vi.useFakeTimers()
+  class Silent {
+    onerror?: () => void
+    close = () => this.onerror?.()
+  }
+  vi.stubGlobal('WebSocket', Silent)
+  const service = new CollaborationService('ada', 'Ada')
+  const refused = expect(service.connect('ws://away', 'p1')).rejects.toThrow('failed')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await refused
+  vi.useRealTimers()
 })
