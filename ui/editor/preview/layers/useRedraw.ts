@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type PictureElement, usePreviewScope } from '../panel/previewScope'
+import { isDrawable } from './effectFrame'
 import { useLatePicture } from './useLatePicture'
 
 /** Calls back for every picture that an element brings, also after a seek. */
@@ -45,8 +46,10 @@ export function useRedraw(
   // biome-ignore lint/correctness/useExhaustiveDependencies: only once, since nobody shall see the canvas empty
   useLayoutEffect(() => {
     if (exportMode || frameByFrame.get()) return
-    first.current = elements.pictures.get(layerKey)
-    if (first.current) draw()
+    const source = elements.pictures.get(layerKey)
+    if (!isDrawable(source)) return
+    first.current = source
+    draw()
   }, [])
   useEffect(() => {
     latest.current = draw

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
 import { type ActiveClip, motionBlurAt } from '@/common/timeline'
-import { blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
+import { BLEND_MODES, blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
 import {
   boxStyle,
   type CutPainting,
@@ -20,7 +20,7 @@ import type { Scene } from '../layers/scene'
 import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
-import { BlendedLayer } from './BlendedLayer'
+import { BlendPasses } from './BlendPasses'
 import { MattedLayer, matteIdsOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
@@ -39,7 +39,6 @@ function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSPropertie
     opacity: scene.composited?.has(clip.layerKey) ? 0 : undefined,
     clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
     filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
-    ...(!clip.movement && { mixBlendMode: plainBlend(clip) }),
   }
 }
 
@@ -79,12 +78,12 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
       className="pointer-events-none absolute inset-0"
       style={role && painting ? moveStyle(painting, role, painting[role]) : undefined}
     >
-      <div
-        ref={clip.standby ? undefined : register}
-        data-clip-id={clip.id}
-        data-standby={clip.standby || undefined}
-        className="absolute inset-0 flex items-center justify-center"
+      <BlendPasses
+        clip={clip}
+        scene={scene}
+        passes={BLEND_MODES[clip.movement ? 'normal' : blendOf(clip)]!.passes}
         style={wrapperStyle(entry, scene)}
+        wrapper={clip.standby ? null : register}
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
         {blur && (
@@ -95,7 +94,7 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
         <ClipLayer clip={clip} scene={scene} />
         {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
         {!exportMode && <EditingMarks clip={clip} />}
-      </div>
+      </BlendPasses>
     </div>
   )
 }
@@ -130,19 +129,17 @@ function TrackLayers({
         const { clip } = entry
         const matte = mattes.get(clip.layerKey)
         const own = entry.among ? { ...scene, clips: entry.among } : scene
-        const layer = { clip, scene: own, style: wrapperStyle(entry, own) }
-        if (matte) return <MattedLayer key={clip.layerKey} {...layer} matte={matte} />
-        const needsSeveral = !clip.movement && !plainBlendOf(blendOf(clip))
-        return needsSeveral ? (
-          <BlendedLayer key={clip.layerKey} {...layer} mode={blendOf(clip)} />
-        ) : (
-          <Layer
-            key={entry.clip.layerKey}
-            entry={entry}
-            scene={own}
-            painting={entry.isHidden ? null : painting}
-          />
-        )
+        if (!matte)
+          return (
+            <Layer
+              key={clip.layerKey}
+              entry={entry}
+              scene={own}
+              painting={entry.isHidden ? null : painting}
+            />
+          )
+        const style = wrapperStyle(entry, own)
+        return <MattedLayer key={clip.layerKey} clip={clip} scene={own} style={style} matte={matte} />
       })}
       {painting &&
         coversOf(painting, isLowest).map((cover, i) => (
