@@ -27,7 +27,7 @@ function trackBoxes(clips: readonly ActiveClip[]): Set<HTMLElement> | null {
   const boxes = new Set<HTMLElement>()
   for (const { id } of clips) {
     const layer = frameBox().querySelector(`[data-clip-id="${CSS.escape(id)}"]`)
-    const box = layer?.parentElement?.parentElement
+    const box = layer?.closest<HTMLElement>('[data-track-box]')
     if (!box) return null
     boxes.add(box)
   }

@@ -117,6 +117,7 @@ function TrackLayers({
   const painting = clip ? paintCut(clip.movement!, scene, transitionFilterId(clip)) : null
   return (
     <div
+      data-track-box=""
       className="pointer-events-none absolute inset-0"
       style={
         painting && clip
