@@ -1,12 +1,22 @@
 import { cpus } from 'node:os'
+import { SOUND_CONTAINERS } from '@/common/export'
+
+interface EncoderWish {
+  /** Lower is better. */
+  crf: number
+  /** "8M" and the like, in place of a likeness. */
+  bitrate?: string
+  preset?: string
+  threads: number
+  hasAlpha: boolean
+}
 
 /** A picture codec as people choose it. */
 interface Codec {
   /** FFmpeg's name of the encoder. */
   encoder: string
   containers: readonly string[]
-  /** Its options, where it doesn't take those of most encoders. */
-  options?(wish: { crf: number; threads: number; hasAlpha: boolean }): string[]
+  options(wish: EncoderWish): string[]
   /** How films with it keep their sound; otherwise as their container does. */
   sound?: SoundCodec
 }
@@ -25,15 +35,27 @@ const PCM: SoundCodec = { extension: '.wav', options: ['-c:a', 'pcm_s24le'] }
 /** The same likeness has other numbers in other encoders. */
 const scaled = (crf: number, at18: number, step: number) => `${Math.round(at18 + (crf - 18) * step)}`
 
+/** As much as people asked for, and no more at any moment; else as much as the likeness needs. */
+export const rateOr = (bitrate: string | undefined, likeness: readonly string[]) =>
+  bitrate ? ['-b:v', bitrate, '-maxrate', bitrate, '-bufsize', bitrate] : likeness
+
+const usualOptions = ({ crf, bitrate, preset, threads }: EncoderWish) => [
+  ...['-preset', preset || 'faster', ...rateOr(bitrate, ['-crf', `${crf}`])],
+  ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+]
+
+const H265: Codec = { encoder: 'libx265', containers: ['.mp4', '.mov'], options: usualOptions }
+
 export const CODECS: Readonly<Record<string, Codec>> = {
-  h264: { encoder: 'libx264', containers: ['.mp4', '.mov'] },
-  h265: { encoder: 'libx265', containers: ['.mp4', '.mov'] },
-  hevc: { encoder: 'libx265', containers: ['.mp4', '.mov'] },
+  h264: { encoder: 'libx264', containers: ['.mp4', '.mov'], options: usualOptions },
+  h265: H265,
+  hevc: H265,
   vp9: {
     encoder: 'libvpx-vp9',
     containers: ['.webm', '.mp4'],
-    options: ({ crf, threads, hasAlpha }) => [
-      ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1', '-crf', scaled(crf, 24, 1.3), '-b:v', '0'],
+    options: ({ crf, bitrate, threads, hasAlpha }) => [
+      ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1'],
+      ...rateOr(bitrate, ['-crf', scaled(crf, 24, 1.3), '-b:v', '0']),
       // What can be seen through is a second picture, which hidden frames would not have.
       ...(hasAlpha ? ['-auto-alt-ref', '0'] : []),
       ...['-pix_fmt', hasAlpha ? 'yuva420p' : 'yuv420p', '-threads', `${threads}`],
@@ -42,15 +64,20 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   vp8: {
     encoder: 'libvpx',
     containers: ['.webm'],
-    options: ({ crf, threads }) => [
-      ...['-deadline', 'good', '-cpu-used', '4', '-crf', scaled(crf, 8, 1.5), '-b:v', '12M'],
+    options: ({ crf, bitrate, threads }) => [
+      ...['-deadline', 'good', '-cpu-used', '4'],
+      ...rateOr(bitrate, ['-crf', scaled(crf, 8, 1.5), '-b:v', '12M']),
       ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
     ],
   },
   av1: {
     encoder: 'libsvtav1',
     containers: ['.mp4', '.webm'],
-    options: ({ crf }) => ['-preset', '8', '-crf', scaled(crf, 25, 1.4), '-pix_fmt', 'yuv420p'],
+    // It refuses a highest rate beside the one that it aims at.
+    options: ({ crf, bitrate }) => [
+      ...['-preset', '8', ...(bitrate ? ['-b:v', bitrate] : ['-crf', scaled(crf, 25, 1.4)])],
+      ...['-pix_fmt', 'yuv420p'],
+    ],
   },
   prores: {
     encoder: 'prores_ks',
@@ -124,18 +151,12 @@ export const SOUND_FILES: Readonly<Record<string, SoundCodec>> = {
   '.m4a': AAC,
 }
 
-/** Sounds that people may choose, with the files that take them. */
-const CHOSEN_SOUNDS: Readonly<Record<string, { codec: SoundCodec; containers: readonly string[] }>> = {
-  aac: { codec: AAC, containers: ['.mp4', '.mov'] },
-  opus: { codec: OPUS, containers: ['.webm', '.mp4'] },
-  mp3: { codec: MP3, containers: ['.mp4', '.mov'] },
-  pcm: { codec: PCM, containers: ['.mov', '.mxf'] },
-}
+const CHOSEN_SOUNDS: Readonly<Record<string, SoundCodec>> = { aac: AAC, opus: OPUS, mp3: MP3, pcm: PCM }
 
 /** Null for files that have no sound. What a file can't hold is replaced by what it usually has. */
 export function soundCodecOf(word: string, extension: string, wanted?: string): SoundCodec | null {
   const chosen = wanted ? CHOSEN_SOUNDS[wanted] : undefined
-  if (chosen?.containers.includes(extension)) return chosen.codec
+  if (chosen && SOUND_CONTAINERS[wanted!]?.includes(extension)) return chosen
   return CODECS[word]?.sound ?? SOUNDS[extension] ?? null
 }
 

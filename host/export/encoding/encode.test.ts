@@ -1,6 +1,10 @@
-import { cpus } from 'node:os'
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { cpus, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
-import { codecRefusal } from './codecs'
+import { CODECS, codecRefusal } from './codecs'
 import { startEncoder } from './encoderProcess'
 import { quickened } from './quickEncode'
 import { buildConcatArgs, buildFfmpegArgs, chooseEncoder, shardCount } from './wysiwygEncode'
@@ -11,7 +15,7 @@ const card = (name: string) => ({
   detectHw: async () => name,
   codecOptions: (codec: string, preset?: string, crf?: number) => [codec, `${preset}`, `${crf}`],
 })
-const software = (preset: string, crf: string, threads = '24') => [
+const software = (preset: string, crf: string, threads = '16') => [
   ...['-preset', preset, '-crf', crf, '-pix_fmt', 'yuv420p', '-threads', threads],
 ]
 
@@ -27,7 +31,7 @@ test.each([
       codec: 'libvpx-vp9',
       encoderArgs: [
         ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1', '-crf', '24', '-b:v', '0'],
-        ...['-pix_fmt', 'yuv420p', '-threads', '24'],
+        ...['-pix_fmt', 'yuv420p', '-threads', '16'],
       ],
     },
   ],
@@ -45,6 +49,23 @@ test.each([
   ],
 ])('%o is encoded by %o', async (question, expected) => {
   expect(await chooseEncoder(question)).toEqual(expected)
+})
+
+const FIXED = /^(prores|dnxhd|xdcam|gif|png|tiff|dpx|exr)$/
+
+test.each(Object.keys(CODECS))('%s has the bitrate or the quality that was chosen', async (codecWord) => {
+  const argsFor = async (wish: object) => (await chooseEncoder({ codecWord, ...wish })).encoderArgs!.join(' ')
+  const isFixed = FIXED.test(codecWord)
+  expect(
+    (await argsFor({ bitrate: '4M', preferHardware: true, ...card('h264_qsv') })).includes('-b:v 4M'),
+  ).toBe(!isFixed)
+  expect((await argsFor({ crf: 18 })) === (await argsFor({ crf: 30 }))).toBe(isFixed)
+})
+
+test.each(['h264', 'h265', 'vp8', 'vp9', 'av1'])('the encoder of %s takes a bitrate', async (codecWord) => {
+  const { codec, encoderArgs } = await chooseEncoder({ codecWord, bitrate: '2M' })
+  const pictures = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30', '-t', '0.2']
+  await promisify(execFile)('ffmpeg', [...pictures, '-c:v', codec, ...encoderArgs!, '-f', 'null', '-'])
 })
 
 test('only presets with an equal in the quick settings are replaced', async () => {
@@ -103,6 +124,23 @@ test('films with more light than usual say for which screen they are, in words t
 
 test('joining encodes no picture again', () => {
   expect(buildConcatArgs({ listPath: 'l', dst: 'a.mp4' }).join(' ')).toContain('-c copy')
+})
+
+test.each([
+  [29.97, '30000/1001'],
+  [15, '15/1'],
+])('a film of %d pictures a second can become a broadcast file', async (fps, rate) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zerquill-join-'))
+  const [piece, listPath, dst] = ['piece.mov', 'list.txt', 'film.mxf'].map((name) => join(folder, name))
+  const run = promisify(execFile)
+  const { codec, encoderArgs } = await chooseEncoder({ codecWord: 'xdcam' })
+  const pictures = ['-f', 'lavfi', '-i', `testsrc2=s=320x180:r=${fps}`, '-frames:v', '12']
+  await run('ffmpeg', [...pictures, '-c:v', codec, ...encoderArgs!, '-r', `${fps}`, piece!])
+  await writeFile(listPath!, `file '${piece}'`)
+  await run('ffmpeg', buildConcatArgs({ listPath: listPath!, dst: dst!, fps }))
+  const facts = ['-show_entries', 'stream=r_frame_rate', '-of', 'csv=p=0', dst!]
+  expect((await run('ffprobe', ['-v', 'error', ...facts])).stdout).toContain(rate)
+  await rm(folder, { recursive: true })
 })
 
 test('an encoder that dies says why, and nobody waits for it', async () => {

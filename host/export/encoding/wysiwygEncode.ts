@@ -1,6 +1,7 @@
 import { type ExportEncoderWish, hdrOptions } from '@/common/export'
+import { mediaFrameRate } from '@/common/timeline'
 import type { PlainStretch } from '../plain/frames'
-import { CODECS, codecWordOf, cores } from './codecs'
+import { CODECS, codecWordOf, cores, rateOr } from './codecs'
 
 /** Consumer graphics drivers open only a few encoders at once. */
 const HW_SHARD_CAP = 3
@@ -8,6 +9,8 @@ const HW_SHARD_CAP = 3
 const MIN_FRAMES_PER_SHARD = 24
 const MOST_SHARDS = 8
 const SOFTWARE = 'libx264'
+/** With more, H.265 has no encoder at all. */
+const MOST_THREADS = 16
 
 const encoderOf = (codec: string | null | undefined) => CODECS[codecWordOf(codec)]?.encoder ?? SOFTWARE
 
@@ -25,30 +28,21 @@ interface EncoderQuestion extends ExportEncoderWish {
   codecOptions?: (codec: string, preset?: string, crf?: number) => string[]
 }
 
-const TAKES_BITRATE = new Set(['libx264', 'libx265', 'libvpx-vp9'])
-
 const HARDWARE_WORDS = new Set(['h264', 'h265', 'hevc'])
 
 export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderChoice> {
-  const { preset, crf = 18, preferHardware = false, shards = 1, detectHw, codecOptions } = question
+  const { preset, crf = 18, bitrate, hdrMode, preferHardware = false, shards = 1 } = question
+  const { detectHw, codecOptions } = question
   const word = codecWordOf(question.codecWord)
-  const { hdrMode } = question
   if (hdrMode)
     return {
       codec: 'libx265',
       encoderArgs: [
-        ...[
-          '-preset',
-          preset || 'faster',
-          '-crf',
-          `${crf}`,
-          '-pix_fmt',
-          'yuv420p10le',
-          ...hdrOptions(hdrMode),
-        ],
+        ...['-preset', preset || 'faster', ...rateOr(bitrate, ['-crf', `${crf}`])],
+        ...['-pix_fmt', 'yuv420p10le', ...hdrOptions(hdrMode)],
       ],
     }
-  if (preferHardware && !question.bitrate && HARDWARE_WORDS.has(word) && detectHw) {
+  if (preferHardware && !bitrate && HARDWARE_WORDS.has(word) && detectHw) {
     const found = await detectHw()
     if (found !== SOFTWARE) {
       const codec = word === 'h264' ? found : found.replace(/^h264_/, 'hevc_')
@@ -57,29 +51,11 @@ export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderC
     }
   }
   // More than its share of cores: with fewer, drawing waits for the encoder.
-  const threads = Math.max(3, Math.ceil((cores() * 1.5) / Math.max(1, shards)))
-  const { encoder, options } = CODECS[word] ?? {}
-  const { bitrate } = question
-  if (bitrate && encoder && TAKES_BITRATE.has(encoder))
-    return {
-      codec: encoder,
-      encoderArgs: [
-        ...(encoder.startsWith('libx')
-          ? ['-preset', preset || 'faster']
-          : ['-cpu-used', '5', '-row-mt', '1']),
-        ...['-b:v', bitrate, '-maxrate', bitrate, '-bufsize', bitrate],
-        ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
-      ],
-    }
-  if (encoder && options)
-    return { codec: encoder, encoderArgs: options({ crf, threads, hasAlpha: question.hasAlpha ?? false }) }
-  return {
-    codec: encoderOf(word),
-    encoderArgs: [
-      ...['-preset', preset || 'faster', '-crf', `${crf}`],
-      ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
-    ],
-  }
+  const wanted = Math.ceil((cores() * 1.5) / Math.max(1, shards))
+  const threads = Math.min(MOST_THREADS, Math.max(3, wanted))
+  const { encoder, options } = CODECS[word] ?? CODECS.h264!
+  const hasAlpha = question.hasAlpha ?? false
+  return { codec: encoder, encoderArgs: options({ crf, bitrate, preset, threads, hasAlpha }) }
 }
 
 export interface ShardEncode {
@@ -224,8 +200,9 @@ export function buildConcatArgs({ listPath, dst, sound, subtitles, chapters, fps
     ...(subtitles ? ['-map', `${beside.indexOf(subtitles) + 1}:s:0`] : []),
     ...(chapters ? ['-map_chapters', `${beside.indexOf(chapters) + 1}`] : []),
     ...['-c', 'copy', ...(subtitles ? ['-c:s', isMovie(dst) ? 'mov_text' : 'webvtt'] : [])],
-    // This kind of file holds only pictures of a known rate, and pieces don't tell theirs.
-    ...(fps && dst.endsWith('.mxf') ? ['-r', `${fps}`] : []),
+    // This kind of file holds only pictures of a known rate, and pieces don't tell theirs. Officially it has
+    // no others than television.
+    ...(fps && dst.endsWith('.mxf') ? ['-r', `${mediaFrameRate({ fps })}`, '-strict', 'unofficial'] : []),
     ...[...startingFast(dst), dst],
   ]
 }

@@ -29,6 +29,9 @@ interface TimelineOptions {
   videoCodec?: string
   preset?: string
   crf?: number
+  bitrate?: string
+  /** "aac", "opus", "mp3" or "pcm". */
+  audioCodec?: string
   /** The editor's timeline as it is now, in place of the saved one. */
   inlineTracks?: TimelineTrack[]
   inlineMedia?: MediaItem[]
@@ -57,8 +60,9 @@ async function savedState(projectPath: string): Promise<EditorState> {
 async function requestFor(
   projectPath: string,
   outputPath: string,
-  { resolution, fps, videoCodec, preset, crf, inlineTracks, inlineMedia }: TimelineOptions,
+  options: TimelineOptions,
 ): Promise<WysiwygExportRequest> {
+  const { resolution, fps, videoCodec, preset, crf, bitrate, inlineTracks, inlineMedia } = options
   const saved = await savedState(projectPath)
   const state = inlineTracks?.length
     ? { ...saved, tracks: inlineTracks, media: inlineMedia?.length ? inlineMedia : saved.media }
@@ -70,7 +74,10 @@ async function requestFor(
   return {
     ...{ jobId: `timeline_${randomUUID()}`, payload, outputPath, width, height, fps: rate },
     scaleTo: isOther ? { width: wide, height: high } : null,
-    encoder: { codecWord: videoCodec && (WORDS[videoCodec] ?? videoCodec), preset, crf },
+    encoder: {
+      ...{ codecWord: videoCodec && (WORDS[videoCodec] ?? videoCodec), preset, crf, bitrate },
+      soundWord: options.audioCodec,
+    },
   }
 }
 

@@ -34,7 +34,7 @@ import { FormatDetails, FormatPicker } from './FormatPicker'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
-import { changedByHand, type ExportSettings, firstSettings, withPreset } from './settings'
+import { changedByHand, type ExportSettings, firstSettings, takesHardware, withPreset } from './settings'
 import { frameRates, resolutionsFor } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
@@ -255,7 +255,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
               )}
             </Choices>
           )}
-          {hardware && isFilm && (
+          {hardware && takesHardware(settings) && (
             <Toggle
               label={
                 <>

@@ -3,6 +3,7 @@ import {
   CUSTOM_PRESET_ID,
   type ExportPresetSettings,
   findExportPreset,
+  findFormat,
   isPresetOffered,
   loadLastPreset,
   presetExportSettings,
@@ -55,8 +56,14 @@ export const encoderOf = ({
   codec,
   hdr,
 }: Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'hdr'>) => ({
-  ...(hdr && codec === 'h265' && { hdrMode: hdr }),
+  hdrMode: codec === 'h265' ? hdr : undefined,
   codecWord: codec ?? usualCodec(format),
   crf: Math.round(30 - (quality * 12) / 100),
   preset: quality > 80 ? 'medium' : 'faster',
 })
+
+/** Whether a graphics card may do the work: it knows the most usual codecs, and no more light than usual. */
+export function takesHardware(settings: ExportSettings) {
+  const { codecWord, hdrMode } = encoderOf(settings)
+  return findFormat(settings.format)?.group === 'video' && !hdrMode && ['h264', 'h265'].includes(codecWord)
+}

@@ -1,10 +1,15 @@
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
-import { AUDIO_CODECS, BITRATES, FRAME_RATES, type OutputPreset, VIDEO_CODECS } from './modules'
+import { formatControls } from '../presets'
+import {
+  BITRATES,
+  FRAME_RATES,
+  type OutputPreset,
+  soundsFor,
+  VIDEO_CODECS,
+  withCodec,
+  withSound,
+} from './modules'
 import { SizeField } from './OutputModuleRow'
-
-/** The kind of file that takes a codec. */
-const formatFor = (codec: string): OutputPreset['format'] =>
-  codec === 'prores' || codec === 'dnxhd' ? 'mov' : codec === 'vp9' ? 'webm' : 'mp4'
 
 interface CustomModuleProps {
   custom: OutputPreset
@@ -14,6 +19,7 @@ interface CustomModuleProps {
 
 export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
   const change = (changed: Partial<OutputPreset>) => onChange({ ...custom, ...changed })
+  const takesBitrate = formatControls(custom.format, 'desktop', custom.codec ?? undefined).quality
   return (
     <div className="grid grid-cols-2 gap-x-6 gap-y-1 rounded-lg border border-line p-3">
       <LabeledRow label="Video Codec">
@@ -21,15 +27,15 @@ export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
           aria-label="Video Codec"
           value={custom.codec}
           options={VIDEO_CODECS}
-          onChange={({ target }) => change({ codec: target.value, format: formatFor(target.value) })}
+          onChange={({ target }) => onChange(withCodec(custom, target.value))}
         />
       </LabeledRow>
       <LabeledRow label="Audio Codec">
         <SelectField
           aria-label="Audio Codec"
           value={custom.audioCodec}
-          options={AUDIO_CODECS}
-          onChange={({ target }) => change({ audioCodec: target.value })}
+          options={soundsFor(custom.codec)}
+          onChange={({ target }) => onChange(withSound(custom, target.value))}
         />
       </LabeledRow>
       <LabeledRow label="Breite">
@@ -49,6 +55,8 @@ export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
       <LabeledRow label="Bitrate">
         <SelectField
           aria-label="Bitrate"
+          title={takesBitrate ? undefined : 'Dieser Codec hat seine eigene, feste Qualität'}
+          disabled={!takesBitrate}
           value={custom.bitrate}
           options={BITRATES.map((rate) => ({ value: rate, label: `${rate}bps` }))}
           onChange={({ target }) => change({ bitrate: target.value })}

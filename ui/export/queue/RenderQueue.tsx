@@ -42,16 +42,20 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { getState, view } = useEditor()
   const jobs = useStoreSelector(renderJobs, all)
   const queue = useStoreSelector(exportQueue, all)
-  const [{ compositions, projectDuration }] = useState(() => {
-    const { compositions, tracks } = getState()
-    return { compositions, projectDuration: computeTracksDuration(tracks) }
+  const [{ compositions, durationOf }] = useState(() => {
+    const { compositions, tracks, activeCompositionId } = getState()
+    const others = compositions.filter(({ id }) => id !== activeCompositionId)
+    const durationOf = (target: string) =>
+      computeTracksDuration(others.find(({ id }) => id === target)?.tracks ?? tracks)
+    return { compositions, durationOf }
   })
   const [own, setOwn] = useState(loadUserOutputModules)
   const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
   const [custom, setCustom] = useState(() => presetById(CUSTOM_MODULE_ID, [])!)
   const [compositionId, setCompositionId] = useState('')
   const [hasRange, setHasRange] = useState(false)
-  const [range, setRange] = useState({ start: 0, end: projectDuration })
+  const duration = durationOf(compositionId)
+  const [range, setRange] = useState({ start: 0, end: duration })
   const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
   const [importsResult, setImportsResult] = useState(false)
   const [opensFolder, setOpensFolder] = useState(false)
@@ -129,7 +133,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
               { value: '', label: 'Aktuelle Timeline' },
               ...compositions.map(({ id, name }) => ({ value: id, label: name || id })),
             ]}
-            onChange={({ target }) => setCompositionId(target.value)}
+            onChange={({ target }) => {
+              setCompositionId(target.value)
+              setRange({ start: 0, end: durationOf(target.value) })
+            }}
           />
         </LabeledRow>
       )}
@@ -141,13 +148,13 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
               {side === 'start' ? 'Start (s)' : 'End (s)'}
               <NumberInput
                 min={0}
-                max={projectDuration}
+                max={duration}
                 step={0.1}
                 key={range[side]}
                 defaultValue={range[side]}
                 onBlur={({ target }) => {
                   const typed = Number.parseFloat(target.value)
-                  const time = side === 'start' ? startTyped(typed) : endTyped(typed, projectDuration)
+                  const time = side === 'start' ? startTyped(typed) : endTyped(typed, duration)
                   target.value = `${time}`
                   setRange({ ...range, [side]: time })
                 }}

@@ -1,3 +1,4 @@
+import { SOUND_CONTAINERS } from '@/common/export'
 import type { RenderPass } from '@/common/project'
 
 export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
@@ -71,9 +72,41 @@ const FITTING: Readonly<Record<OutputFormat, readonly string[]>> = {
 export const codecsFor = (format: OutputFormat) =>
   VIDEO_CODECS.filter(({ value }) => FITTING[format].includes(value))
 
-/** The module as it can be written: another kind of file may not take its codec. */
-export const fitting = (module: OutputModule): OutputModule =>
-  module.codec && !FITTING[module.format].includes(module.codec) ? { ...module, codec: null } : module
+const takesSound = (format: OutputFormat, audioCodec = '') =>
+  SOUND_CONTAINERS[audioCodec]?.includes(`.${format}`) ?? false
+
+/** The module as it can be written: another kind of file may not take its codecs. */
+export const fitting = ({ codec, audioCodec, ...module }: OutputModule): OutputModule => ({
+  ...module,
+  codec: codec && FITTING[module.format].includes(codec) ? codec : null,
+  audioCodec: takesSound(module.format, audioCodec) ? audioCodec : undefined,
+})
+
+/** The files that take a codec, first the one that usually has it. */
+function filesFor(codec: string | null): OutputFormat[] {
+  const files = OUTPUT_FORMATS.filter((format) => codec && FITTING[format].includes(codec))
+  const usual = files.find((format) => FITTING[format][0] === codec)
+  return usual ? [usual, ...files.filter((format) => format !== usual)] : files
+}
+
+export const soundsFor = (codec: string | null) =>
+  AUDIO_CODECS.filter(({ value }) => filesFor(codec).some((format) => takesSound(format, value)))
+
+/** Puts a codec into its usual file, with a sound that goes in there too. */
+export function withCodec<T extends OutputModule>(module: T, codec: string): T {
+  const [format] = filesFor(codec) as [OutputFormat]
+  const audioCodec = takesSound(format, module.audioCodec)
+    ? module.audioCodec
+    : AUDIO_CODECS.find(({ value }) => takesSound(format, value))?.value
+  return { ...module, codec, format, audioCodec }
+}
+
+/** Keeps the picture's codec, in a file that takes the sound as well. */
+export const withSound = <T extends OutputModule>(module: T, audioCodec: string): T => ({
+  ...module,
+  audioCodec,
+  format: filesFor(module.codec).find((format) => takesSound(format, audioCodec)) ?? module.format,
+})
 
 export const outputModuleFromPreset = ({ label: _, ...module }: OutputPreset, id: string): OutputModule => ({
   ...module,

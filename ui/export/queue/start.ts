@@ -26,14 +26,17 @@ function stateOf(state: EditorState, compositionId: string | null): EditorState 
 
 const FORMATS: Readonly<Record<string, string>> = { png: 'png-seq' }
 
-function requestOf(
+export function requestOf(
   state: EditorState,
-  job: RenderQueueJob,
-  { module, pass }: RenderUnit,
+  { timeRange }: Pick<RenderQueueJob, 'timeRange'>,
+  { module, pass }: Pick<RenderUnit, 'module' | 'pass'>,
   outputPath: string,
 ) {
-  const part = job.timeRange && {
-    ...{ workAreaEnabled: true, workAreaIn: job.timeRange.start, workAreaOut: job.timeRange.end },
+  // Marks without anything between them would count as none, and all of it be exported.
+  if (timeRange && !(Math.min(timeRange.end, computeTracksDuration(state.tracks)) > timeRange.start))
+    throw new Error('Der Renderbereich ist leer.')
+  const part = timeRange && {
+    ...{ workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end },
   }
   const { canvasSettings } = state
   const { width, height, fps, codec, bitrate, audioCodec } = module

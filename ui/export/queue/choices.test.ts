@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { editorInitialState } from '@/common/editing'
+import { type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
+import type { EditorState } from '@/common/project'
+import { filmRequest } from '../dialog/film'
+import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
+import {
+  BUILTIN_OUTPUT_MODULES,
+  CUSTOM_MODULE_ID,
+  fitting,
+  type OutputModule,
+  soundsFor,
+  VIDEO_CODECS,
+  withCodec,
+  withSound,
+} from './modules'
+import { requestOf } from './start'
+
+const clips = [{ id: 'c', type: 'color' as const, start: 0, duration: 10 }]
+const tracks = [{ id: 't', name: 'Main Track', type: 'video', clips }] as unknown as EditorState['tracks']
+const state: EditorState = { ...editorInitialState, tracks }
+const canvas = { width: 1920, height: 1080 }
+const custom = BUILTIN_OUTPUT_MODULES.find(({ id }) => id === CUSTOM_MODULE_ID)!
+
+const queued = (module: OutputModule, timeRange: { start: number; end: number } | null = null) =>
+  requestOf(state, { timeRange }, { module, pass: 'beauty' }, '/film')
+
+test.each(VIDEO_CODECS.map(({ value }) => value))('a job in the queue keeps %s with each sound', (codec) => {
+  const module = withCodec(custom, codec)
+  const sounds = soundsFor(codec).map(({ value }) => withSound(module, value))
+  expect(sounds.length).toBeGreaterThan(1)
+  for (const { format, audioCodec, ...chosen } of [module, ...sounds]) {
+    expect(SOUND_CONTAINERS[audioCodec!]).toContain(`.${format}`)
+    const request = queued({ ...chosen, format, audioCodec, bitrate: '4M', fps: 50, width: 640, height: 360 })
+    expect(request).toMatchObject({
+      ...{ fps: 50, scaleTo: { width: 640, height: 360 } },
+      encoder: { codecWord: codec, soundWord: audioCodec, bitrate: '4M', preferHardware: false },
+    })
+  }
+})
+
+test('another kind of file for a job has codecs that it can hold', () => {
+  expect(fitting({ ...custom, format: 'webm' })).toMatchObject({ codec: null, audioCodec: undefined })
+  expect(fitting({ ...custom, format: 'mov' })).toMatchObject({ codec: 'h264', audioCodec: 'aac' })
+})
+
+test.each([
+  [{ start: 2, end: 5 }, [2, 5]],
+  [{ start: 5, end: 99 }, [5, 10]],
+  [{ start: 5, end: 2 }, null],
+  [{ start: 12, end: 15 }, null],
+])('of a film of ten seconds, a job for %o exports %j', (range, part) => {
+  const make = () => queued(custom, range).payload
+  if (part) expect(make()).toMatchObject({ startSec: part[0], endSec: part[1] })
+  else expect(make).toThrow('Der Renderbereich ist leer.')
+})
+
+const usual: ExportSettings = { format: 'mp4', resolution: '1080p', fps: 30, quality: 80, presetId: 'custom' }
+const PRORES = { format: 'mov', codec: 'prores' }
+
+test.each<[Partial<ExportSettings>, Partial<QueuedExport>, boolean]>([
+  [{}, { fps: 30, encoder: { codecWord: 'h264', crf: 20 } }, true],
+  [{ quality: 1 }, { encoder: { crf: 30 } }, true],
+  [{ fps: 50 }, { fps: 50 }, true],
+  [{ codec: 'av1', quality: 50 }, { encoder: { codecWord: 'av1', crf: 24 } }, false],
+  [{ codec: 'h265', hdr: 'hlg' }, { encoder: { codecWord: 'h265', hdrMode: 'hlg' } }, false],
+  [{ codec: 'h264', hdr: 'hlg' }, { encoder: { codecWord: 'h264', hdrMode: undefined } }, true],
+  [PRORES, { encoder: { codecWord: 'prores' } }, false],
+  [{ format: 'webm' }, { encoder: { codecWord: 'vp9' } }, false],
+  [{ format: 'gif', fps: 60 }, { fps: 15, encoder: { codecWord: 'gif' } }, false],
+  [{ format: 'tiff-seq', alpha: true }, { transparent: true, encoder: { codecWord: 'tiff' } }, false],
+  [{ format: 'exr-seq', alpha: true }, { transparent: false, encoder: { codecWord: 'exr' } }, false],
+  [{ format: 'mxf' }, { encoder: { codecWord: 'xdcam' } }, false],
+])('%o in the dialog asks for %o; the graphics card can help: %s', (choice, request, isQuick) => {
+  const settings = changedByHand(usual, choice)
+  const captions = { inPicture: true, inside: false, beside: null }
+  const order = { state, settings, canvas, captions, baseName: '', preferHardware: true, matchLoudness: true }
+  const size = { width: 1280, height: 720 }
+  const made = filmRequest({ ...order, size }, '/film')
+  expect(made).toMatchObject(request)
+  expect(made).toMatchObject({
+    scaleTo: size,
+    payload: { editorState: { loudnessTarget: { targetLUFS: -14 } } },
+  })
+  expect(takesHardware(settings)).toBe(isQuick)
+})
