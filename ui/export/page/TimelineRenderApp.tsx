@@ -58,7 +58,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       meta: () => meta,
       stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
       ready: (drawsFirst) =>
-        (warm ??= awaitTimelineFonts(payload.tracks).then(async () => {
+        (warm ??= awaitTimelineFonts(payload).then(async () => {
           preview.current?.invalidateGraphics()
           // A clip that can't be drawn is told with its frame.
           if (drawsFirst) await draw(meta.startSec).catch(() => {})

@@ -72,6 +72,15 @@ describe('the fonts of a timeline', () => {
     expect(collect({ type: 'text', props: { fontFamily: 'Lato', fontWeight } }).weights).toEqual([weight])
   })
 
+  it('has both weights of captions, whose words turn bold while they are spoken', () => {
+    const captionData = { text: 'Hallo', style: { font: 'Open Sans' } }
+    expect(collect({ type: 'text', captionData })).toEqual({
+      families: ['Open Sans'],
+      weights: [400, 700],
+      italics: [],
+    })
+  })
+
   it('takes in scripts and the styles of single words', () => {
     expect(collect({ type: 'video', props: {} })).toEqual({ families: [], weights: [], italics: [] })
     expect(collect({ type: 'text', props: { text: 'Привет' } }).families).toEqual(['Rubik'])

@@ -33,6 +33,11 @@ export function collectTimelineFonts(tracks: readonly Pick<TimelineTrack, 'clips
     families.add(primaryFontFamily(family))
     for (const script of scriptFamiliesFor(clip.captionData?.text ?? props.text ?? text)) families.add(script)
 
+    if (clip.captionData) {
+      // Words are bold while they are spoken.
+      weights.add(400).add(700)
+      return
+    }
     const weight = normalWeight(props.fontWeight) ?? (props.fontWeight === 'normal' ? 400 : 700)
     weights.add(weight)
     if (props.fontStyle === 'italic' || props.fontStyle === 'oblique') italics.add(weight)

@@ -3,6 +3,7 @@ import { CAPTION_STYLE, type TimedWord } from '@/common/captions'
 import type { ActiveClip } from '@/common/timeline'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import type { LayerKind } from './types'
+import { useFonts } from './useFonts'
 
 const EASE_S = 0.1
 
@@ -27,6 +28,7 @@ const PLACES: Readonly<Record<string, object>> = {
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
 function Caption({ clip, time, width }: { clip: ActiveClip; time: number; width: number }) {
+  useFonts(clip)
   const { text = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = time - clip.start

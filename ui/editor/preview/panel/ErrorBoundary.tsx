@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { inWords } from '@/common/reasons'
 import { Button } from '@/ui/shell/kit'
 import { type PreviewScope, PreviewScopeContext } from './previewScope'
 
@@ -43,7 +44,7 @@ export class PreviewErrorBoundary extends Component<{ children: ReactNode }, { e
         className="absolute inset-0 flex flex-col items-center justify-center gap-4 text-3xl text-error"
       >
         <strong>Preview Error</strong>
-        <span className="max-w-3/4 text-center text-2xl">{error.message}</span>
+        <span className="max-w-3/4 text-center text-2xl">{inWords(error)}</span>
         <Button onClick={this.retry}>Retry</Button>
       </div>
     )

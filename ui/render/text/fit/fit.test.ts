@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
-import { computeFitLayout, estimateTextWidth, resolveTextFit } from '.'
+import { computeFitLayout, estimateTextWidth, resolveTextFit, textWidthsChanged } from '.'
 
 /** Every letter is half its size wide. */
 const measure = (text: string, font: string) =>
@@ -37,6 +37,22 @@ describe('a text in its box', () => {
     const textFit = { fixed: true, w: 130, autoWrap: true }
     const wrapped = fitted({ textFit, fontSize: 40 }, 'eins  zwei drei')
     expect(wrapped).toMatchObject({ text: 'eins\nzwei\ndrei', lines: ['eins', 'zwei', 'drei'] })
+  })
+
+  test('is broken anew when its font has come', () => {
+    let letter = 0.5
+    const late = (text: string, font: string) => 2 * letter * measure(text, font)
+    const lines = () =>
+      resolveTextFit(
+        { textFit: { fixed: true, w: 250, autoWrap: true }, fontSize: 40 },
+        'eins zwei',
+        canvas,
+        late,
+      )!.lines
+    expect(lines()).toEqual(['eins zwei'])
+    letter = 1
+    textWidthsChanged()
+    expect(lines()).toEqual(['eins', 'zwei'])
   })
 
   test('without a box it has the room around its centre, as large as its clip draws it', () => {

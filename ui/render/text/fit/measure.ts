@@ -16,13 +16,14 @@ export function estimateTextWidth(text: string, font: string): number {
 let generation = 0
 let isWatching = false
 
+/** For whoever knows that fonts have come before the page says so. */
+export const textWidthsChanged = () => void generation++
+
 /** Grows whenever fonts have come, since texts then have other widths. */
 export function fontGeneration(): number {
   if (!isWatching) {
     isWatching = true
-    globalThis.document?.fonts?.addEventListener('loadingdone', () => {
-      generation++
-    })
+    globalThis.document?.fonts?.addEventListener('loadingdone', textWidthsChanged)
   }
   return generation
 }

@@ -1,13 +1,12 @@
-import { type CSSProperties, useCallback, useEffect } from 'react'
+import type { CSSProperties } from 'react'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
 import type { ClipProps } from '@/common/project'
-import { hexToRgba, normalizeFontWeight, resolveTextOutline } from '@/common/text'
+import { hexToRgba, resolveTextOutline } from '@/common/text'
 import { resolveTextFit } from '@/ui/render/text'
-import { ensureFontsReady } from '@/ui/shell/fonts'
 import { placementOf } from '../style'
 import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
-import { useLatePicture } from '../useLatePicture'
+import { useFonts } from '../useFonts'
 import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
@@ -48,24 +47,11 @@ const usesCode = (props: ClipProps) =>
     ({ rangeSelector }) => rangeSelector?.type === 'expression',
   )
 
-function useFonts({ clip }: LayerProps) {
-  const { fontFamily, fontWeight, fontStyle } = clip.props ?? {}
-  const family = fontFamily || 'Inter'
-  const weight = normalizeFontWeight(fontWeight, 700)
-  const isItalic = fontStyle === 'italic'
-  const load = useCallback(
-    () => ensureFontsReady([family], [weight], isItalic ? [weight] : []),
-    [family, weight, isItalic],
-  )
-  useEffect(() => void load(), [load])
-  useLatePicture(clip.id, () => load().then(() => undefined))
-}
-
 function TextLayer(layer: LayerProps) {
   const { clip, scene, style } = layer
   const { props = {} } = clip
   useCustomCode(clip.id, usesCode(props))
-  useFonts(layer)
+  useFonts(clip)
 
   const elapsed = elapsedOf(clip, scene)
   const animated = animationTime(elapsed, clip.duration, props)
