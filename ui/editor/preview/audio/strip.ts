@@ -39,7 +39,8 @@ export class SoundStrip {
 
   constructor(readonly context: AudioContext) {
     this.input = new GainNode(context, { gain: 0 })
-    this.pan = new StereoPannerNode(context)
+    // By itself it makes the one channel of a mono element quieter than decoded sound, which always has two.
+    this.pan = new StereoPannerNode(context, { channelCount: 2, channelCountMode: 'explicit' })
     this.level = new GainNode(context, { gain: 0 })
     this.analyser = createMeter(context)
     this.waveform = new Uint8Array(this.analyser.fftSize)

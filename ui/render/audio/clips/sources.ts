@@ -26,7 +26,17 @@ async function decodeWhole(address: string, rate: number): Promise<SampleSource>
     throw new Error('Ton konnte nicht extrahiert werden')
   }
   const context = new OfflineAudioContext(2, 1, rate)
-  return sourceOfBuffer(await context.decodeAudioData(await response.arrayBuffer()))
+  return sourceOfBuffer(await inStereo(await context.decodeAudioData(await response.arrayBuffer())))
+}
+
+/** Surround sound has its voices on a channel of their own, which both sides share here. */
+async function inStereo(buffer: AudioBuffer): Promise<AudioBuffer> {
+  if (buffer.numberOfChannels <= 2) return buffer
+  const context = new OfflineAudioContext(2, buffer.length, buffer.sampleRate)
+  const source = new AudioBufferSourceNode(context, { buffer })
+  source.connect(context.destination)
+  source.start()
+  return context.startRendering()
 }
 
 /** Compressed sound needs a little of what was before to begin rightly. */
