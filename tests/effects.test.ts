@@ -157,9 +157,18 @@ describe('effects of a clip', () => {
       'simpleChoker',
       { chokeAmount: -1 },
       ['#ffffff', 'transparent', 'transparent'],
-      [[255], [0, 0, 0, 255], [0, 0, 0, 0]],
+      [[255], [255, 255, 255, 255], [0, 0, 0, 0]],
     ],
     ['refineEdge', { shiftEdge: 100 }, ['transparent'], [[0, 0, 0, 0]]],
+    [
+      'refineEdge',
+      {},
+      ['#ff0000', 'transparent'],
+      [
+        [255, 0, 0],
+        [255, 0, 0],
+      ],
+    ],
     [
       'dropShadow',
       { offsetX: 1, offsetY: 0, blur: 0, opacity: 100, color: '#ff0000' },

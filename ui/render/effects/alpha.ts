@@ -29,3 +29,42 @@ export function onPremultiplied<Params>(effect: CpuEffect<Params>): CpuEffect<Pa
     return out
   }
 }
+
+const NONE_YET = 0xffff
+
+/** Gives each clear pixel the colour of the nearest one that can be seen; it stays clear. */
+function spreadColours({ data, width, height }: Pixels) {
+  const pixels = new Uint32Array(data.buffer, data.byteOffset, width * height)
+  const steps = new Uint16Array(pixels.length)
+  let isWhole = true
+  for (let p = 0; p < steps.length; p++)
+    if (data[p * 4 + 3] === 0) {
+      steps[p] = NONE_YET
+      isWhole = false
+    }
+  if (isWhole) return
+  const take = (p: number, from: number) => {
+    if (steps[from]! + 1 >= steps[p]!) return
+    steps[p] = steps[from]! + 1
+    pixels[p] = pixels[from]! & 0xffffff
+  }
+  const last = width - 1
+  for (let y = 0, p = 0; y < height; y++)
+    for (let x = 0; x < width; x++, p++) {
+      if (x > 0) take(p, p - 1)
+      if (y > 0) take(p, p - width)
+    }
+  for (let y = height - 1, p = pixels.length - 1; y >= 0; y--)
+    for (let x = last; x >= 0; x--, p--) {
+      if (x < last) take(p, p + 1)
+      if (y < height - 1) take(p, p + width)
+    }
+}
+
+/** For effects that look at neighbours' colours, or show what was clear: that is black without meaning it. */
+export function onSpreadColours<Params>(effect: CpuEffect<Params>): CpuEffect<Params> {
+  return (image, params, frame) => {
+    spreadColours(image)
+    return effect(image, params, frame)
+  }
+}

@@ -67,7 +67,9 @@ void main() {
     for (int x = -most; x <= most; x += stride) {
       float away = float(x * x + y * y);
       vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
-      sum += texture(u_texture, v_texCoord + vec2(x, y) / u_resolution) * weight;
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      weight.rgb *= near.a;
+      sum += near * weight;
       weights += weight;
     }
   }

@@ -1,20 +1,30 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
+/**
+ * Where a matte grows, what a key had cleared comes back. What was clear from the start has no colour to come back: it
+ * takes that of what lies beside it.
+ */
+const LACKS_COLOUR = `
+bool lacksColour(vec4 c) { return c.a < 0.002 && max(c.r, max(c.g, c.b)) < 0.002; }
+`
+
 /** The first pass goes as far as 5 pixels, the second the rest of the way. */
 const simpleChoker = glEffect(
   'simpleChoker',
   { chokeAmount: 0 },
-  `
+  `${LACKS_COLOUR}
 uniform int u_direction;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
+  bool isEmpty = lacksColour(c);
   int amount = int(ceil(abs(u_chokeAmount)));
   int radius = clamp(u_direction == 0 ? amount : amount - 5, 0, 5);
   for (int y = -radius; y <= radius; y++) {
     for (int x = -radius; x <= radius; x++) {
       if (x * x + y * y > radius * radius) continue;
-      float alpha = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution).a;
-      c.a = u_chokeAmount > 0.0 ? min(c.a, alpha) : max(c.a, alpha);
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      if (u_chokeAmount > 0.0) c.a = min(c.a, near.a);
+      else if (near.a > c.a) c = isEmpty ? near : vec4(c.rgb, near.a);
     }
   }
   fragColor = c;
@@ -27,7 +37,7 @@ const softMatte = (id: string, defaults: Record<string, number>, softness: strin
   glEffect(
     id,
     defaults,
-    `
+    `${LACKS_COLOUR}
 uniform int u_direction;
 // Raises or lowers what is half there most; what is all there or all gone stays so.
 float shifted(float alpha, float amount) {
@@ -39,15 +49,16 @@ void main() {
   vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
   if (softness > 0.1) {
     int radius = int(ceil(softness));
-    float sum = 0.0;
+    vec4 sum = vec4(0.0);
     float weights = 0.0;
     for (int i = -radius; i <= radius; i++) {
       float away = float(i) / softness;
       float weight = exp(-2.0 * away * away);
-      sum += texture(u_texture, v_texCoord + float(i) * texel).a * weight;
+      sum += weighed(texture(u_texture, v_texCoord + float(i) * texel)) * weight;
       weights += weight;
     }
-    c.a = sum / weights;
+    vec4 near = mean(sum, weights);
+    c = vec4(lacksColour(c) ? near.rgb : c.rgb, near.a);
   }
   if (u_direction == 1) {
     ${finish}

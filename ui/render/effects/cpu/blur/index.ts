@@ -1,4 +1,4 @@
-import { onPremultiplied } from '../../alpha'
+import { onPremultiplied, onSpreadColours } from '../../alpha'
 import type { CpuEffects } from '../../types'
 import { applyBokeh } from './bokeh'
 import { applyBlur, applyFastBoxBlur } from './box'
@@ -23,9 +23,9 @@ export const blurEffects = {
   applyCCRadialBlur: onPremultiplied(applyCCRadialBlur),
   applyCCVectorBlur: onPremultiplied(applyCCVectorBlur),
   applyBokeh,
-  applyMedian,
-  applyRemoveGrain,
-  applyReduceNoise,
+  applyMedian: onSpreadColours(applyMedian),
+  applyRemoveGrain: onSpreadColours(applyRemoveGrain),
+  applyReduceNoise: onSpreadColours(applyReduceNoise),
   applyVRDeNoise,
   applySharpen,
   applyVRSharpen: applySharpen,

@@ -30,7 +30,9 @@ export function applyCompoundArithmetic(
   for (let i = 0; i < out.data.length; i++) {
     if ((i & 3) === 3) continue
     const own = image.data[i]!
-    out.data[i] = own + (Math.min(255, Math.max(0, operate(own, other.data[i]!))) - own) * amount
+    // Where the other clip is clear there is nothing to calculate with.
+    const share = other === image ? amount : (amount * other.data[i | 3]!) / 255
+    out.data[i] = own + (Math.min(255, Math.max(0, operate(own, other.data[i]!))) - own) * share
   }
   return out
 }

@@ -1,3 +1,4 @@
+import { onSpreadColours } from '../../alpha'
 import type { CpuEffects } from '../../types'
 import { applyCompoundArithmetic } from './arithmetic'
 import { applyAutoLevels } from './autoLevels'
@@ -59,7 +60,7 @@ export const colorEffects = {
   applyLeaveColor,
   applyColorama,
   applyChannelShift,
-  applyMinimax,
+  applyMinimax: onSpreadColours(applyMinimax),
   applyShiftChannels,
   applyHueSaturation,
   applySelectiveColor,

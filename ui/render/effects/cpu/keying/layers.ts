@@ -61,7 +61,10 @@ export function applySetMatte(
     const x = (pixel % width) - dx
     const y = Math.floor(pixel / width) - dy
     const isInside = x >= 0 && x < width && y >= 0 && y < height
-    const value = isInside ? codeOf(source.data, (y * width + x) * 4) : 0
+    const i = (y * width + x) * 4
+    let value = isInside ? codeOf(source.data, i) : 0
+    // The soft edge of white writing on a clear ground is white too, but half there.
+    if (isInside && source !== image && channel !== 'alpha') value *= source.data[i + 3]! / 255
     return (image.data[pixel * 4 + 3]! * (invert ? 255 - value : value)) / 255
   })
 }

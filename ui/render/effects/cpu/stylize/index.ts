@@ -1,4 +1,4 @@
-import { onPremultiplied } from '../../alpha'
+import { onPremultiplied, onSpreadColours } from '../../alpha'
 import type { CpuEffects } from '../../types'
 import { applyPixelate, applyScatter } from './blocks'
 import { applyDropShadow, applyRoughenEdges } from './borders'
@@ -33,6 +33,6 @@ export const stylizeEffects = {
   applyHalftone,
   applyVRChromaticAberration,
   applyVRDigitalGlitch,
-  applyBrushStrokes,
+  applyBrushStrokes: onSpreadColours(applyBrushStrokes),
   applyScatter,
 } satisfies CpuEffects

@@ -22,11 +22,12 @@ interface Echo {
   operator: string
 }
 
-const OPERATORS: Record<string, (code: number, echo: number) => number> = {
-  maximum: Math.max,
-  minimum: Math.min,
-  screen: (code, echo) => code + echo - (code * echo) / 255,
-  add: (code, echo) => code + echo,
+/** Two codes as one; `share` is how much of the echo is there, since clear places are black without meaning it. */
+const OPERATORS: Record<string, (code: number, echo: number, share: number) => number> = {
+  maximum: (code, echo, share) => Math.max(code, echo * share),
+  minimum: (code, echo, share) => Math.min(code, 255 + (echo - 255) * share),
+  screen: (code, echo, share) => code + (echo - (code * echo) / 255) * share,
+  add: (code, echo, share) => code + echo * share,
 }
 
 export function applyEcho(
@@ -38,15 +39,21 @@ export function applyEcho(
   if (!echoes.length) return image
   const weights = echoes.map((_, n) => (startIntensity / 100) * (decay / 100) ** n)
   const combine = OPERATORS[operator] ?? OPERATORS.add!
-  // What stands still must not grow brighter by being added to itself.
-  const share = combine === OPERATORS.add ? 1 / weights.reduce((sum, weight) => sum + weight, 1) : 1
+  const isSum = combine === OPERATORS.add
   const out = copyPixels(image)
   const { data } = out
-  for (let i = 0; i < data.length; i++) {
-    if ((i & 3) === 3) continue
-    let code = data[i]!
-    for (let n = 0; n < echoes.length; n++) code = combine(code, echoes[n]!.data[i]! * weights[n]!)
-    data[i] = code * share
+  for (let i = 0; i < data.length; i += 4) {
+    // What stands still must not grow brighter by being added to itself.
+    let whole = 1
+    if (isSum) for (let n = 0; n < echoes.length; n++) whole += (weights[n]! * echoes[n]!.data[i + 3]!) / 255
+    for (let c = i; c < i + 3; c++) {
+      let code = data[c]!
+      for (let n = 0; n < echoes.length; n++) {
+        const echo = echoes[n]!.data
+        code = combine(code, echo[c]! * weights[n]!, echo[i + 3]! / 255)
+      }
+      data[c] = code / whole
+    }
   }
   return out
 }
@@ -71,13 +78,22 @@ export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, fram
 export function applyForceMotionBlur(image: Pixels, { frames }: { frames: number }, frame: Moment): Pixels {
   const before = picturesBefore(frame, image, clamp(Math.round(frames), 1, FURTHEST + 1) - 1)
   if (!before.length) return image
+  const pictures = [image, ...before].map((picture) => picture.data)
   const out = copyPixels(image)
   const { data } = out
-  const count = before.length + 1
-  for (let i = 0; i < data.length; i++) {
-    let sum = data[i]!
-    for (const picture of before) sum += picture.data[i]!
-    data[i] = sum / count
+  for (let i = 0; i < data.length; i += 4) {
+    let [r, g, b, a] = [0, 0, 0, 0]
+    for (const picture of pictures) {
+      const alpha = picture[i + 3]!
+      r += picture[i]! * alpha
+      g += picture[i + 1]! * alpha
+      b += picture[i + 2]! * alpha
+      a += alpha
+    }
+    data[i] = r / a
+    data[i + 1] = g / a
+    data[i + 2] = b / a
+    data[i + 3] = a / pictures.length
   }
   return out
 }
@@ -99,11 +115,15 @@ export function applyTimeDisplacement(
   if (!map || furthest === 0) return image
   const out = copyPixels(image)
   for (let i = 0; i < out.data.length; i += 4) {
-    const ago = (luma(map.data[i]!, map.data[i + 1]!, map.data[i + 2]!) / 255) * furthest
+    const light = (luma(map.data[i]!, map.data[i + 1]!, map.data[i + 2]!) * map.data[i + 3]!) / 65025
+    const ago = light * furthest
     const later = pictures[Math.floor(ago)]!.data
     const earlier = pictures[Math.ceil(ago)]!.data
-    const share = ago % 1
-    for (let c = i; c < i + 4; c++) out.data[c] = later[c]! * (1 - share) + earlier[c]! * share
+    const ofEarlier = earlier[i + 3]! * (ago % 1)
+    const alpha = later[i + 3]! * (1 - (ago % 1)) + ofEarlier
+    const share = alpha && ofEarlier / alpha
+    for (let c = i; c < i + 3; c++) out.data[c] = later[c]! * (1 - share) + earlier[c]! * share
+    out.data[i + 3] = alpha
   }
   return out
 }
