@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { inWords } from '@/common/reasons'
 import { registerAccounts } from '@/host/accounts'
 import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
 import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
@@ -68,7 +69,7 @@ export async function startApplication() {
     onChosen: allowChosen,
     leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),
-    reasonOf,
+    reasonOf: (error) => inWords(reasonOf(error)),
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
   inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())

@@ -26,7 +26,8 @@ export async function fetchCloudProject(
       return null
     }
     const { missing, projectPath } = answer
-    if (missing.length > 0) show(`Noch nicht in der Cloud: ${missing.join(', ')}`, 'warning', 8000)
+    if (missing.length > 0)
+      show(`Noch nicht in der Cloud: ${missing.map((name) => `„${name}“`).join(', ')}`, 'warning', 8000)
     return projectPath
   } catch (error) {
     show(`Fehler beim Laden: ${messageOf(error)}`, 'error', 4000)

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { generateId } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { Button, copyToClipboard, cx, Icon, IconButton } from '@/ui/shell/kit'
 
 type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
@@ -71,6 +72,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
     >
       {toasts.map(({ id, message, type, onUndo }) => {
         const look = LOOKS[type] ?? LOOKS.info
+        const isTrouble = type === 'error' || type === 'warning'
         return (
           <div
             key={id}
@@ -78,8 +80,10 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
             className="pointer-events-auto flex max-w-xl animate-pop-in items-center gap-2.5 rounded-xl border border-line bg-surface-2 py-1.5 pr-1.5 pl-3.5 shadow-float"
           >
             <Icon name={look.icon} size={18} className={look.tone} />
-            <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">{message}</span>
-            {(type === 'error' || type === 'warning') && <CopyButton message={message} />}
+            <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">
+              {isTrouble ? inWords(message) : message}
+            </span>
+            {isTrouble && <CopyButton message={message} />}
             {onUndo && (
               <Button
                 size="xs"

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { normalizeReviewAnswer } from '@/ui/ai/chat/messages'
 import {
   type ChatWriters,
@@ -105,7 +105,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     try {
       result = await runner(args)
     } catch (error) {
-      failure = messageOf(error)
+      failure = inWords(error)
     }
     const outcome = failure === null ? (result?.outcome ?? 'done') : 'error'
     const error = failure ?? result?.error ?? null

@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { Button, DialogFooter, Icon, ProgressBar, Spinner } from '@/ui/shell/kit'
 
 interface ExportFooterProps {
@@ -29,7 +30,7 @@ export function ExportFooter({
           <Icon name="close" size={18} className="shrink-0" />
           <div className="min-w-0 select-text wrap-anywhere">
             <p className="font-medium">Export fehlgeschlagen</p>
-            <p className="max-h-24 overflow-y-auto text-xs">{error}</p>
+            <p className="max-h-24 overflow-y-auto text-xs">{inWords(error)}</p>
           </div>
         </div>
       )}

@@ -1,4 +1,5 @@
 import type { ExportQueueJob } from '@/common/export'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { IconButton, ProgressBar } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
@@ -31,7 +32,7 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
         <ProgressBar value={percent / 100} label={`Fortschritt von ${fileNameOf(outputPath)}`} />
       )}
       {status === 'complete' && <OpenFile path={outputPath} />}
-      {error && <p className="select-text text-error">{error}</p>}
+      {error && <p className="select-text text-error">{inWords(error)}</p>}
     </li>
   )
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { messageOf, withComma } from '@/common/basics'
+import { withComma } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -37,7 +38,7 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
       setPercent(null)
       if (stop.current.signal.aborted) return
       console.error('Render and Replace failed:', error)
-      const message = messageOf(error) || 'Render & Replace fehlgeschlagen'
+      const message = inWords(error)
       setError(message)
       globalToast.error(message)
     }

@@ -1,5 +1,4 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import { type AuthError, useAuth } from '@/ui/shell/account'
 import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
@@ -49,6 +48,15 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
   )
 }
 
+const REASONS: Readonly<Record<string, string>> = {
+  INVALID_CREDENTIALS: 'Das aktuelle Passwort stimmt nicht.',
+  WEAK_PASSWORD: 'Das neue Passwort ist zu schwach.',
+  RATE_LIMITED: 'Das waren zu viele Versuche. Warte einige Minuten.',
+  NETWORK_ERROR: 'Die Anmeldung ist gerade nicht erreichbar. Prüfe die Verbindung zum Internet.',
+  NOT_AUTHENTICATED: 'Melde dich neu an und versuche es noch einmal.',
+  REAUTH_REQUIRED: 'Melde dich neu an und versuche es noch einmal.',
+}
+
 /** Runs one request and keeps its failure. */
 function useRequest(fallback: string) {
   const [busy, setBusy] = useState(false)
@@ -59,8 +67,9 @@ function useRequest(fallback: string) {
     try {
       await work()
     } catch (failure) {
-      const isWrong = (failure as AuthError).code === 'INVALID_CREDENTIALS'
-      setError(isWrong ? 'Das aktuelle Passwort stimmt nicht.' : messageOf(failure) || fallback)
+      console.warn('[account]', failure)
+      const { code } = failure as AuthError
+      setError(Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`)
     } finally {
       setBusy(false)
     }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
 
 interface KeyFieldProps {
@@ -30,7 +30,7 @@ export function KeyField({
   const [failure, setFailure] = useState('')
   const store = async (value: string) => {
     setTouched(false)
-    const problem = await onSave(value).then(() => '', messageOf)
+    const problem = await onSave(value).then(() => '', inWords)
     setFailure(problem)
     if (problem || !value) return
     if (initial === undefined) setText('')

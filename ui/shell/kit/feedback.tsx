@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
+import { inWords } from '@/common/reasons'
 import { IconButton } from './buttons'
 import { cx } from './classes'
 import { copyToClipboard } from './clipboard'
@@ -10,6 +11,7 @@ interface ErrorBannerProps {
   className?: string
 }
 
+/** Says why something failed; what is copied for a report is the failure as it came. */
 export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
   if (!error) return null
   return (
@@ -20,7 +22,7 @@ export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
         className,
       )}
     >
-      <span className="min-w-0 flex-[1_1_200px] py-0.5 select-text wrap-anywhere">{error}</span>
+      <span className="min-w-0 flex-[1_1_200px] py-0.5 select-text wrap-anywhere">{inWords(error)}</span>
       <button
         type="button"
         className="h-6 shrink-0 rounded-full px-2 text-xs font-medium hover:bg-error/15"

@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { copyToClipboard } from '@/ui/shell/kit'
 import { TOAST_STYLES, type ToastKind } from './looks'
 
@@ -86,6 +87,7 @@ export function showToast(message: string, kind: ToastKind, duration: number): v
   if (typeof document === 'undefined') return
   injectToastStyles()
   const look = TOAST_STYLES[kind] ?? TOAST_STYLES.info
+  const words = isTrouble ? inWords(message) : message
   const toast = document.createElement('div')
   toast.className = 'gt-toast'
   toast.dataset.kind = kind
@@ -110,7 +112,7 @@ export function showToast(message: string, kind: ToastKind, duration: number): v
 
   const text = document.createElement('span')
   text.className = 'gt-text'
-  text.textContent = message
+  text.textContent = words
   const close = button('gt-close', '×', () => removeToast(toast))
   close.setAttribute('aria-label', 'Schließen')
   close.title = 'Schließen'
@@ -118,8 +120,7 @@ export function showToast(message: string, kind: ToastKind, duration: number): v
   const container = toastContainer()
   // What happens again is said once more, not once beside itself.
   for (const shown of [...container.children] as HTMLElement[])
-    if (shown.dataset.kind === kind && shown.querySelector('.gt-text')?.textContent === message)
-      shown.remove()
+    if (shown.dataset.kind === kind && shown.querySelector('.gt-text')?.textContent === words) shown.remove()
   container.append(toast)
   if (duration > 0) setTimeout(() => removeToast(toast), duration)
 }

@@ -1,4 +1,5 @@
 import { isSameWork, restoreState } from '@/common/editing'
+import { inWords } from '@/common/reasons'
 import { planRunRevert } from '../records'
 import { proDetachedNotice, revertNotices, runKindLabel, turnUndoNotice, undoKey } from './texts'
 import type { CommandEnvironment } from './types'
@@ -12,7 +13,7 @@ export async function undoTurnCommand(cardId: string | null, env: CommandEnviron
     return env.io.pushNotice(`${turnUndoNotice(outcome)}${outcome.inEditor ? ` ${redoHint()}` : ''}`)
   env.io.pushNotice(
     outcome.error
-      ? `Das ließ sich nicht zurücknehmen: ${outcome.error}`
+      ? `Das ließ sich nicht zurücknehmen: ${inWords(outcome.error)}`
       : 'Hier gibt es keinen Schritt, den ich zurücknehmen könnte.',
   )
 }

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
 import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { editorOf } from '@/ui/editor/project-access'
@@ -80,7 +81,10 @@ async function decideCard(
     ? applyPlan(plan, agent)
     : await (await import('../standard')).applyPlanOnDisk(plan, projectPath)
   if (!answer.ok)
-    return change({ decision: 'stale' in answer && answer.stale ? 'stale' : null, applyError: answer.error })
+    return change({
+      decision: 'stale' in answer && answer.stale ? 'stale' : null,
+      applyError: inWords(answer.error),
+    })
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)

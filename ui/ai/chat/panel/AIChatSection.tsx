@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
 import { type EditorAgent, runRegistry } from '@/ui/ai/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
@@ -132,7 +133,7 @@ export function AIChatSection(props: AIChatSectionProps) {
       </div>
       <div ref={foot} className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3">
         {missingModel && <Told text={missingModel} />}
-        {chat.error && <Told isError text={chat.error} />}
+        {chat.error && <Told isError text={inWords(chat.error)} />}
         {!missingModel && chat.modelTier === 'standard' && chat.handsOffToProject && (
           <p className="text-center text-muted text-xs">
             Die KI setzt den Prompt hier im Chat im Projekt um — der Editor muss dafür nicht offen sein.

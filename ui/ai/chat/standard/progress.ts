@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { type AgentEvent, rememberPlan } from '@/ui/ai/agent'
 import type { RunIo } from '@/ui/ai/runs'
 import type { StepStatus, ToolCallLine } from '../messages'
@@ -71,7 +72,11 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         return
       case 'error':
         closeStep('error')
-        notice(event.aborted ? 'Gestoppt. „/continue“ macht dort weiter.' : `Agent-Fehler: ${event.error}`)
+        notice(
+          event.aborted
+            ? 'Gestoppt. „/continue“ macht dort weiter.'
+            : `Agent-Fehler: ${inWords(event.error)}`,
+        )
     }
   }
 

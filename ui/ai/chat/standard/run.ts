@@ -1,5 +1,5 @@
-import { messageOf } from '@/common/basics'
 import { markOffScreen } from '@/common/editing'
+import { inWords } from '@/common/reasons'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/ui/ai/agent'
 import { clearCardForQwenIfIdle } from '@/ui/ai/generation'
 import { createQwenTransport, type QwenTransport } from '@/ui/ai/model'
@@ -81,7 +81,7 @@ export async function runBackgroundStandard(
   }
 
   const result = await talk().catch((error): AgentLoopResult => {
-    const reason = messageOf(error) || 'unbekannter Fehler'
+    const reason = inWords(error)
     report.sayModel(`Agent abgebrochen: ${reason}`, { error: true })
     return { kind: 'error', error: reason, turns: 0, conversation: [] }
   })
@@ -92,7 +92,7 @@ export async function runBackgroundStandard(
   let saveError: string | null = null
   if (edited && !ctl.isOrphaned())
     await edited.commit().catch((error) => {
-      saveError = messageOf(error)
+      saveError = inWords(error)
       report.sayModel(`Die Änderungen konnten nicht gespeichert werden: ${saveError}`, { error: true })
     })
 

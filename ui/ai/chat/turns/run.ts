@@ -1,5 +1,5 @@
-import { messageOf } from '@/common/basics'
 import type { EditorState } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { changeLines } from '@/ui/ai/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/ui/ai/runs'
@@ -61,7 +61,7 @@ export async function runWithTurnUndo(
         id: io.nextMsgId(),
         role: 'system',
         isNotice: true,
-        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${messageOf(error)}).`,
+        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`,
       })
     }
   const result = await runner(run)

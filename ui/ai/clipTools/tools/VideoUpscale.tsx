@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import type { ExcerptsMade } from '@/ui/ai/excerpts'
 import { canvasOf, type TimelineUpscale, upscaleNeed } from '@/ui/ai/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -13,7 +14,8 @@ import { needsSource } from './picture'
 
 const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', marker: 'aiUpscale' } as const
 
-const errorsOf = (failed: readonly { error: string }[]) => failed.map(({ error }) => error).join('; ')
+const errorsOf = (failed: readonly { error: string }[]) =>
+  failed.map(({ error }) => inWords(error)).join('; ')
 
 function upscaleNote({ done, failed }: TimelineUpscale): string {
   const made = `${done.length} Clip(s) hochskaliert`
@@ -22,7 +24,7 @@ function upscaleNote({ done, failed }: TimelineUpscale): string {
 
 async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
   const { excerptReport } = await import('@/ui/ai/excerpts')
-  const lines = [...excerptReport(done), ...failed.map(({ name, error }) => `${name}: ${error}`)]
+  const lines = [...excerptReport(done), ...failed.map(({ name, error }) => `${name}: ${inWords(error)}`)]
   return lines.join(' · ') || 'Keine Clips aus langen Videos — nichts zu tun.'
 }
 

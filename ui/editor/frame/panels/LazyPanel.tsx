@@ -1,4 +1,5 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
+import { inWords } from '@/common/reasons'
 import type { EditorPanel } from '@/ui/editor/features'
 import { Button, EmptyState, Spinner } from '@/ui/shell/kit'
 
@@ -26,7 +27,7 @@ class PanelBoundary extends Component<BoundaryProps, { error: Error | null }> {
     return (
       <div className="flex h-full items-center justify-center">
         <EmptyState icon="alertTriangle" message="Dieser Bereich konnte nicht angezeigt werden.">
-          <p className="mt-1 mb-3 text-[11px] select-text">{error.message}</p>
+          <p className="mt-1 mb-3 text-[11px] select-text">{inWords(error)}</p>
           <Button
             variant="secondary"
             size="xs"

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { inWords } from '@/common/reasons'
 import { Button, Icon, MenuRow } from '@/ui/shell/kit'
 import type { TimelineVersion } from '../project/openProject'
 
@@ -27,7 +28,7 @@ export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
         <p className="mt-2 text-muted text-xs">
           Ein anderer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt im Projektordner liegen.
         </p>
-        <p className="mt-2 select-text break-words text-muted text-xs">{error}</p>
+        <p className="mt-2 select-text break-words text-muted text-xs">{inWords(error)}</p>
         <div className="my-3 max-h-[40vh] overflow-y-auto">
           {versions.map(({ id, label }) => (
             <MenuRow key={id} icon="history" disabled={busy} onClick={() => void choose(id)}>

@@ -1,5 +1,6 @@
 import type { SteadySettings } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import {
   Button,
   copyToClipboard,
@@ -128,7 +129,7 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
           role="alert"
           className="flex items-start gap-2 rounded-lg bg-error-container/40 p-2 text-error text-xs"
         >
-          <span className="min-w-0 flex-1 select-text break-words">{error}</span>
+          <span className="min-w-0 flex-1 select-text break-words">{inWords(error)}</span>
           <Button size="xs" variant="ghost" onClick={() => void copyToClipboard(error)}>
             Kopieren
           </Button>

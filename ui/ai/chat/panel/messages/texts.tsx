@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import type { ChatMessage, MessageOf } from '../../messages'
@@ -23,7 +24,7 @@ export function ErrorBox({ message }: { message: MessageOf<'pro_error'> }) {
       icon="error"
       title={`Fehler · ${errorStepLabel(step)}${status == null ? '' : ` · HTTP ${status}`}`}
     >
-      <Told text={message.message} />
+      <Told text={inWords(message.message)} />
       {hint && <p className="text-muted text-xs">{hint}</p>}
       {restored && <RestoredNote next="„/continue“ startet den Lauf neu." />}
     </CardFrame>
@@ -64,7 +65,9 @@ export function AssistantText({ message }: { message: ChatMessage }) {
         </span>
       )}
       <Markdown text={text} className={error === true ? 'text-error' : undefined} />
-      {typeof error === 'string' && error && <p className="font-semibold text-error text-xs">{error}</p>}
+      {typeof error === 'string' && error && (
+        <p className="font-semibold text-error text-xs">{inWords(error)}</p>
+      )}
       {stopped && <p className="text-muted text-xs">Antwort abgebrochen</p>}
     </div>
   )

@@ -1,0 +1,95 @@
+import { messageOf } from '@/common/basics'
+import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
+
+export { SYSTEM_REASONS } from './system'
+
+const OTHERWISE =
+  'Im Programm ist etwas schiefgegangen. Versuche es noch einmal, und starte es neu, wenn das nicht hilft.'
+
+const GERMAN =
+  /[äöüß]|\b(nicht|kein|keine|keinen|ist|sind|wird|wurde|werden|kann|lässt|ein|eine|einen|der|das|dem|und|oder|mit|von|vom|zu|zum|zur|auf|aus|bei|beim|es|gibt|fehlt|fehlen|schon|noch|sich|dieser|dieses|abgebrochen|fehlgeschlagen|nur|ohne|nach|hier|du)\b/i
+const ENGLISH =
+  /\b(the|not|no|is|are|of|to|for|with|from|failed|failure|invalid|required|missing|unknown|cannot|could|unable|error|must|should|has|have|been|unexpected|undefined|null|denied|aborted|refused|unsupported|timeout|timed|large|needs|needed|requires|cancell?ed|wasn't|returned|answered|unavailable|unreadable|incomplete|redirects|request|response|idle|configure|exceeds|exceeded|already|without|than|only|there|nothing|ended|empty|exit|exited|spawn|ffmpeg|upstream|socket|fetch)\b/i
+const CODES = [...Object.keys(SYSTEM_REASONS), ...Object.keys(NETWORK_REASONS), 'HPE_\\w+'].join('|')
+const CODE = new RegExp(`\\b(${CODES}|HTTP \\d{3}|[A-Z]\\w*(Error|Exception)|net::\\w+)\\b`)
+/** Behind a sentence, for reports. */
+const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
+/** What somebody else has named may be in any language. */
+const NAMES = /„[^“]*“|"[^"]*"|'[^']*'|(?:\/[^\s:]+){2,}/g
+
+const isGerman = (text: string) => GERMAN.test(text.replace(NAMES, ''))
+const isRaw = (text: string) => CODE.test(text) || ENGLISH.test(text.replace(NAMES, ''))
+
+const STATUS: readonly (readonly [first: number, reason: string])[] = [
+  [500, 'Der Server hat gerade eine Störung. Versuche es später noch einmal.'],
+  [429, 'Der Server bekommt zu viele Anfragen. Versuche es gleich noch einmal.'],
+  [413, 'Das ist dem Server zu groß.'],
+  [409, 'Der Server nimmt das nicht an.'],
+  [408, 'Der Server hat nicht rechtzeitig geantwortet.'],
+  [405, 'Der Server nimmt das nicht an.'],
+  [404, 'Das gibt es auf dem Server nicht.'],
+  [401, 'Der Server verweigert den Zugang. Prüfe den Schlüssel in den Einstellungen.'],
+  [400, 'Der Server nimmt das nicht an.'],
+]
+
+/** What programs, browsers and libraries say, by the first that fits. */
+const SAYINGS: readonly (readonly [RegExp, string])[] = [
+  [/\babort(ed)?\b|cancell?ed/i, 'Abgebrochen.'],
+  [/no space left|quota.*exceeded|QuotaExceeded/i, SYSTEM_REASONS.ENOSPC!()],
+  [/permission denied|access denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
+  [
+    /failed to fetch|fetch failed|networkerror|^load failed|net::|socket hang up/i,
+    NETWORK_REASONS.EHOSTUNREACH!(),
+  ],
+  [/closed the connection/i, 'Die Verbindung zum Programm war unterbrochen. Versuche es noch einmal.'],
+  [
+    /time[d ]?-?out|no (answer|data|connection) (within|for)/i,
+    'Es hat zu lange gedauert. Versuche es noch einmal.',
+  ],
+  [/(up|down)load failed/i, 'Die Übertragung ist fehlgeschlagen. Versuche es noch einmal.'],
+  [/out of memory|allocation|array buffer/i, SYSTEM_REASONS.ENOMEM!()],
+  [
+    /no such file|not found|is gone/i,
+    'Es fehlt etwas, das dafür gebraucht wird. Wurde eine Datei verschoben?',
+  ],
+  [/no sound|no audio/i, 'Die Datei hat keinen Ton.'],
+  [/too large|larger than|exceeds/i, 'Die Datei ist zu groß.'],
+  [
+    /invalid (data|\.\w+ file)|moov atom|decod|demux|corrupt|unsupported|unreadable/i,
+    'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
+  ],
+]
+
+function reasonFor(raw: string): string {
+  const path = /'([^']+)'/.exec(raw)?.[1]
+  const code = CODE.exec(raw)?.[0] ?? ''
+  if (Object.hasOwn(SYSTEM_REASONS, code)) return SYSTEM_REASONS[code]!(path)
+  if (Object.hasOwn(NETWORK_REASONS, code)) return NETWORK_REASONS[code]!()
+  const status = Number(/\b(?:HTTP|status)(?: code)?:? (\d{3})\b/i.exec(raw)?.[1])
+  const byStatus = STATUS.find(([first]) => status >= first)
+  return byStatus?.[1] ?? SAYINGS.find(([words]) => words.test(raw))?.[1] ?? OTHERWISE
+}
+
+const withoutCodes = (text: string) => text.replace(ADDED_CODE, '')
+
+const logged = new Set<string>()
+function logOnce(text: string, failure: unknown) {
+  if (!logged.has(text)) console.warn('[failure]', failure)
+  logged.add(text)
+}
+
+/**
+ * Why something failed, for people: sentences of ours stay, what others say is put into words. Such a text often
+ * stands behind one of ours: "Speichern fehlgeschlagen: ENOSPC: no space left on device, write".
+ */
+export function inWords(failure: unknown): string {
+  const text = failure === undefined || failure === null ? '' : messageOf(failure).trim()
+  const parts = text.split(/(?<=: | — |[.!?] |\n)/)
+  let kept = parts.length
+  while (kept > 0 && !isGerman(parts[kept - 1]!)) kept--
+  // A name may stand in front.
+  while (kept < parts.length && !isRaw(parts[kept]!)) kept++
+  if (text && kept === parts.length) return withoutCodes(text)
+  logOnce(text, failure)
+  return withoutCodes(parts.slice(0, kept).join('')) + reasonFor(parts.slice(kept).join(''))
+}
