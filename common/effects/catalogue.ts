@@ -35,6 +35,7 @@ import { warpEffects } from './families/warp'
 import { waveEffects } from './families/waves'
 import { wipeEffects } from './families/wipes'
 import { INNER_EFFECTS } from './inner'
+import { SEARCH_WORDS } from './searchWords'
 import type { EffectDefinition } from './types'
 
 /** Lists, searches and tabs show effects in this order. */
@@ -97,12 +98,14 @@ export function getEffectDefinition(id: string): EffectDefinition | undefined {
   return effectsById.get(id)
 }
 
+/** The effects that have every word of a query in their texts. */
 export function searchEffects(query: string): readonly EffectDefinition[] {
-  const wanted = query.trim().toLowerCase()
-  if (!wanted) return EFFECT_CATALOG
-  return EFFECT_CATALOG.filter((effect) =>
-    [effect.displayName, effect.description, ...effect.tags].some((text) =>
-      text.toLowerCase().includes(wanted),
-    ),
-  )
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  if (!words.length) return EFFECT_CATALOG
+  return EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
+    const texts = [displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
+      text.toLowerCase(),
+    )
+    return words.every((word) => texts.some((text) => text.includes(word)))
+  })
 }

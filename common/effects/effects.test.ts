@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { EFFECT_CATALOG, getEffectDefinition, indexEffects, searchEffects } from './catalogue'
 import { BUILT_IN_EFFECT_PRESETS } from './presets'
+import { SEARCH_WORDS } from './searchWords'
 import type { EffectDefinition } from './types'
 
 describe('effect catalogue', () => {
@@ -34,10 +35,16 @@ describe('effect catalogue', () => {
     }
   })
 
+  it('has no word for an effect that is gone', () => {
+    expect(Object.keys(SEARCH_WORDS).filter((id) => !getEffectDefinition(id))).toEqual([])
+  })
+
   it.each([
     ['  UNSCHÄRFE ', 'directional-blur'],
     ['uhrzeiger', 'radialWipe'],
     ['bokeh', 'camera-lens-blur'],
+    ['Blitz', 'lightning'],
+    ['film alter', 'grain'],
   ])('finds %s in names, descriptions and tags', (query, id) => {
     expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
     expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)

@@ -6,6 +6,7 @@ import {
   parsePathSegments,
   SHAPE_PRESETS,
   samplePathWithAngles,
+  searchShapePresets,
   shapePresetOf,
   shapeToPathData,
   splitSubpaths,
@@ -133,7 +134,16 @@ test.each([
   expect(Math.abs(a.angle)).toBeCloseTo(Math.abs(expected.angle), 1)
 })
 
+test.each([
+  ['Stern', ['star-5', 'starburst', 'spiky-circle']],
+  ['star ratings', ['star-5']],
+  ['xyz', []],
+])('%s finds ready-made shapes', (query, ids) => {
+  expect(searchShapePresets(query).map(({ id }) => id)).toEqual(ids)
+})
+
 test('the catalogue of ready-made shapes', () => {
+  expect(searchShapePresets(' ')).toEqual(SHAPE_PRESETS)
   expect(SHAPE_PRESETS).toHaveLength(33)
   expect(new Set(SHAPE_PRESETS.map(({ id }) => id)).size).toBe(33)
   const points = (id: string) => parsePathSegments(shapeToPathData(shapePresetOf(id)!.shape))

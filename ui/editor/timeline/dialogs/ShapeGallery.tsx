@@ -2,9 +2,9 @@ import { useId, useMemo, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import {
   buildShapeSvg,
-  SHAPE_PRESETS,
   type ShapeCategory,
   type ShapePreset,
+  searchShapePresets,
   shapePresetProps,
 } from '@/ui/render/shapes'
 import { ChipTabs, EmptyState, Modal, SearchField, Toggle } from '@/ui/shell/kit'
@@ -48,12 +48,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
   const [category, setCategory] = useState<string>('')
   const [search, setSearch] = useState('')
   const [isMoving, setMoving] = useState(true)
-  const wanted = search.trim().toLowerCase()
-  const shown = SHAPE_PRESETS.filter(
-    (preset) =>
-      (!category || preset.category === category) &&
-      `${preset.name} ${preset.description}`.toLowerCase().includes(wanted),
-  )
+  const shown = searchShapePresets(search).filter((preset) => !category || preset.category === category)
   const insert = (preset: ShapePreset) => {
     const start = playhead.getTime()
     apply(presetActions(getState(), preset, start, isMoving), {
