@@ -91,8 +91,10 @@ export interface ClipAnimation {
 
 export interface TimeRemap {
   enabled: boolean
-  /** Values are source seconds. */
+  /** Values are seconds of the clip before its speed is applied. */
   keyframes: Keyframe<number>[]
+  /** How long the clip's whole speed curve lasts, of which a cut or trimmed one may play any part; else its own length. */
+  curveLength?: number
 }
 
 /** A clip on a track. `start` and `duration` are timeline seconds, in and out points source seconds. */

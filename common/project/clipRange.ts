@@ -1,4 +1,4 @@
-import type { ClipType, TimelineClip } from './clip'
+import type { ClipType, TimelineClip, TimeRemap } from './clip'
 
 /** The stretch of source that a clip shows, from its first to its last instant. */
 export function sourceRangeOf(clip: TimelineClip): { in: number; out: number } {
@@ -13,6 +13,14 @@ export const sourceRange = (start: number, end: number) => ({
   outPoint: end,
   sourceOut: end,
 })
+
+export type RemappedClip = TimelineClip & { timeRemap: TimeRemap }
+
+/** Whether a time remap bends the clip's time; a single keyframe leads nowhere. */
+export const isRemapped = <Clip extends Pick<TimelineClip, 'timeRemap'>>(
+  clip: Clip,
+): clip is Clip & { timeRemap: TimeRemap } =>
+  clip.timeRemap?.enabled === true && clip.timeRemap.keyframes?.length > 1
 
 const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
   'sticker',

@@ -43,6 +43,8 @@ export interface DuzOrigin {
 export interface ProjectLock {
   user: string
   hostname: string
+  /** The system's number of the computer, where it has one. */
+  machine?: string
   pid: number
   /** Renewed while the project stays open. */
   openedAt: string

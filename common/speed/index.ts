@@ -2,6 +2,7 @@ export { speedCurveOf, speedCurveValueAt, speedEffectCurve } from './curve'
 export * from './speed'
 export {
   buildSpeedTimeMap,
+  curveWays,
   type SpeedTimeMap,
   sourceFractionAt,
   speedTimeMapOf,

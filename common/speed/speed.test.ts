@@ -10,7 +10,7 @@ import {
   speedCurveValueAt,
   speedEffectCurve,
   speedMappedSourceTime,
-  splitSpeedAt,
+  speedPart,
 } from '.'
 
 const curve = (easing: SpeedCurve['easing'], ...points: [number, number][]): SpeedCurve => ({
@@ -65,6 +65,11 @@ describe('a clip at another speed', () => {
 })
 
 describe('cutting a speed', () => {
+  const splitSpeedAt = (speed: SpeedSettings, cut: number) => [
+    speedPart(speed, 0, cut),
+    speedPart(speed, cut, 1),
+  ]
+
   test('divides the curve at the cut', () => {
     const [a, b] = splitSpeedAt({ mode: 'curve', curve: curve('linear', [0, 1], [0.5, 3], [1, 1]) }, 0.25)
     expect(pairs(a)).toEqual([

@@ -1,4 +1,4 @@
-import type { SpeedCurve, SpeedSettings, TimelineClip } from '@/common/project'
+import { isRemapped, type SpeedCurve, type SpeedSettings, type TimelineClip } from '@/common/project'
 import { curveBetween, curveStretch, partOf, speedCurveOf } from './curve'
 import { curveWays, type SpeedTimeMap, sourceFractionAt, speedTimeMapOf } from './timeMap'
 
@@ -36,8 +36,12 @@ export function playedSourceLength(clip: TimedClip & { duration: number }): numb
 
 type TimedClip = Pick<
   TimelineClip,
-  'inPoint' | 'outPoint' | 'sourceIn' | 'sourceOut' | 'originalDuration' | 'speed'
+  'inPoint' | 'outPoint' | 'sourceIn' | 'sourceOut' | 'originalDuration' | 'speed' | 'timeRemap'
 > & { duration?: number }
+
+/** How long the whole speed curve lasts: as long as the clip, unless that is a piece of a remapped one. */
+export const curveLengthOf = (clip: Pick<TimedClip, 'timeRemap' | 'duration'>) =>
+  (isRemapped(clip) && clip.timeRemap.curveLength) || clip.duration
 
 /** The source time shown at `time` seconds into the clip; constant speeds run on past the clip's ends. */
 export function clipTimeToSourceTime(
@@ -66,7 +70,7 @@ export function speedMappedSourceTime(clip: TimedClip, time: number, map?: Speed
   const curve = speedCurveOf(speed)
   if (!curve) return start + time
   // A piece of a cut clip keeps its share of the old length, which its own half of the curve would not give.
-  const duration = clip.duration || speedAdjustedDuration(length, speed)
+  const duration = curveLengthOf(clip) || speedAdjustedDuration(length, speed)
   return start + sourceFractionAt(duration > 0 ? time / duration : 0, map ?? speedTimeMapOf(curve)) * length
 }
 
@@ -102,12 +106,6 @@ export function speedPart(speed: SpeedSettings | undefined, start: number, end: 
   if (!curve) return speed
   const { effect: _, ...rest } = speed!
   return { ...rest, mode: 'curve' as const, curve: curveBetween(curve, start, end) }
-}
-
-/** The settings of the two pieces of a clip that is cut at a fraction of its length. */
-export const splitSpeedAt = (speed: SpeedSettings | undefined, cut: number) => {
-  const isInside = cut > 0 && cut < 1
-  return [speedPart(speed, 0, isInside ? cut : 1), speedPart(speed, isInside ? cut : 0, 1)] as const
 }
 
 /** Whether the settings play as fast at the same pictures: those of one clip, before and after it was cut or trimmed. */

@@ -9,10 +9,16 @@ import {
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
-import type { MediaItem, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
-import { clipTimeToSourceTime, speedCurveOf } from '@/common/speed'
+import {
+  isRemapped,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+  type TrackControls,
+} from '@/common/project'
+import { speedCurveOf } from '@/common/speed'
 import { compositionOf } from './compositions'
-import { sourceEnd, timeRemapAt } from './sourceTime'
+import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
 
 /** Slower than this, or backwards, nothing is heard: the picture stands or goes back frame by frame. */
@@ -78,11 +84,11 @@ interface Scope {
 const CURVE_STEPS = 200
 
 /** Times of a clip between which its source runs evenly. */
-function corners({ duration, speed, timeRemap }: TimelineClip): number[] {
-  const times = [0, duration]
-  if (timeRemap?.enabled) times.push(...(timeRemap.keyframes ?? []).map(({ time }) => time))
-  const isCurved =
-    timeRemap?.enabled && timeRemap.keyframes?.some(({ easing }) => easing && easing !== 'linear')
+function corners(clip: TimelineClip): number[] {
+  const { duration, speed } = clip
+  const remap = isRemapped(clip) ? clip.timeRemap.keyframes : []
+  const times = [0, duration, ...remap.map(({ time }) => time)]
+  const isCurved = remap.some(({ easing }) => easing && easing !== 'linear')
   if (isCurved || speedCurveOf(speed))
     for (let step = 1; step < CURVE_STEPS; step++) times.push((duration * step) / CURVE_STEPS)
   return [...new Set(times)].filter((time) => time >= 0 && time <= duration).sort((a, b) => a - b)
@@ -91,8 +97,7 @@ function corners({ duration, speed, timeRemap }: TimelineClip): number[] {
 /** How a clip plays its source, over seconds since its start; what is not heard is missing. */
 function ownPieces(clip: TimelineClip, sourceLength: number): Omit<SoundPiece, 'elapsed' | 'pace'>[] {
   if (clip.isToneGenerator) return [{ start: 0, end: clip.duration, source: 0, rate: 1 }]
-  const sourceAt = (time: number) =>
-    clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, time), sourceLength)
+  const sourceAt = (time: number) => sourceTimeAt(clip, time, sourceLength)
   const limit = sourceEnd(clip, sourceLength)
   const times = corners(clip)
   return times.slice(1).flatMap((end, i) => {

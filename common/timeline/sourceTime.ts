@@ -1,6 +1,6 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
 import { isRemapped, type MediaItem, type TimelineClip, type TimeRemap } from '@/common/project'
-import { clipTimeToSourceTime, playedSourceLength } from '@/common/speed'
+import { clipTimeToSourceTime, playedSourceLength, type SpeedTimeMap } from '@/common/speed'
 
 /** How far a computed time may miss the start of its frame, in frames. */
 const FRAME_TOLERANCE = 1e-3
@@ -33,6 +33,10 @@ const lastFrameBefore = (end: number, fps: number) => (Math.ceil(end * fps - FRA
 
 export const timeRemapAt = (timeRemap: TimeRemap | undefined, time: number): number =>
   isRemapped({ timeRemap }) ? evaluateTimeRemap(time, timeRemap!.keyframes) : time
+
+/** The source time that a clip shows so many seconds after its start, along its time remap and its speed. */
+export const sourceTimeAt = (clip: TimelineClip, elapsed: number, length?: number, map?: SpeedTimeMap) =>
+  clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, elapsed), length, map)
 
 type Source = { duration?: number; fps?: number | null } | null | undefined
 
@@ -97,11 +101,10 @@ const RATE_STEP = 1 / 60
 
 /** How fast the source runs there against the timeline: 2 at double speed, 0 where a frame is held. */
 export function clipSourceRate(clip: TimelineClip, elapsed: number, source?: Source): number {
-  const at = (time: number) => timeRemapAt(clip.timeRemap, time)
-  const wanted = clipTimeToSourceTime(clip, at(elapsed), source?.duration)
+  const wanted = sourceTimeAt(clip, elapsed, source?.duration)
   // Its last frame still runs: standing there, every cut would be heard.
   if (wanted >= sourceEnd(clip, source?.duration || 0)) return 0
   const { speed } = clip
   if (!isRemapped(clip) && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
-  return (clipTimeToSourceTime(clip, at(elapsed + RATE_STEP), source?.duration) - wanted) / RATE_STEP
+  return (sourceTimeAt(clip, elapsed + RATE_STEP, source?.duration) - wanted) / RATE_STEP
 }

@@ -6,11 +6,10 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
-import { timeRemapAt } from '@/common/timeline'
+import { sourceTimeAt } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { selectedIds } from '../ops/copy'
-import { changeAnimations, cutClip, keepRunning } from '../ops/cut'
+import { cutClip, keepRunning } from '../ops/cut'
 import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { partnersOf, soundsOf } from '../ops/links'
@@ -20,6 +19,7 @@ import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceClips } from '../ops/replace'
 import { ADJACENT, rippleTrack } from '../ops/ripple'
+import { changeTimed } from '../ops/timed'
 import { step } from '../reducer/definition'
 
 /** Rounding must not leave a piece that nobody can see. */
@@ -91,7 +91,7 @@ function freezeFrame(
   const duration = payload.duration || 2
   const at = freezeTime - clip.start
   // Masks and effects stay as they are at that moment: their time all but stands.
-  const held = changeAnimations(keepRunning(clip, at, true), (list) =>
+  const held = changeTimed(keepRunning(clip, at, true), (list) =>
     list.map((entry) => ({ ...entry, time: (entry.time - at) * STANDSTILL })),
   )
   const still: TimelineClip = {
@@ -102,7 +102,7 @@ function freezeFrame(
     start: freezeTime,
     duration,
     isFreezeFrame: true,
-    freezeSourceTime: clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, at)),
+    freezeSourceTime: sourceTimeAt(clip, at),
     props: { ...held.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }

@@ -213,7 +213,11 @@ export const keyframeActions = {
     (
       state,
       { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
-    ) => updateClipById(state, clipId, { timeRemap: { enabled, keyframes } }),
+    ) =>
+      updateClipById(state, clipId, (clip) => ({
+        ...clip,
+        timeRemap: { ...clip.timeRemap, enabled, keyframes },
+      })),
   ),
   SET_EXPRESSION: step(
     (state, payload: { clipId: string; propertyName: string; expression: ClipExpression | null }) =>

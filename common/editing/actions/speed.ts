@@ -5,11 +5,11 @@ import {
   type SpeedSettings,
   type SpeedTransition,
 } from '@/common/project'
-import { DEFAULT_SPEED, keepsCurve, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
+import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { coverClips, findClip, mapTrackClips, updateClipById } from '../ops/find'
-import { retime } from '../ops/retime'
+import { atSpeed } from '../ops/retime'
 import { rippleTrack } from '../ops/ripple'
 import { step } from '../reducer/definition'
 
@@ -20,14 +20,11 @@ export function changeSpeed(
   const found = findClip(state.tracks, clipId)
   if (!found || !speed) return state
   const { clip, track } = found
-  const duration = keepsCurve(clip.speed, speed)
-    ? clip.duration
-    : speedAdjustedDuration(playedSourceLength(clip), speed)
-  const changed = { ...retime(clip, speed, duration), speed, duration }
+  const changed = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
   const next = mapTrackClips(state, track.id, (other) => (other === clip ? changed : other))
   // On the main track later clips make room or close up.
   return coverClips(
-    isMainTrack(track) ? rippleTrack(next, track.id, clipEnd(clip), duration - clip.duration) : next,
+    isMainTrack(track) ? rippleTrack(next, track.id, clipEnd(clip), changed.duration - clip.duration) : next,
   )
 }
 

@@ -316,16 +316,27 @@ describe('everything in a clip stays at its picture', () => {
   const whole = clip('A', 0, 10, {
     bezierMasks: [{ id: 'k', name: 'Maske', vertices: [], keyframes: path(1, 3, 6, 9) }],
     captionData: { words: [{ text: 'Wort', start: 5, end: 6 }] },
-    props: { wordTimes: [2, 6], wordActive: { times: [5] } },
+    props: {
+      ...{ wordTimes: [2, 6], wordActive: { times: [5] } },
+      fill: { gradient: { keyframes: [{ time: 2 }, { time: 8 }] } },
+    },
+    audio: { volumeKeyframes: [0, 8].map((time) => ({ time, value: 100 })) },
     animation: { loop: { presetId: 'pulse', startMs: 5000, endMs: 8000 } },
     markers: [{ id: 'mark', time: 7 }],
   })
   const state = project([track('v2', [whole])])
   const times = (from: EditorState, id: string) => {
-    const { bezierMasks, captionData, animation, markers, props } = clipOf(from, id)
-    const { wordTimes, wordActive } = props as { wordTimes: number[]; wordActive: { times: number[] } }
+    const { bezierMasks, captionData, animation, audio, markers, props } = clipOf(from, id)
+    const { wordTimes, wordActive, fill } = props as {
+      wordTimes: number[]
+      wordActive: { times: number[] }
+      fill: { gradient: { keyframes: { time: number }[] } }
+    }
+    const timesOf = (list: { time: number }[]) => list.map(({ time }) => round(time))
     return {
-      mask: bezierMasks![0]!.keyframes!.vertices!.map(({ time }) => round(time)),
+      mask: timesOf(bezierMasks![0]!.keyframes!.vertices!),
+      colours: timesOf(fill.gradient.keyframes),
+      volume: timesOf(audio!.volumeKeyframes!),
       word: captionData!.words![0]!.start,
       words: [...wordTimes, ...wordActive.times],
       loop: [animation!.loop!.startMs, animation!.loop!.endMs],
@@ -335,14 +346,20 @@ describe('everything in a clip stays at its picture', () => {
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
 
   test('when it is cut, trimmed, slowed down or joined again', () => {
-    const later = { mask: [-3, -1, 2, 5], word: 1, words: [-2, 2, 1], loop: [1000, 4000], marker: 3 }
+    const later = {
+      ...{ mask: [-3, -1, 2, 5], colours: [-2, 4], volume: [-4, 4] },
+      ...{ word: 1, words: [-2, 2, 1], loop: [1000, 4000], marker: 3 },
+    }
     expect(times(cut, 'A_b')).toEqual({ ...later, mask: [-1, 2, 5] })
     expect(times(run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } }), 'A')).toEqual(
       later,
     )
     const speed = { mode: 'standard' as const, rate: 0.5 }
     const slow = run(state, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed } })
-    expect(times(slow, 'A')).toMatchObject({ mask: [2, 6, 12, 18], marker: 14 })
+    expect(times(slow, 'A')).toEqual({
+      ...{ mask: [2, 6, 12, 18], colours: [4, 16], volume: [0, 16] },
+      ...{ word: 10, words: [4, 12, 10], loop: [10_000, 16_000], marker: 14 },
+    })
     const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
     expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))
   })

@@ -8,10 +8,10 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
-import { keepAnimations, playing, playingAsFast } from '../ops/cut'
+import { withEdges } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
-import { headroom, MIN_CLIP_S, sourceLimitsOf } from '../ops/limits'
+import { headroom, MIN_CLIP_S, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, movesBetween } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
@@ -62,14 +62,13 @@ function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
   const { clip, track } = found
   if (!isNumber(payload.newStart))
     return isNumber(payload.delta) ? nudgeEdge(state, found, 'start', payload.delta) : state
-  const trimmed = withStart(clip, payload.newStart)
-  const range = sourceRangeOf(trimmed)
-  const duration = payload.newDuration ?? trimmed.duration
-  const next = {
-    ...trimmed,
-    ...playing(clip, payload.newInPoint ?? range.in, range.out),
-    duration,
+  const head = payload.newStart - clip.start
+  const duration = payload.newDuration ?? clip.duration - head
+  const source = {
+    in: payload.newInPoint ?? Math.max(0, sourceWaysOf(clip).toSource(head)),
+    out: sourceRangeOf(clip).out,
   }
+  const next = { ...withEdges(clip, head, head + duration, source), start: payload.newStart }
   if (!closesUp(state, track)) return replaceClip(state, track.id, clip, next)
   return rippleTrack(
     replaceClip(state, track.id, clip, { ...next, start: clip.start }),
@@ -93,13 +92,8 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const { clip, track } = found
   const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
   const head = keepsEnd ? newStart - clip.start : 0
-  const trimmed = {
-    ...keepAnimations(clip, head),
-    ...playing(clip, newInPoint, newOutPoint),
-    ...playingAsFast(clip, head, head + newDuration),
-    start: newStart,
-    duration: newDuration,
-  }
+  const source = { in: newInPoint, out: newOutPoint }
+  const trimmed = { ...withEdges(clip, head, head + newDuration, source), start: newStart }
   const placed = replaceClip(state, track.id, clip, trimmed)
   // Nothing but the place changed: that is a move.
   return isTrimmed(clip, trimmed) ? placed : followMoves(placed, movesBetween([clip], [trimmed]))
@@ -120,12 +114,10 @@ const rippleTrim = (edge: 'start' | 'end') =>
     const range = sourceRangeOf(clip)
     const delta = payload.newDuration - clip.duration
     const head = edge === 'start' ? -delta : 0
-    const trimmed = {
-      ...keepAnimations(clip, head),
-      ...playing(clip, payload.newInPoint ?? range.in, payload.newOutPoint ?? payload.outPoint ?? range.out),
-      ...playingAsFast(clip, head, head + payload.newDuration),
-      duration: payload.newDuration,
-    }
+    const trimmed = withEdges(clip, head, head + payload.newDuration, {
+      in: payload.newInPoint ?? range.in,
+      out: payload.newOutPoint ?? payload.outPoint ?? range.out,
+    })
     return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
   }
 

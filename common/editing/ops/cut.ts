@@ -1,11 +1,6 @@
-import { type KeyframeMap, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime, speedCurveOf, speedPart, splitSpeedAt } from '@/common/speed'
-
-type Timed = { time: number }
-
-/** Times count from the clip's start, so they move when the start does. */
-export const shiftTimes = <T extends Timed>(list: T[], by: number): T[] =>
-  by ? list.map((entry) => ({ ...entry, time: entry.time + by })) : list
+import { isRemapped, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime, curveLengthOf, speedCurveOf, speedPart } from '@/common/speed'
+import { changeTimed, type ListChange, placeSpans, placeTimed, shiftTimes, type Timed } from './timed'
 
 /**
  * The entries of a stretch, counted from its start. The next ones outside stay too, so that an animation that
@@ -18,67 +13,6 @@ function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
   )
   const next = list.findIndex((entry) => entry.time >= to)
   return shiftTimes(list.slice(first, next < 0 ? undefined : next + 1), -from)
-}
-
-type ListChange = <T extends Timed>(list: T[]) => T[]
-
-const changeMap = (map: KeyframeMap, change: ListChange): KeyframeMap =>
-  Object.fromEntries(Object.entries(map).map(([property, list]) => [property, change(list)]))
-
-/** Applies one change to everything in a clip that has its time there. */
-export function changeAnimations(clip: TimelineClip, change: ListChange): TimelineClip {
-  const next = { ...clip }
-  if (clip.keyframes) next.keyframes = changeMap(clip.keyframes, change)
-  if (clip.props?.stabilizationKeyframes)
-    next.props = {
-      ...clip.props,
-      stabilizationKeyframes: changeMap(clip.props.stabilizationKeyframes, change),
-    }
-  if (clip.sourceTextKeyframes) next.sourceTextKeyframes = change(clip.sourceTextKeyframes)
-  if (clip.timeRemap) next.timeRemap = { ...clip.timeRemap, keyframes: change(clip.timeRemap.keyframes) }
-  if (clip.effectInstances)
-    next.effectInstances = clip.effectInstances.map((effect) =>
-      effect.keyframes
-        ? { ...effect, keyframes: changeMap(effect.keyframes as KeyframeMap, change) }
-        : effect,
-    )
-  if (clip.bezierMasks)
-    next.bezierMasks = clip.bezierMasks.map((mask) =>
-      mask.keyframes?.vertices
-        ? { ...mask, keyframes: { ...mask.keyframes, vertices: change(mask.keyframes.vertices) } }
-        : mask,
-    )
-  if (clip.puppetPins)
-    next.puppetPins = clip.puppetPins.map((pin) =>
-      pin.keyframes ? { ...pin, keyframes: change(pin.keyframes) } : pin,
-    )
-  if (clip.markers) next.markers = change(clip.markers)
-  return next
-}
-
-const shiftNumbers = (times: readonly number[], by: number) => times.map((time) => time + by)
-
-/** Moves what else counts from the clip's start: the words of a caption or title and the stretch of a loop. */
-function shiftSpans(clip: TimelineClip, by: number): TimelineClip {
-  const { captionData, animation, props } = clip
-  const next = { ...clip }
-  const { wordTimes, wordActive } = (props ?? {}) as {
-    wordTimes?: number[] | null
-    wordActive?: { times?: number[] } | null
-  }
-  if (wordTimes) next.props = { ...next.props, wordTimes: shiftNumbers(wordTimes, by) }
-  if (wordActive?.times)
-    next.props = { ...next.props, wordActive: { ...wordActive, times: shiftNumbers(wordActive.times, by) } }
-  if (captionData?.words) {
-    const words = captionData.words.map((word) => ({ ...word, start: word.start + by, end: word.end + by }))
-    next.captionData = { ...captionData, words }
-  }
-  if (animation?.loop) {
-    const { startMs = 0, endMs } = animation.loop
-    const moved = { startMs: startMs + by * 1000, ...(endMs !== undefined && { endMs: endMs + by * 1000 }) }
-    next.animation = { ...animation, loop: { ...animation.loop, ...moved } }
-  }
-  return next
 }
 
 type Running = { headStart?: number }
@@ -114,20 +48,39 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
 export function keepAnimations(clip: TimelineClip, headMovedBy: number): TimelineClip {
   if (Math.abs(headMovedBy) < 1e-9) return clip
   const passing = clip.props?.titleRun ? { ...clip, ...keepPassing(clip, headMovedBy) } : clip
-  const moved = keepRunning(shiftSpans(passing, -headMovedBy), headMovedBy, false)
-  return changeAnimations(moved, (list) => shiftTimes(list, -headMovedBy))
+  return placeTimed(keepRunning(passing, headMovedBy, false), (time) => time - headMovedBy)
 }
 
-/** A time remap names places in the whole stretch of source, so a piece of the clip keeps all of it. */
-export const playing = (clip: TimelineClip, from: number, to: number): Partial<TimelineClip> =>
-  clip.timeRemap?.enabled ? {} : sourceRange(from, to)
-
-/** The speed of a clip that begins and ends at other times of it, which may lie outside: the same pictures as fast. */
-export function playingAsFast(clip: TimelineClip, from: number, to: number): Partial<TimelineClip> {
-  const { speed, duration, timeRemap } = clip
+/**
+ * What a clip plays that begins and ends at other times of it, which may lie outside: the same pictures as fast. A time
+ * remap names places in the whole stretch of source and of its speed curve, so a piece of the clip keeps all of both.
+ */
+export function playing(
+  clip: TimelineClip,
+  from: number,
+  to: number,
+  source: { in: number; out: number },
+): Partial<TimelineClip> {
+  const { speed, duration } = clip
+  const isCurved = speedCurveOf(speed) !== undefined && duration > 0
+  if (isRemapped(clip))
+    return isCurved ? { timeRemap: { ...clip.timeRemap, curveLength: curveLengthOf(clip) } } : {}
   const isWhole = Math.abs(from) < 1e-9 && Math.abs(to - duration) < 1e-9
-  if (isWhole || !speedCurveOf(speed) || timeRemap?.enabled || !(duration > 0)) return {}
-  return { speed: speedPart(speed, from / duration, to / duration) }
+  return {
+    ...sourceRange(source.in, source.out),
+    ...(isCurved && !isWhole && { speed: speedPart(speed, from / duration, to / duration) }),
+  }
+}
+
+/** The clip with other edges, at times of it that may lie outside; all in it stays at its picture. */
+export function withEdges(
+  clip: TimelineClip,
+  from: number,
+  to: number,
+  source: { in: number; out: number },
+): TimelineClip {
+  const same = { ...clip, ...playing(clip, from, to, source) }
+  return { ...keepAnimations(same, from), duration: to - from }
 }
 
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
@@ -149,25 +102,33 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
  */
 export function pieceOf(clip: TimelineClip, from: number, to: number, id: string): TimelineClip {
   const range = sourceRangeOf(clip)
-  const whole = { ...clip, ...sourceRange(range.in, range.out), ...keepPassing(clip, from) }
   const atStart = from <= 0
   const atEnd = to >= clip.duration
+  const whole = { ...clip, ...sourceRange(range.in, range.out) }
+  const played = playing(clip, from, to, {
+    in: atStart ? range.in : clipTimeToSourceTime(whole, from),
+    out: atEnd ? range.out : clipTimeToSourceTime(whole, to),
+  })
+  const same = { ...whole, ...keepPassing(clip, from), ...played }
   const slice: ListChange = (list) => sliceTimes(list, from, to)
   const piece: TimelineClip = {
-    ...changeAnimations(atStart ? whole : keepRunning(shiftSpans(whole, -from), from, true), slice),
-    ...playing(
-      clip,
-      atStart ? range.in : clipTimeToSourceTime(whole, from),
-      atEnd ? range.out : clipTimeToSourceTime(whole, to),
+    ...changeTimed(
+      atStart
+        ? same
+        : keepRunning(
+            placeSpans(same, (time) => time - from),
+            from,
+            true,
+          ),
+      slice,
     ),
     id,
     start: clip.start + from,
     duration: to - from,
   }
-  if (clip.speed) {
-    const tail = atStart ? clip.speed : splitSpeedAt(clip.speed, from / clip.duration)[1]
-    piece.speed = atEnd ? tail : splitSpeedAt(tail, (to - from) / (clip.duration - from))[0]
-  }
+  // A remap needs two keyframes, and those far away say where to it goes on.
+  if (clip.timeRemap)
+    piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }
   if (clip.markers)
     piece.markers = shiftTimes(
       clip.markers.filter(({ time }) => (atStart || time >= from) && (atEnd || time < to)),

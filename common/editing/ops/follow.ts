@@ -2,17 +2,18 @@ import {
   clipEnd,
   type EditorState,
   isMainTrack,
+  isRemapped,
   sourceRange,
   sourceRangeOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { isSameSpeed } from '@/common/speed'
-import { keepAnimations, playingAsFast } from './cut'
+import { withEdges } from './cut'
 import { mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
-import { retime } from './retime'
+import { atSpeed, retime } from './retime'
 import { withEnd } from './trim'
 
 /** So far apart edges still count as one cut through picture and sound. */
@@ -44,12 +45,19 @@ function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Time
   return { ...retime(sound, now.speed, duration), speed: now.speed, start, duration }
 }
 
+/** How much of a clip was taken away at its beginning; less than nothing when it grew there. */
+const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
+  isRemapped(old) && isRemapped(now)
+    ? old.timeRemap.keyframes[0]!.time - now.timeRemap.keyframes[0]!.time
+    : sourceWaysOf(old).toClip(sourceRangeOf(now).in)
+
 /** The sound after its picture was trimmed, slipped or played at another speed. */
 function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
   const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
   const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
   const range = sourceRangeOf(sound)
   if (isAnotherSpeed(old, now)) {
+    if (isRemapped(sound) && now.speed) return { ...atSpeed(sound, now.speed), start: now.start }
     if (!startsTogether || !endsTogether) return inStep(sound, old, now)
     return {
       ...retime(sound, now.speed, now.duration),
@@ -66,7 +74,7 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
       ? sound
       : { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) }
   }
-  const moved = now.start - old.start - sourceWaysOf(old).toClip(shownFrom)
+  const moved = now.start - old.start - headTrimmed(old, now)
   const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
   const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
   if (!(end - start > ROUNDING)) return sound
@@ -74,13 +82,8 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const { toSource } = sourceWaysOf(sound)
   const tail = head + end - start
   const lacking = Math.max(0, -toSource(head))
-  return {
-    ...keepAnimations(sound, head),
-    ...sourceRange(toSource(head) + lacking, toSource(tail) + lacking),
-    ...playingAsFast(sound, head, tail),
-    start,
-    duration: end - start,
-  }
+  const source = { in: toSource(head) + lacking, out: toSource(tail) + lacking }
+  return { ...withEdges(sound, head, tail, source), start }
 }
 
 /** Ends a sound where the next one on its track begins. */

@@ -1,6 +1,7 @@
 import {
   type EditorState,
   isFreeDurationClip,
+  isRemapped,
   sourceRange,
   sourceRangeOf,
   type TimelineClip,
@@ -40,7 +41,9 @@ export function sourceWaysOf(clip: TimelineClip) {
 /** By how many timeline seconds each edge could still be pulled outwards. */
 export function headroom(state: EditorState, clip: TimelineClip) {
   const { from, to } = sourceLimitsOf(state, clip)
-  if (isEndless(clip)) return { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY }
+  // Past its keyframes a time remap stands still.
+  if (isEndless(clip) || isRemapped(clip))
+    return { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY }
   const { toClip } = sourceWaysOf(clip)
   return { start: Math.max(0, -toClip(from)), end: Math.max(0, toClip(to) - toClip(sourceRangeOf(clip).out)) }
 }

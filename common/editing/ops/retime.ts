@@ -1,18 +1,58 @@
-import type { SpeedSettings, TimelineClip } from '@/common/project'
-import { sourceFractionAt, speedTimeMapOf, timelineFractionAt } from '@/common/speed'
-import { changeAnimations } from './cut'
+import { isRemapped, type SpeedSettings, type TimelineClip } from '@/common/project'
+import {
+  curveLengthOf,
+  curveWays,
+  playedSourceLength,
+  speedAdjustedDuration,
+  speedCurveOf,
+} from '@/common/speed'
+import { placeTimed } from './timed'
 
-const mapOf = (speed: SpeedSettings | undefined) =>
-  speed?.mode === 'curve' && speed.curve ? speedTimeMapOf(speed.curve) : undefined
+const STEADY = { toSource: (place: number) => place, toClip: (place: number) => place }
 
-/** Keeps every keyframe at the picture that it was set on. */
+const waysOf = (speed: SpeedSettings | undefined) => {
+  const curve = speedCurveOf(speed)
+  return curve ? curveWays(curve) : STEADY
+}
+
+/** Keeps every keyframe at the picture that it was set on, when a clip that lasted so long lasts another time. */
+function placesAt(clip: TimelineClip, old: number, speed: SpeedSettings | undefined, now: number) {
+  const { toSource } = waysOf(clip.speed)
+  const { toClip } = waysOf(speed)
+  return (time: number) => toClip(toSource(time / old)) * now
+}
+
+const isAsLong = (clip: TimelineClip, speed: SpeedSettings | undefined, duration: number) =>
+  clip.duration === duration && !speedCurveOf(clip.speed) && !speedCurveOf(speed)
+
 export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, duration: number): TimelineClip {
   const old = clip.duration
-  if (!(old > 0 && duration > 0) || old === duration) return clip
-  const [from, to] = [mapOf(clip.speed), mapOf(speed)]
-  const place = (time: number) => {
-    const inSource = from ? sourceFractionAt(time / old, from) : time / old
-    return (to ? timelineFractionAt(inSource, to) : inSource) * duration
+  if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
+  return placeTimed(clip, placesAt(clip, old, speed, duration))
+}
+
+/** A remapped clip at another speed: it may play any part of its source, so its length tells nothing about that. */
+function remappedAt(clip: TimelineClip, speed: SpeedSettings): TimelineClip {
+  const played = playedSourceLength(clip)
+  const isCurved = speedCurveOf(speed) !== undefined
+  const old = (speedCurveOf(clip.speed) && curveLengthOf(clip)) || speedAdjustedDuration(played, clip.speed)
+  const now = speedAdjustedDuration(played, speed)
+  if (!(old > 0 && now > 0)) return { ...clip, speed }
+  const place = placesAt(clip, old, speed, now)
+  const moved = placeTimed(clip, place)
+  const { curveLength: _, ...timeRemap } = moved.timeRemap!
+  const keyframes = timeRemap.keyframes.map((entry) => ({ ...entry, value: place(entry.value) }))
+  return {
+    ...moved,
+    timeRemap: { ...timeRemap, keyframes, ...(isCurved && { curveLength: now }) },
+    speed,
+    duration: place(clip.duration),
   }
-  return changeAnimations(clip, (list) => list.map((entry) => ({ ...entry, time: place(entry.time) })))
+}
+
+/** The clip with other speed settings: as long as they make it, with everything in it at its picture. */
+export function atSpeed(clip: TimelineClip, speed: SpeedSettings): TimelineClip {
+  if (isRemapped(clip)) return remappedAt(clip, speed)
+  const duration = speedAdjustedDuration(playedSourceLength(clip), speed)
+  return { ...retime(clip, speed, duration), speed, duration }
 }

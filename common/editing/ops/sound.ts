@@ -22,6 +22,7 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     inPoint: start,
     outPoint: end,
     ...(video.speed && { speed: structuredClone(video.speed) }),
+    ...(video.timeRemap && { timeRemap: structuredClone(video.timeRemap) }),
     audio: {
       volume: video.props?.volume ?? 100,
       pan: 0,

@@ -1,31 +1,23 @@
 import { clamp } from '@/common/basics'
 import { clipEnd, type EditorState, isMainTrack, sourceRangeOf, type TimelineClip } from '@/common/project'
-import { keepAnimations, playing, playingAsFast } from './cut'
+import { withEdges } from './cut'
 import { type FoundClip, mapTrackClips } from './find'
 import { headroom, MIN_CLIP_S, sourceWaysOf } from './limits'
 import { ADJACENT, rippleTrack } from './ripple'
 
 /** The clip with another end; its source follows. */
 export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
-  const out = sourceWaysOf(clip).toSource(duration)
-  return {
-    ...clip,
-    ...playing(clip, sourceRangeOf(clip).in, out),
-    ...playingAsFast(clip, 0, duration),
-    duration,
-  }
+  return withEdges(clip, 0, duration, {
+    in: sourceRangeOf(clip).in,
+    out: sourceWaysOf(clip).toSource(duration),
+  })
 }
 
 /** The clip with another beginning and the same end. */
 export function withStart(clip: TimelineClip, start: number): TimelineClip {
   const by = start - clip.start
-  return {
-    ...keepAnimations(clip, by),
-    ...playing(clip, Math.max(0, sourceWaysOf(clip).toSource(by)), sourceRangeOf(clip).out),
-    ...playingAsFast(clip, by, clip.duration),
-    start,
-    duration: clip.duration - by,
-  }
+  const source = { in: Math.max(0, sourceWaysOf(clip).toSource(by)), out: sourceRangeOf(clip).out }
+  return { ...withEdges(clip, by, clip.duration, source), start }
 }
 
 /**

@@ -116,7 +116,7 @@ const clip = record(
     ...all(orNothing(text), 'mediaId', 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath', 'labelColor'),
     ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),
     speed,
-    timeRemap: record({ keyframes: listOf(keyframe) }, ['keyframes']),
+    timeRemap: record({ keyframes: listOf(keyframe), curveLength: number }, ['keyframes']),
     props,
     keyframes,
     sourceTextKeyframes: listOf(record({ time: number, value: text }, ['time', 'value'])),

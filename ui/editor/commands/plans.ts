@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { type EditorState, multicamAngles, sourceRange, sourceRangeOf } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
+import { sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 import {
   commandTime,
@@ -50,7 +50,7 @@ export function planMatchFrame(state: EditorState, args: CommandArgs) {
   if (!clip?.mediaId || !state.media.some((item) => item.id === clip.mediaId)) return null
   const range = sourceRangeOf(clip)
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))
-  const playhead = clipTimeToSourceTime({ ...clip, ...sourceRange(range.in, range.out) }, inClip)
+  const playhead = sourceTimeAt({ ...clip, ...sourceRange(range.in, range.out) }, inClip)
   return { type: 'SET_SOURCE_MEDIA' as const, payload: { mediaId: clip.mediaId, playhead } }
 }
 

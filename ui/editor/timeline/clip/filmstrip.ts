@@ -1,8 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
-import { mediumTime } from '@/common/timeline'
+import { mediumTime, sourceTimeAt } from '@/common/timeline'
 import { mediaSourcePath } from '../mediaPath'
 
 interface FilmFrame {
@@ -75,7 +74,7 @@ export function filmBackground(
   const places: string[] = []
   for (let i = first; i < last; i++) {
     const time = Math.min(clip.duration, ((i + 0.5) * tile) / pxPerSec)
-    const source = mediumTime(clip, clipTimeToSourceTime(clip, time, media?.duration))
+    const source = mediumTime(clip, sourceTimeAt(clip, time, media?.duration))
     const frame = frames.reduce((near, other) =>
       Math.abs(other.time - source) < Math.abs(near.time - source) ? other : near,
     )

@@ -61,6 +61,7 @@ describe('trims', () => {
     ['half a second stays', clip('a', 2, 5), 10, 0, [2, 0.5, 0, 0.5]],
     ['a copy that runs backwards ends it as well', clip('a', 0, 3, backwards), 10, 30, [0, 4, 3, 7]],
     ['texts have no source', clip('a', 0, 5, { type: 'text' }), undefined, 600, [0, 600, 0, 600]],
+    ['a cut graphic goes on', clip('a', 0, 5, { type: 'graphic', inPoint: 3 }), undefined, 4, [0, 4, 3, 7]],
   ])('end: %s', (_, of, media, end, expected) => {
     const { start, duration, inPoint, outPoint } = trimEndTo(origin(of, media), end)
     expect([start, duration, inPoint, outPoint]).toEqual(expected)
@@ -93,6 +94,13 @@ describe('trims', () => {
     expect(trimEndTo(bounded, 30).duration).toBe(5)
     expect(trimStartTo(bounded, 0).start).toBe(4)
   })
+})
+
+test('a clip with a time remap can be pulled back to all of it, and stand still past that', () => {
+  const keyframes = [-3, 4].map((time) => ({ time, value: time }))
+  const of = clip('a', 5, 4, { timeRemap: { enabled: true, keyframes } })
+  expect(trimStartTo(origin(of, 4), 2)).toMatchObject({ start: 2, duration: 7 })
+  expect(trimEndTo(origin(of, 4), 15)).toMatchObject({ start: 5, duration: 10 })
 })
 
 test('a snapped edge is caught within 8 pixels and held until 12', () => {

@@ -1,5 +1,5 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
-import type { SourceStretch } from './source'
+import { ONE_DAY, type SourceStretch } from './source'
 
 const MIN_LENGTH = 0.1
 /** Clips this close to each other count as neighbours whose cut can be rolled. */
@@ -31,10 +31,13 @@ export function rollLimits(
   right: TimelineClip,
   rightSource: SourceStretch,
 ): RollLimits {
-  const rightHeadroom = rightSource.free ? right.start : -rightSource.toClip(rightSource.from)
+  const rightHeadroom = rightSource.endless ? right.start : -rightSource.toClip(rightSource.from)
   return {
     min: Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom),
-    max: Math.min(left.start + leftSource.toClip(leftSource.to), clipEnd(right) - MIN_LENGTH),
+    max: Math.min(
+      left.start + (leftSource.endless ? ONE_DAY : leftSource.toClip(leftSource.to)),
+      clipEnd(right) - MIN_LENGTH,
+    ),
   }
 }
 

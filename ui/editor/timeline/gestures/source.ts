@@ -1,9 +1,15 @@
-import { isFreeDurationClip, type MediaItem, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  isFreeDurationClip,
+  isRemapped,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { clipTimeToSourceTime, clipWays } from '@/common/speed'
 import { sourceLimits } from '@/common/timeline'
 
 /** Trim limit of clips that no source bounds. */
-const ONE_DAY = 86_400
+export const ONE_DAY = 86_400
 
 /** What a clip shows of its source, in source seconds. */
 export interface SourceStretch {
@@ -14,25 +20,31 @@ export interface SourceStretch {
   to: number
   /** Source seconds that pass in one timeline second. */
   rate: number
+  /** Nothing bounds it, as in a text. */
   free: boolean
+  /** Whether the clip's edges may lie anywhere: past the keyframes of a time remap it stands still. */
+  endless: boolean
   /** The source time at a second of the clip and back, past its edges too. */
   toSource(time: number): number
   toClip(source: number): number
 }
 
 export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'duration'>): SourceStretch {
-  if (isFreeDurationClip(clip)) {
-    const same = (time: number) => time
-    const free = { free: true, rate: 1, toSource: same, toClip: same }
-    return { in: 0, out: clip.duration, from: 0, to: ONE_DAY, ...free }
-  }
   const start = clip.inPoint ?? clip.sourceIn ?? 0
+  if (isFreeDurationClip(clip)) {
+    // Graphics and moving pictures run on after a cut, so they also have a place where they begin.
+    const toSource = (time: number) => start + time
+    const toClip = (time: number) => time - start
+    const free = { free: true, endless: true, rate: 1, toSource, toClip }
+    return { in: start, out: start + clip.duration, from: 0, to: ONE_DAY, ...free }
+  }
   // From the clip's length rather than its stored out point, which older edits left behind.
   const out = clipTimeToSourceTime(clip, clip.duration, media?.duration)
   const { from, to } = sourceLimits(clip, media?.duration || clip.originalDuration || 0)
   const rate = clip.duration > 0 && out > start ? (out - start) / clip.duration : 1
   return {
     ...{ in: start, out, from: Math.min(start, from), to: Math.max(out, to), rate, free: false },
+    endless: isRemapped(clip),
     ...clipWays({ ...clip, ...sourceRange(start, out) }),
   }
 }

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { clipEnd, type TimelineClip } from '@/common/project'
-import type { SourceStretch } from './source'
+import { ONE_DAY, type SourceStretch } from './source'
 
 const MIN_LENGTH = 0.5
 
@@ -34,17 +34,18 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
 }
 
 function result({ source, ...origin }: TrimOrigin, start: number, duration: number): TrimmedClip {
-  if (source.free) return { start, duration, inPoint: 0, outPoint: duration }
   const head = start - origin.start
   const inPoint = Math.max(source.from, source.toSource(head))
-  return { start, duration, inPoint, outPoint: source.toSource(head + duration) }
+  // A text or graphic pulled back past its beginning lasts longer instead.
+  const outPoint = source.free ? inPoint + duration : source.toSource(head + duration)
+  return { start, duration, inPoint, outPoint }
 }
 
 /** The clip with its end at `end`, as far as its source, its shortest length and its neighbour let it go. */
 export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(MIN_LENGTH, duration)
-  const longest = Math.min(source.toClip(source.to), latest - start)
+  const longest = Math.min(source.endless ? ONE_DAY : source.toClip(source.to), latest - start)
   const length = clamp(end - start, shortest, Math.max(shortest, longest))
   return result(origin, start, length)
 }
@@ -54,7 +55,7 @@ export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
   const shortest = Math.min(MIN_LENGTH, duration)
-  const lowest = source.free ? earliest : Math.max(earliest, origin.start + source.toClip(source.from))
+  const lowest = source.endless ? earliest : Math.max(earliest, origin.start + source.toClip(source.from))
   const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
   return result(origin, from, end - from)
 }

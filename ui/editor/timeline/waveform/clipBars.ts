@@ -1,6 +1,6 @@
 import type { TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime, speedCurveOf, speedTimeMapOf } from '@/common/speed'
-import { mediumTime } from '@/common/timeline'
+import { speedCurveOf, speedTimeMapOf } from '@/common/speed'
+import { mediumTime, sourceTimeAt } from '@/common/timeline'
 import { barLevels, type Envelope } from './resample'
 import { WAVEFORM_BAR_PX } from './WaveformBars'
 
@@ -17,7 +17,7 @@ export function clipBars(
   const map = curve ? speedTimeMapOf(curve) : undefined
   const bounds = Array.from({ length: count + 1 }, (_, i) => {
     const time = (fromPx + (i * (toPx - fromPx)) / count) / pxPerSec
-    return mediumTime(clip, clipTimeToSourceTime(clip, time, envelope.duration, map))
+    return mediumTime(clip, sourceTimeAt(clip, time, envelope.duration, map))
   })
   return barLevels(envelope, bounds)
 }

@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest'
+import { clipEnd, type EditorState, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { speedAdjustedDuration } from '@/common/speed'
+import { planSounds, type Timeline, visibleClipsAt } from '@/common/timeline'
+import { linkPair } from '../ops/links'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const curve: SpeedSettings = {
+  mode: 'curve',
+  curve: {
+    points: [
+      { t: 0, v: 0.5 },
+      { t: 0.6, v: 3 },
+      { t: 1, v: 1 },
+    ],
+    easing: 'smooth',
+  },
+}
+const LENGTH = speedAdjustedDuration(10, curve)
+
+const remapTo = (...points: [number, number][]) => ({
+  enabled: true,
+  keyframes: points.map(([time, value]) => ({ time, value, easing: 'ease-in-out' as const })),
+})
+/** Forward, back for a while, and on to the end. */
+const remap = remapTo([0, 0], [LENGTH * 0.4, LENGTH * 0.7], [LENGTH * 0.6, LENGTH * 0.3], [LENGTH, LENGTH])
+
+const backwards = {
+  isReversed: true,
+  reversedMediaPath: '/back.mp4',
+  reversedSourceIn: 5,
+  reversedSourceOut: 15,
+}
+
+const KINDS: [string, Partial<TimelineClip>][] = [
+  ['a time remap', { timeRemap: remap }],
+  ['a speed curve', { speed: curve }],
+  ['a time remap and a speed curve', { timeRemap: remap, speed: curve }],
+  ['both, running backwards', { timeRemap: remap, speed: curve, ...backwards }],
+  ['a time remap and a speed', { timeRemap: remap, speed: { mode: 'standard', rate: 0.8 } }],
+  [
+    'a time remap and a speed effect',
+    { timeRemap: remap, speed: { mode: 'effect', effect: { type: 'hero' } } },
+  ],
+  ['a remap that ends early, and a curve', { timeRemap: remapTo([0, 0], [2, LENGTH]), speed: curve }],
+]
+
+const START = 20
+const filmOf = (more: Partial<TimelineClip>) =>
+  project([track('v2', [clip('A', START, LENGTH, { inPoint: 5, outPoint: 15, ...more })])], {
+    media: [{ id: 'm', name: 'm', type: 'video', duration: 60, fps: 1000, hasAudio: true }],
+  })
+
+const at = (share: number) => START + LENGTH * share
+const SHARES = Array.from({ length: 97 }, (_, step) => (step + 0.37) / 97)
+
+/** What preview and film show and play at a moment: seconds of the source. */
+function playerOf(state: EditorState) {
+  const timeline: Timeline = {
+    ...state,
+    mediaById: new Map(state.media.map((medium) => [medium.id, medium])),
+  }
+  const pieces = planSounds(timeline).flatMap((sound) => sound.pieces)
+  return (time: number) => {
+    const piece = pieces.find(({ start, end }) => start <= time && time < end)
+    return {
+      picture: visibleClipsAt(timeline, time)[0]?.clipTime,
+      sound: piece && piece.source + (time - piece.start) * piece.rate,
+    }
+  }
+}
+
+function expectSame(now: EditorState, before: EditorState, ids: string[]) {
+  const [shownNow, shownBefore] = [playerOf(now), playerOf(before)]
+  for (const id of ids) {
+    const { start } = clipOf(now, id)
+    const end = clipEnd(clipOf(now, id))
+    const times = SHARES.map(at).filter((time) => time > start + 0.01 && time < end - 0.01)
+    expect(times.length, id).toBeGreaterThan(5)
+    for (const time of times) {
+      const [is, was] = [shownNow(time), shownBefore(time)]
+      expect(is.picture, `${id}, picture at ${time}`).toBeCloseTo(was.picture!, 6)
+      // Its speed is measured over short stretches, which a cut divides anew.
+      if (is.sound !== undefined && was.sound !== undefined)
+        expect(Math.abs(is.sound - was.sound), `${id}, sound at ${time}`).toBeLessThan(0.01)
+    }
+  }
+}
+
+test.each(KINDS)('a clip with %s shows the same pictures when it is cut, trimmed and joined', (_, more) => {
+  const film = filmOf(more)
+  const cut = run(
+    film,
+    { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: at(0.5) } },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'A_a', splitTime: at(0.23) } },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'A_b', splitTime: at(0.77) } },
+  )
+  expectSame(cut, film, ['A_a_a', 'A_a_b', 'A_b_a', 'A_b_b'])
+
+  const trimmed = run(
+    film,
+    { type: 'TRIM_CLIP', payload: { clipId: 'A', newDuration: LENGTH * 0.8 } },
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: at(0.3) } },
+    { type: 'TRIM_CLIP', payload: { clipId: 'A', delta: -LENGTH * 0.1 } },
+  )
+  expectSame(trimmed, film, ['A'])
+  const grown = run(
+    trimmed,
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', delta: -LENGTH * 0.3 } },
+    { type: 'TRIM_CLIP', payload: { clipId: 'A', delta: LENGTH * 0.3 } },
+  )
+  expect(clipOf(grown, 'A').start).toBeCloseTo(START)
+  expect(clipOf(grown, 'A').duration).toBeCloseTo(LENGTH)
+  expectSame(grown, film, ['A'])
+
+  const heal = (leftClipId: string, rightClipId: string) =>
+    ({ type: 'HEAL_THROUGH_EDIT', payload: { leftClipId, rightClipId } }) as const
+  const joined = run(cut, heal('A_a_a', 'A_a_b'), heal('A_b_a', 'A_b_b'), heal('A_a_a', 'A_b_a'))
+  expect(joined.tracks[0]!.clips).toHaveLength(1)
+  expectSame(joined, film, ['A_a_a'])
+})
+
+test.each<[string, SpeedSettings]>([
+  ['twice as fast', { mode: 'standard', rate: 2 }],
+  ['along a curve', curve],
+])('a piece of a remapped clip passes the same pictures %s', (_, speed) => {
+  const film = filmOf({ timeRemap: remapTo([0, 1], [LENGTH / 2, 4], [LENGTH, 0]) })
+  const cut = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: at(0.5) } })
+  const faster = run(cut, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A_a', speed } })
+  const ends = (state: EditorState) => {
+    const { start, duration } = clipOf(state, 'A_a')
+    return [start, start + duration - 0.002].map((time) => playerOf(state)(time).picture!)
+  }
+  for (const [edge, time] of ends(faster).entries())
+    expect(Math.abs(time - ends(cut)[edge]!)).toBeLessThan(0.05)
+  expect(clipOf(faster, 'A_a').duration).not.toBeCloseTo(clipOf(cut, 'A_a').duration, 1)
+})
+
+test('the sound below a remapped picture stays where it was when the picture is trimmed', () => {
+  const sound = clip('S', START, LENGTH, { type: 'audio', inPoint: 5, outPoint: 5 + LENGTH })
+  const film = filmOf({ timeRemap: remap })
+  const linked = project([...film.tracks, track('a1', [sound])], {
+    ...{ media: film.media, linkedPairs: [linkPair('A', 'S')] },
+  })
+  const trimmed = run(linked, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: START + 2 } })
+  expect(clipOf(trimmed, 'S')).toMatchObject({ start: START + 2, inPoint: 7 })
+  expect(clipEnd(clipOf(trimmed, 'S'))).toBeCloseTo(START + LENGTH)
+})
