@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { SAYINGS, STATUS_REASONS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
 export { SYSTEM_REASONS } from './system'
@@ -11,7 +12,9 @@ const GERMAN =
 const ENGLISH =
   /\b(the|not|no|is|are|of|to|for|with|from|failed|failure|invalid|required|missing|unknown|cannot|could|unable|error|must|should|has|have|been|unexpected|undefined|null|denied|aborted|refused|unsupported|timeout|timed|large|needs|needed|requires|cancell?ed|wasn't|returned|answered|unavailable|unreadable|incomplete|redirects|request|response|idle|configure|exceeds|exceeded|already|without|than|only|there|nothing|ended|empty|exit|exited|spawn|ffmpeg|upstream|socket|fetch)\b/i
 const CODES = [...Object.keys(SYSTEM_REASONS), ...Object.keys(NETWORK_REASONS), 'HPE_\\w+'].join('|')
-const CODE = new RegExp(`\\b(${CODES}|HTTP \\d{3}|[A-Z]\\w*(Error|Exception)|net::\\w+)\\b`)
+const CODE = new RegExp(
+  `\\b(${CODES}|HTTP \\d{3}|[A-Z]\\w*(Error|Exception)|net::\\w+|[a-z]+[A-Z]\\w*(?=:))\\b`,
+)
 /** Behind a sentence, for reports. */
 const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
 /** What somebody else has named may be in any language. */
@@ -20,53 +23,13 @@ const NAMES = /„[^“]*“|"[^"]*"|'[^']*'|(?:\/[^\s:]+){2,}/g
 const isGerman = (text: string) => GERMAN.test(text.replace(NAMES, ''))
 const isRaw = (text: string) => CODE.test(text) || ENGLISH.test(text.replace(NAMES, ''))
 
-const STATUS: readonly (readonly [first: number, reason: string])[] = [
-  [500, 'Der Server hat gerade eine Störung. Versuche es später noch einmal.'],
-  [429, 'Der Server bekommt zu viele Anfragen. Versuche es gleich noch einmal.'],
-  [413, 'Das ist dem Server zu groß.'],
-  [409, 'Der Server nimmt das nicht an.'],
-  [408, 'Der Server hat nicht rechtzeitig geantwortet.'],
-  [405, 'Der Server nimmt das nicht an.'],
-  [404, 'Das gibt es auf dem Server nicht.'],
-  [401, 'Der Server verweigert den Zugang. Prüfe den Schlüssel in den Einstellungen.'],
-  [400, 'Der Server nimmt das nicht an.'],
-]
-
-/** What programs, browsers and libraries say, by the first that fits. */
-const SAYINGS: readonly (readonly [RegExp, string])[] = [
-  [/\babort(ed)?\b|cancell?ed/i, 'Abgebrochen.'],
-  [/no space left|quota.*exceeded|QuotaExceeded/i, SYSTEM_REASONS.ENOSPC!()],
-  [/permission denied|access denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
-  [
-    /failed to fetch|fetch failed|networkerror|^load failed|net::|socket hang up/i,
-    NETWORK_REASONS.EHOSTUNREACH!(),
-  ],
-  [/closed the connection/i, 'Die Verbindung zum Programm war unterbrochen. Versuche es noch einmal.'],
-  [
-    /time[d ]?-?out|no (answer|data|connection) (within|for)/i,
-    'Es hat zu lange gedauert. Versuche es noch einmal.',
-  ],
-  [/(up|down)load failed/i, 'Die Übertragung ist fehlgeschlagen. Versuche es noch einmal.'],
-  [/out of memory|allocation|array buffer/i, SYSTEM_REASONS.ENOMEM!()],
-  [
-    /no such file|not found|is gone/i,
-    'Es fehlt etwas, das dafür gebraucht wird. Wurde eine Datei verschoben?',
-  ],
-  [/no sound|no audio/i, 'Die Datei hat keinen Ton.'],
-  [/too large|larger than|exceeds/i, 'Die Datei ist zu groß.'],
-  [
-    /invalid (data|\.\w+ file)|moov atom|decod|demux|corrupt|unsupported|unreadable/i,
-    'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
-  ],
-]
-
 function reasonFor(raw: string): string {
   const path = /'([^']+)'/.exec(raw)?.[1]
   const code = CODE.exec(raw)?.[0] ?? ''
   if (Object.hasOwn(SYSTEM_REASONS, code)) return SYSTEM_REASONS[code]!(path)
   if (Object.hasOwn(NETWORK_REASONS, code)) return NETWORK_REASONS[code]!()
-  const status = Number(/\b(?:HTTP|status)(?: code)?:? (\d{3})\b/i.exec(raw)?.[1])
-  const byStatus = STATUS.find(([first]) => status >= first)
+  const status = Number(/\b(?:HTTP|status|code|error|answered|fetch)\W{1,3}(\d{3})\b/i.exec(raw)?.[1])
+  const byStatus = STATUS_REASONS.find(([first]) => status >= first)
   return byStatus?.[1] ?? SAYINGS.find(([words]) => words.test(raw))?.[1] ?? OTHERWISE
 }
 

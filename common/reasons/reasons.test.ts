@@ -21,6 +21,8 @@ test.each([
     'Das Sprachmodell: upstream HTTP 503: overloaded',
     /^Das Sprachmodell: Der Server hat gerade eine Störung/,
   ],
+  ['Pexels API key not configured. Configure API key in Settings', /^Es fehlt ein gültiger Schlüssel/],
+  ['Download fehlgeschlagen: Pexels API error: 429', /^Download fehlgeschlagen: Der Server bekommt zu viele/],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
   ['The host has closed the connection', /^Die Verbindung zum Programm war unterbrochen/],
