@@ -5,6 +5,8 @@ import { timelineEnd } from '@/common/timeline'
 export const HEADER_WIDTH = 200
 export const RULER_HEIGHT = 28
 export const ROW_HEIGHT = 56
+/** Of the strip with all keyframes, which covers the end of the visible part once there are any. */
+export const SUMMARY_HEIGHT = 28
 
 /** How far beyond the visible part clips are drawn. */
 const OVERSCAN = 600

@@ -71,7 +71,7 @@ function Lane({ tracks, pxPerSec, view }: Props) {
   const marks = summaryMarks(tracks)
   if (!marks.length) return null
   return (
-    <div className="flex h-7 border-b border-line bg-surface-1">
+    <div className="flex h-7 border-t border-line bg-surface-1">
       <div
         style={{ width: HEADER_WIDTH }}
         className="sticky left-0 z-10 flex shrink-0 items-center gap-1.5 border-r border-line bg-surface-1 px-3 text-[11px] text-muted"

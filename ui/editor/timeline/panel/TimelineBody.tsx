@@ -73,7 +73,6 @@ export function TimelineBody({ rows, tracks }: Props) {
         style={{ width: HEADER_WIDTH + timeAxisWidth(tracks, pxPerSec) }}
       >
         <div className="sticky top-0 z-40 shrink-0">
-          <KeyframeSummaryLane tracks={rows} pxPerSec={pxPerSec} view={view} />
           <div className="flex h-7">
             <div
               style={{ width: HEADER_WIDTH }}
@@ -130,6 +129,10 @@ export function TimelineBody({ rows, tracks }: Props) {
           <MarkerLines pxPerSec={pxPerSec} view={view} />
           <SnapLine />
           <PlayheadLine />
+        </div>
+        {/* At the bottom its coming and going moves no track away under the pointer. */}
+        <div className="sticky bottom-0 z-30 shrink-0">
+          <KeyframeSummaryLane tracks={rows} pxPerSec={pxPerSec} view={view} />
         </div>
         <Marquee marquee={marquee} />
       </div>

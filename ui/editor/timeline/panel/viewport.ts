@@ -13,6 +13,7 @@ import {
   type RowWindow,
   RULER_HEIGHT,
   rowWindow,
+  SUMMARY_HEIGHT,
   type ViewWindow,
   viewWindow,
 } from '../geometry'
@@ -84,7 +85,7 @@ export function useSavedScroll(area: RefObject<HTMLElement | null>, saved: numbe
 function showRow({ area, editor }: Stage, rows: readonly TimelineTrack[], index: number) {
   const top = rowTops(rows, editor.getState().trackControls)[index]
   if (!area || top === undefined) return
-  const room = area.clientHeight - RULER_HEIGHT - ROW_HEIGHT
+  const room = area.clientHeight - RULER_HEIGHT - SUMMARY_HEIGHT - ROW_HEIGHT
   if (top < area.scrollTop || top > area.scrollTop + room) area.scrollTop = top - room / 2
 }
 
