@@ -3,6 +3,29 @@ import { EFFECT_CATALOG, getEffectDefinition, indexEffects, searchEffects } from
 import { BUILT_IN_EFFECT_PRESETS } from './presets'
 import { SEARCH_WORDS } from './searchWords'
 import type { EffectDefinition } from './types'
+import { effectParamsAt } from './values'
+
+it.each([
+  [1, 0, 100],
+  [3, 0, 200],
+  [10, 0, 200],
+  [0, 1, 100],
+  [2, 1, 275],
+])(
+  'what slows down to a stop goes on without turning back: after %i s with %i s before a cut',
+  (time, headStart, way) => {
+    const speed = [
+      { time: 1, value: 100 },
+      { time: 3, value: 0, easing: 'linear' as const },
+    ]
+    const { speed: mean } = effectParamsAt(
+      getEffectDefinition('snowfall')!,
+      { keyframes: { speed }, headStart },
+      time,
+    )
+    expect((mean as number) * (time + headStart)).toBeCloseTo(way, 1)
+  },
+)
 
 describe('effect catalogue', () => {
   it('refuses an effect or a parameter that is defined twice', () => {

@@ -11,6 +11,7 @@ import type {
 interface SliderOptions {
   unit?: string
   keyframeable?: boolean
+  isSpeed?: boolean
 }
 
 export function slider(
@@ -19,7 +20,7 @@ export function slider(
   value: number,
   [min, max, step]: [min: number, max: number, step: number],
   description: string,
-  { unit, keyframeable = true }: SliderOptions = {},
+  { unit, keyframeable = true, isSpeed }: SliderOptions = {},
 ): SliderParameter {
   return {
     name,
@@ -30,6 +31,7 @@ export function slider(
     max,
     step,
     ...(unit && { unit }),
+    ...(isSpeed && { isSpeed }),
     keyframeable,
     description,
   }

@@ -48,6 +48,8 @@ export interface SliderParameter extends ParameterBase {
   step: number
   /** "px" marks a distance on the full-size picture by which the effect may reach beyond a layer's edges. */
   unit?: string
+  /** The effect multiplies it by its time. Keyed, it stands for its mean until then: the way is never gone back. */
+  isSpeed?: boolean
 }
 
 export interface SelectParameter extends ParameterBase {

@@ -1,11 +1,28 @@
 import { clamp } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
-import type { EffectInstance } from '@/common/project'
+import type { EffectInstance, Keyframe } from '@/common/project'
 import type { EffectDefinition, EffectParameter, EffectParamValue } from './types'
 
 export type EffectParams = Record<string, EffectParamValue>
 
-type Values = Pick<EffectInstance, 'params' | 'keyframes'>
+type Values = Pick<EffectInstance, 'params' | 'keyframes' | 'headStart'>
+
+/** In each stretch between two keyframes. */
+const STEPS = 16
+
+/** What a keyed number was on average between two times. */
+function meanBetween(keyframes: readonly Keyframe<unknown>[], from: number, to: number): number {
+  const at = (time: number) => Number(interpolateKeyframes(keyframes, 0, time)) || 0
+  if (to <= from) return at(to)
+  const inside = keyframes.map(({ time }) => time).filter((time) => time > from && time < to)
+  const ends = [from, ...inside.toSorted((a, b) => a - b), to]
+  let sum = 0
+  for (let k = 1; k < ends.length; k++) {
+    const step = (ends[k]! - ends[k - 1]!) / STEPS
+    for (let n = 0; n < STEPS; n++) sum += at(ends[k - 1]! + (n + 0.5) * step) * step
+  }
+  return sum / (to - from)
+}
 
 /** Projects and assistants write numbers as text now and then, and older ones leave values out. */
 function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
@@ -35,14 +52,18 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
  */
 export function effectParamsAt(
   definition: Pick<EffectDefinition, 'parameters'>,
-  { params, keyframes }: Partial<Values>,
+  { params, keyframes, headStart = 0 }: Partial<Values>,
   time: number,
   scale = 1,
 ): EffectParams {
   const values: EffectParams = {}
   for (const parameter of definition.parameters) {
     const { name } = parameter
-    const value = interpolateKeyframes(keyframes?.[name], params?.[name] ?? parameter.default, time)
+    const keyed = keyframes?.[name]
+    const value =
+      'isSpeed' in parameter && keyed && keyed.length > 1
+        ? meanBetween(keyed, -headStart, time)
+        : interpolateKeyframes(keyed, params?.[name] ?? parameter.default, time)
     values[name] = scaled(parameter, cleanValue(parameter, value), scale)
   }
   return values

@@ -13,10 +13,13 @@ export const distortEffects: EffectDefinition[] = [
     renderFn: 'applyShatter',
     gpuAccelerated: true,
     parameters: [
-      slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force'),
+      slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force', { isSpeed: true }),
       slider('gravity', 'Gravity', 5, [0, 20, 0.1], 'Piece gravity'),
       slider('repetitions', 'Pieces', 20, [4, 100, 1], 'Number of shatter pieces', { keyframeable: false }),
-      slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', { unit: '°/s' }),
+      slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', {
+        unit: '°/s',
+        isSpeed: true,
+      }),
       slider('extrusion', 'Extrusion Depth', 10, [0, 50, 1], '3D depth of each piece', {
         unit: 'px',
         keyframeable: false,

@@ -59,7 +59,7 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyCaustics',
     gpuAccelerated: false,
     parameters: [
-      slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed'),
+      slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed', { isSpeed: true }),
       slider('scale', 'Scale', 50, [10, 200, 1], 'Pattern scale'),
       slider('intensity', 'Intensity', 50, [0, 100, 1], 'Effect strength', { unit: '%' }),
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
@@ -91,7 +91,10 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyParticleWorld',
     gpuAccelerated: false,
     parameters: [
-      slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' }),
+      slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', {
+        unit: '/s',
+        isSpeed: true,
+      }),
       slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' }),
       slider('velocity', 'Velocity', 100, [0, 500, 1], 'Initial speed', { unit: 'px/s' }),
       slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force'),

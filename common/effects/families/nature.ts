@@ -3,7 +3,7 @@ import { painted, percent, pixels } from '../shaded'
 import type { EffectDefinition } from '../types'
 
 const perSecond = (name: string, label: string, value: number, [min, max]: [number, number], text: string) =>
-  slider(name, label, value, [min, max, 1], text, { unit: 'px/s' })
+  slider(name, label, value, [min, max, 1], text, { unit: 'px/s', isSpeed: true })
 
 const count = (name: string, label: string, value: number, max: number, text: string) =>
   slider(name, label, value, [1, max, 1], text, { keyframeable: false })
@@ -70,7 +70,10 @@ export const natureEffects: EffectDefinition[] = [
       percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
       percent('steepness', 'Brechung', 50, 'Wie stark die Wellen das Bild verzerren'),
       slider('frequency', 'Wellenzahl', 5, [1, 40, 0.5], 'Wie viele Wellen nebeneinander liegen'),
-      slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', { unit: '%' }),
+      slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', {
+        unit: '%',
+        isSpeed: true,
+      }),
       percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
     ],
   }),
@@ -86,7 +89,7 @@ export const natureEffects: EffectDefinition[] = [
       pixels('bubbleSize', 'Blasengröße', 40, [5, 200], 'Größe der Blasen'),
       percent('bubbleSizeVariation', 'Vielfalt', 50, 'Wie weit die Blasen auseinanderliegen'),
       percent('coverage', 'Bedeckung', 60, 'Wie viel vom Bild der Schaum bedeckt'),
-      slider('speed', 'Tempo', 1, [0, 5, 0.1], 'Wie schnell der Schaum lebt'),
+      slider('speed', 'Tempo', 1, [0, 5, 0.1], 'Wie schnell der Schaum lebt', { isSpeed: true }),
       percent('viscosity', 'Zähigkeit', 50, 'Wie träge die Blasen treiben'),
       percent('popRate', 'Platzen', 20, 'Wie oft Blasen platzen'),
       percent('opacity', 'Deckkraft', 80, 'Wie dicht der Schaum ist'),
@@ -132,7 +135,7 @@ export const natureEffects: EffectDefinition[] = [
     parameters: [
       count('blobCount', 'Tropfen', 15, 40, 'Wie viele Tropfen zu sehen sind'),
       pixels('blobSize', 'Größe', 40, [5, 200], 'Radius der Tropfen'),
-      perSecond('velocity', 'Tempo', 200, [0, 1000], 'Wie schnell die Tropfen fliegen'),
+      slider('velocity', 'Tempo', 200, [0, 1000, 1], 'Wie schnell die Tropfen fliegen', { unit: 'px/s' }),
       slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', { unit: 'px/s²' }),
       slider('direction', 'Richtung', 270, [0, 360, 1], '0 ist rechts, 90 unten, 270 oben', { unit: '°' }),
       slider('threshold', 'Dichte', 60, [10, 300, 1], 'Größere Werte trennen die Tropfen', { unit: '%' }),
