@@ -1,5 +1,6 @@
 import { withComma } from '@/common/basics'
 import type { ExportQueueJob } from '@/common/export'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { Button, IconButton, ProgressBar } from '@/ui/shell/kit'
 import {
@@ -54,7 +55,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
           <ProgressBar value={percent / 100} label={`Fortschritt von ${job.preset.label}`} />
         </>
       )}
-      {progress.error && <p className="select-text text-error">{progress.error}</p>}
+      {progress.error && <p className="select-text text-error">{inWords(progress.error)}</p>}
       {status === 'queued' && (
         <>
           <p className="text-muted">Output Modules ({outputModules.length})</p>

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import { inputClass } from '@/ui/shell/kit'
 import { SectionTitle, SettingRow, ToggleSettingRow } from './rows'
@@ -79,7 +80,7 @@ function EngineSwitches({ remote }: { remote: Remote }) {
     if (!answer.ok) {
       // A refused switch must not look as if it counted.
       setEngines(before)
-      setNote(answer.error || 'Konnte nicht gespeichert werden.')
+      setNote(answer.error ? inWords(answer.error) : 'Konnte nicht gespeichert werden.')
       return
     }
     setEngines(answer.engines)

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
@@ -43,7 +43,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
     try {
       await work(report)
     } catch (error) {
-      setMessage(`Fehler: ${messageOf(error)}`)
+      setMessage(`Fehler: ${inWords(error)}`)
     } finally {
       setPercent(null)
     }

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { TimelineState } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/ui/editor/state'
 
@@ -105,8 +106,9 @@ export class ProjectSaver<State> {
 
   /** Saves that nobody asked for go on trying; they tell each reason once. */
   private fail(message: string, isAsked: boolean): false {
-    if (isAsked || this.status.get().failure !== message) this.options.tellFailure(message)
-    this.status.set((status) => ({ ...status, failure: message }))
+    const failure = inWords(message)
+    if (isAsked || this.status.get().failure !== failure) this.options.tellFailure(failure)
+    this.status.set((status) => ({ ...status, failure }))
     return false
   }
 }

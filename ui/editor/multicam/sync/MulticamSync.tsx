@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import type { SyncOffset } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
@@ -75,7 +75,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
     } catch (error) {
       if (signal.aborted) return
       console.error('[MulticamSync] Sync failed:', error)
-      if (await askToGoOn(`Sync fehlgeschlagen: ${messageOf(error) || 'Sync failed'}.`))
+      if (await askToGoOn(`Sync fehlgeschlagen: ${inWords(error)}`))
         create(entries.map(({ clip }) => ({ clipId: clip.id, offset: 0 })))
     } finally {
       setPercent(null)
