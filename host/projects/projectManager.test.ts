@@ -49,6 +49,21 @@ test('a missing configured root leads to the usual one and stays configured', as
   expect(getBasePath()).toBe(place.root)
 })
 
+test('a project is never replaced by a new one of its name', async () => {
+  const path = await create('Film')
+  // It may be out of reach for a moment.
+  const busy = Object.assign(new Error('I/O error'), { code: 'EIO' })
+  const reading = vi.spyOn(fs, 'readFile').mockRejectedValue(busy)
+  expect(await createProject('Film')).toEqual({ success: false, error: 'Projekt existiert bereits' })
+  reading.mockRestore()
+  expect(await namesListed()).toEqual(['Film'])
+  expect(path).toBe(join(place.root, 'Film'))
+  // Other systems write umlauts in two parts; nobody could tell the two apart.
+  await create('Müller'.normalize('NFD'))
+  expect(await createProject('Müller')).toMatchObject({ success: false })
+  expect(await createFolder('Müller')).toMatchObject({ success: false })
+})
+
 test('a new project is whole, and its name is taken from then on', async () => {
   const answer = await createProject('Grafik', { projectType: 'graphic', fps: 0 })
   expect(answer).toMatchObject({

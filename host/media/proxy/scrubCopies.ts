@@ -1,4 +1,5 @@
 import { statfs } from 'node:fs/promises'
+import { join } from 'node:path'
 import { assetNeedsProxy, scrubsFromCopy } from '@/common/media'
 import { pathExists } from '@/host/ground'
 import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
@@ -16,7 +17,10 @@ export async function queueScrubCopies(generator: ProxyGenerator, projectPath: s
   let free = bavail * bsize - LEAST_FREE
   for (const [uuid, asset] of Object.entries(assets)) {
     if ((onlyUuid && uuid !== onlyUuid) || (used && !used.has(uuid))) continue
-    if (asset.proxy_available || assetNeedsProxy(asset) || !scrubsFromCopy(asset)) continue
+    if (assetNeedsProxy(asset) || !scrubsFromCopy(asset)) continue
+    // People delete such copies to get room.
+    const copy = asset.proxy_available && asset.proxy_path
+    if (copy && (await pathExists(join(projectPath, copy)))) continue
     const source = assetSourcePath(projectPath, asset)
     free -= (asset.duration || 0) * BYTES_A_SECOND
     if (free < 0) return

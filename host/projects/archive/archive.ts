@@ -1,19 +1,40 @@
-import { readdir, rename, rm, stat } from 'node:fs/promises'
-import { basename, join, relative, resolve, sep } from 'node:path'
-import { codeOf } from '@/host/ground'
-import { LOCK, UNFINISHED } from '../disk/layout'
+import { readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import { codeOf, isEqualOrUnder } from '@/host/ground'
+import { validatePath } from '@/host/paths'
+import { LOCK, manifestPath, UNFINISHED } from '../disk/layout'
 import { ZipWriter } from './zip'
 
 /** Made again by whoever opens the project; their folders are kept, empty. */
-const REMADE = new Set(['cache', 'logs', '.cache'])
+const REMADE = ['cache', 'logs', '.cache']
+/** Only the timeline knows these clips. */
+const LASTING = 'cache/reversed'
 
-async function filesOf(folder: string, root = folder): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true })
+const isWithin = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`)
+const isRemade = (name: string) =>
+  REMADE.some((folder) => isWithin(name, folder)) && !isWithin(name, LASTING) && !isWithin(LASTING, name)
+
+/** What a link stands for: media may lie on another disk. Null for one that leads nowhere, or in a circle. */
+async function behindLink(path: string, around: readonly string[]) {
+  try {
+    const real = validatePath(await realpath(path))
+    return around.some((folder) => isEqualOrUnder(folder, real)) ? null : { real, info: await stat(real) }
+  } catch {
+    return null
+  }
+}
+
+/** All files of a project by the names that they have in it. */
+async function filesOf(root: string, inside = '', around = [root]): Promise<string[]> {
+  const entries = await readdir(join(root, inside), { withFileTypes: true })
   const found = await Promise.all(
-    entries.map((entry) => {
-      const path = join(folder, entry.name)
-      if (entry.isDirectory()) return folder === root && REMADE.has(entry.name) ? [] : filesOf(path, root)
-      return entry.isFile() && entry.name !== LOCK && !UNFINISHED.test(entry.name) ? [path] : []
+    entries.map(async (entry) => {
+      const name = inside ? `${inside}/${entry.name}` : entry.name
+      if (isRemade(name) || UNFINISHED.test(name) || entry.name === LOCK) return []
+      const link = entry.isSymbolicLink() ? await behindLink(join(root, name), around) : null
+      const info = link?.info ?? entry
+      if (info.isDirectory()) return filesOf(root, name, link ? [...around, link.real] : around)
+      return info.isFile() ? [name] : []
     }),
   )
   return found.flat()
@@ -33,8 +54,12 @@ export async function archiveProject(
   onProgress: (percent: number) => void = () => {},
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
-  const files = (await filesOf(root)).filter((path) => path !== resolve(target) && path !== resolve(part))
-  const sizes = await Promise.all(files.map(async (path) => (await unlessGone(stat(path)))?.size ?? 0))
+  const files = (await filesOf(await realpath(root))).filter(
+    (name) => ![target, part].some((own) => resolve(own) === join(root, name)),
+  )
+  const sizes = await Promise.all(
+    files.map(async (name) => (await unlessGone(stat(join(root, name))))?.size ?? 0),
+  )
   const all = sizes.reduce((sum, size) => sum + size, 0) || 1
   const name = basename(root)
   const zip = await ZipWriter.create(part)
@@ -42,14 +67,16 @@ export async function archiveProject(
     for (const folder of REMADE) if (!folder.startsWith('.')) await zip.addFolder(`${name}/${folder}`)
     let done = 0
     let told = -1
-    for (const path of files)
+    for (const file of files)
       await unlessGone(
-        zip.addFile(`${name}/${relative(root, path).split(sep).join('/')}`, path, (bytes) => {
+        zip.addFile(`${name}/${file}`, join(root, file), (bytes) => {
           done += bytes
           const percent = Math.min(99, Math.floor((done / all) * 100))
           if (percent !== told) onProgress((told = percent))
         }),
       )
+    // A disk that was pulled out has taken the rest along.
+    await stat(manifestPath(root))
     await zip.finish()
     await rename(part, target)
   } catch (error) {

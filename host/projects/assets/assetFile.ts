@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { constants, createReadStream } from 'node:fs'
-import { copyFile, link, rm } from 'node:fs/promises'
+import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
@@ -65,9 +65,11 @@ export async function placeFile(
   await ensureFolder(dirname(target))
   const undo = () => rm(target, { force: true })
   try {
-    // A second name for the same bytes takes no time; other disks and some file systems have none.
+    // A second name for the same bytes takes no time; other disks and some file systems have none. That of a link
+    // would be one more link.
     const linked =
       mode === 'move' &&
+      !(await lstat(source)).isSymbolicLink() &&
       (await link(source, target).then(
         () => true,
         () => false,
@@ -77,5 +79,11 @@ export async function placeFile(
     await undo()
     throw error
   }
-  return { localPath, undo, finish: mode === 'move' ? () => rm(source) : nothing }
+  const finish = async () => {
+    // A power failure may take what is not on the disk yet.
+    const file = await open(target, 'r+')
+    await file.sync().finally(() => file.close())
+    await rm(source)
+  }
+  return { localPath, undo, finish: mode === 'move' ? finish : nothing }
 }

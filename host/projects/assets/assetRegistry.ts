@@ -102,8 +102,9 @@ export async function resolveAssetPath(
   try {
     const metadata = find(await loadIndex(projectPath), uuid)
     if (!metadata) return failed(NOT_FOUND)
-    if (useProxy && metadata.proxy_available && metadata.proxy_path)
-      return { success: true, path: join(projectPath, metadata.proxy_path), isProxy: true, metadata }
+    const proxy = useProxy && metadata.proxy_available && metadata.proxy_path
+    if (proxy && (await pathExists(join(projectPath, proxy))))
+      return { success: true, path: join(projectPath, proxy), isProxy: true, metadata }
     const path =
       metadata.storage === 'internal' && metadata.local_path
         ? join(projectPath, metadata.local_path)
@@ -116,6 +117,13 @@ export async function resolveAssetPath(
   }
 }
 
+/** People empty folders to get room: a light copy that is gone is none. */
+async function withProxyAsItIs(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
+  const { proxy_available: isThere, proxy_path: path } = record
+  if (!isThere || !path || (await pathExists(join(projectPath, path)))) return record
+  return { ...record, proxy_available: false, proxy_path: null }
+}
+
 export async function listAssets(
   projectPath: string,
   { type, storage, proxyAvailable }: AssetFilter = {},
@@ -124,7 +132,12 @@ export async function listAssets(
 > {
   try {
     const { assets } = await loadIndex(projectPath)
-    const kept = Object.entries(assets).filter(
+    const records = await Promise.all(
+      Object.entries(assets).map(
+        async ([uuid, record]) => [uuid, await withProxyAsItIs(projectPath, record)] as const,
+      ),
+    )
+    const kept = records.filter(
       ([, record]) =>
         (!type || record.type === type) &&
         (!storage || record.storage === storage) &&

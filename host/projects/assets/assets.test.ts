@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
-import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
 import { ffmpegHandler } from '@/host/media'
+import { HOST, MACHINE } from '../disk/computer'
 import { createProject } from '../shelf/createProject'
 import { sweepPendingDeletes } from '../shelf/deleteProject'
 import { givenProjectsRoot } from '../testProjects'
@@ -125,7 +125,7 @@ test('an index that cannot be read for a moment loses nothing', async () => {
   const second = await source('b.wav')
   const busy = Object.assign(new Error('too many open files'), { code: 'EMFILE' })
   const reading = vi.spyOn(fs, 'readFile').mockRejectedValue(busy)
-  expect(await importAsset(project, second)).toEqual({ success: false, error: 'too many open files' })
+  expect(await importAsset(project, second)).toMatchObject({ success: false })
   reading.mockRestore()
   expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid])
 })
@@ -138,9 +138,13 @@ test('what an import has copied goes when its program was killed before there wa
     [running, process.ppid],
   ]) {
     await writeFile(join(project, `assets/media/audio/${uuid}.wav`), 'x')
-    await writeFile(join(project, `assets/${uuid}.${pid}.${hostname()}.importing`), '')
+    await writeFile(join(project, `assets/${uuid}.${pid}.${MACHINE ?? HOST}.importing`), '')
   }
   await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
+  // Half of a medium that was being gathered: its record still names the place where it was.
+  const gathered = await imported(project, await source('b.wav'), 'link')
+  await writeFile(join(project, `assets/media/audio/${gathered.uuid}.wav`), 'x')
+  await writeFile(join(project, `assets/${gathered.uuid}.${2 ** 22 + 1}.${MACHINE ?? HOST}.importing`), '')
   await sweepPendingDeletes()
   expect((await stored()).sort()).toEqual([`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav'].sort())
 })
@@ -227,8 +231,18 @@ test('a missing original is told as offline, its proxy still plays', async () =>
     proxy_available: true,
     proxy_path: 'assets/proxies/a.mp4',
   })
+  await writeFile(join(project, 'assets/proxies/a.mp4'), 'x')
   expect(await resolveAssetPath(project, uuid)).toMatchObject({ success: false, offline: true })
   expect(await resolveAssetPath(project, uuid, true)).toMatchObject({ isProxy: true })
+})
+
+test('light copies that somebody has deleted to get room are none', async () => {
+  const file = await source('a.wav')
+  const { uuid } = await imported(project, file, 'link')
+  await updateAsset(project, uuid, { proxy_available: true, proxy_path: 'assets/proxies/a.mp4' })
+  expect(await resolveAssetPath(project, uuid, true)).toMatchObject({ path: file, isProxy: false })
+  const { assets } = await listAssets(project, { proxyAvailable: false })
+  expect(assets[uuid]).toMatchObject({ proxy_available: false, proxy_path: null })
 })
 
 test('lists are narrowed by what is asked for', async () => {

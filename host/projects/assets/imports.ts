@@ -1,8 +1,8 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { hostname } from 'node:os'
 import { basename, join } from 'node:path'
 import { messageOf } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
+import { HOST, MACHINE } from '../disk/computer'
 import { MEDIA_FOLDERS } from '../disk/layout'
 import { loadIndex } from './assetIndex'
 
@@ -10,7 +10,7 @@ const MARK = '.importing'
 const DISPLAY_FOLDER = 'assets/media/display'
 /** On another computer nobody can ask whether the program still runs. */
 const FORGOTTEN_MS = 24 * 60 * 60 * 1000
-const HOST = hostname()
+const COMPUTER = MACHINE ?? HOST
 
 const running = new Set<string>()
 
@@ -18,7 +18,7 @@ const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER]
 
 /** Its name says who imports: a program can be killed before it has written anything into a file. */
 const markOf = (projectPath: string, uuid: string) =>
-  join(projectPath, 'assets', `${uuid}.${process.pid}.${HOST}${MARK}`)
+  join(projectPath, 'assets', `${uuid}.${process.pid}.${COMPUTER}${MARK}`)
 
 /**
  * Notes that files named after this medium are being placed. Whatever ends the program before they have a record,
@@ -48,7 +48,7 @@ async function interruptedMarks(projectPath: string): Promise<Mark[]> {
       const [uuid = '', pid, ...host] = basename(name, MARK).split('.')
       const path = join(folder, name)
       const isOver =
-        host.join('.') !== HOST
+        host.join('.') !== COMPUTER
           ? Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_MS
           : Number(pid) === process.pid
             ? !running.has(uuid)
@@ -66,11 +66,15 @@ export async function clearInterruptedImports(projectPath: string): Promise<numb
     const interrupted = await interruptedMarks(projectPath)
     if (interrupted.length === 0) return 0
     const { assets } = await loadIndex(projectPath)
-    const lost = new Set(interrupted.map(({ uuid }) => uuid).filter((uuid) => !Object.hasOwn(assets, uuid)))
+    const known = new Set(
+      Object.values(assets).flatMap((record) => [record.local_path, record.display_path, record.proxy_path]),
+    )
+    const lost = new Set(interrupted.map(({ uuid }) => uuid))
     for (const folder of FOLDERS) {
       const files = await readdir(join(projectPath, folder)).catch(() => [])
       for (const file of files) {
-        if (!lost.has(file.split(/[._]/)[0]!)) continue
+        // A medium that was being gathered has a record already, which names its former place.
+        if (!lost.has(file.split(/[._]/)[0]!) || known.has(`${folder}/${file}`)) continue
         await rm(join(projectPath, folder, file), { force: true })
         removed++
       }

@@ -64,6 +64,7 @@ test.each<[string, number, Partial<ProjectLock>]>([
 test.each<[string, Partial<ProjectLock>]>([
   ['another process', { started: (await processStart(other.pid!)) ?? undefined }],
   ['another computer', { hostname: 'studio', pid: 2 ** 22 + 1 }],
+  ['another computer of our name', { machine: 'f00d', pid: 2 ** 22 + 1 }],
   ['another computer under our number', { hostname: 'studio', pid: process.pid }],
 ])('a project that %s has open stays closed here', async (_, lock) => {
   const { path, hold } = await newProject()

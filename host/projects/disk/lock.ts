@@ -1,11 +1,12 @@
 import { rm, stat } from 'node:fs/promises'
-import { hostname, userInfo } from 'node:os'
+import { userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, messageOf, readJsonFile, tellHost, withFileAlone, writeJsonFile } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
+import { HOST, MACHINE } from './computer'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
 
@@ -17,11 +18,9 @@ const RENEW_MS = 300_000
 /** Nobody here can ask for a process of another computer, so its lock counts as long as it is renewed. */
 const STALE_ELSEWHERE_MS = 3 * RENEW_MS
 
-/** Kept: some networks rename a computer while it runs. */
-const HOST = hostname()
-
 const lockPath = (projectPath: string) => join(projectPath, LOCK)
-const isFromHere = (lock: ProjectLock) => !lock.hostname || lock.hostname === HOST
+const isFromHere = ({ hostname, machine }: ProjectLock) =>
+  machine && MACHINE ? machine === MACHINE : !hostname || hostname === HOST
 
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
 const renewed = new Map<string, NodeJS.Timeout>()
@@ -57,6 +56,7 @@ async function writeLock(projectPath: string) {
   const lock: ProjectLock = {
     user: userInfo().username,
     hostname: HOST,
+    machine: MACHINE,
     pid: process.pid,
     openedAt: new Date().toISOString(),
     started: (await processStart(process.pid)) ?? undefined,

@@ -1,5 +1,16 @@
-import fs, { chmod, lstat, readdir } from 'node:fs/promises'
+import fs, { chmod, lstat, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+
+/** What was copied from a write-protected disk could not be changed either. */
+export async function makeWritable(folder: string): Promise<void> {
+  const { mode } = await stat(folder)
+  await chmod(folder, mode | 0o700)
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) await makeWritable(path)
+    else if (entry.isFile()) await chmod(path, (await stat(path)).mode | 0o600)
+  }
+}
 
 /** Cloud clients and encoders leave read-only files, which Windows refuses to delete. */
 async function clearReadOnlyRecursive(folder: string): Promise<void> {

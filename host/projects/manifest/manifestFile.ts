@@ -56,6 +56,8 @@ export async function readManifest(projectPath: string): Promise<ProjectManifest
 /** A lost manifest from its backup, from the rest of the file, else from the timeline that is there. */
 async function recover(projectPath: string): Promise<ProjectManifest> {
   const name = basename(projectPath)
+  // Without its disk a project has not lost its files: says that the folder is gone.
+  await stat(projectPath)
   const backup = parse(await readOwnText(projectPath, `${MANIFEST}.bak`))
   if (isManifest(backup)) {
     console.warn(`[ProjectManager] Recovered manifest for "${name}" from backup`)

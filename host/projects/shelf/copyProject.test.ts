@@ -1,4 +1,4 @@
-import { cp, readFile, writeFile } from 'node:fs/promises'
+import { chmod, cp, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -23,6 +23,16 @@ test('a copy has the media and an identity of its own, and is not locked', async
 
   expect(await copyProject(made.projectPath, 'Urlaub 2')).toMatchObject({ success: false })
   expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
+})
+
+test('the copy of a write-protected project can be changed', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  const names = ['timeline', 'timeline/timeline_v1.json']
+  for (const name of names) await chmod(join(made.projectPath, name), name.includes('.') ? 0o444 : 0o555)
+  expect(await copyProject(made.projectPath, 'Kopie')).toMatchObject({ success: true })
+  const modes = names.map(async (name) => (await stat(join(place.root, 'Kopie', name))).mode & 0o777)
+  expect(await Promise.all(modes)).toEqual([0o755, 0o644])
 })
 
 test('a folder copied by hand becomes a project of its own, and the original keeps its identity', async () => {

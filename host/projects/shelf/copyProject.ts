@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { cp } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { cp, realpath } from 'node:fs/promises'
+import { basename, dirname, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, UNFINISHED } from '../disk/layout'
+import { placeNamed } from '../disk/moveFolder'
+import { makeWritable } from '../disk/removeTree'
 import { makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
 
@@ -18,9 +20,10 @@ const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
 export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
-  const source = resolve(projectPath)
-  const target = join(dirname(source), name)
   try {
+    const target = await placeNamed(dirname(resolve(projectPath)), name)
+    // Its folder may lie on another disk, behind a link.
+    const source = await realpath(projectPath)
     const manifest = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
     const projectId = randomUUID()
@@ -35,6 +38,9 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
           !(dirname(path) === source && LEFT_BEHIND.has(basename(path))) &&
           (await pathExists(path)),
       })
+      await makeWritable(folder)
+      // Of a project whose disk was pulled out, the copy has only a part.
+      await readManifest(source)
       await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
     })
     return { success: true, projectPath: target, projectId }

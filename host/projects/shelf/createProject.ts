@@ -4,9 +4,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { createKeyedQueue, ensureFolder, failed, pathExists, writeJsonFile } from '@/host/ground'
+import { codeOf, createKeyedQueue, ensureFolder, failed, pathExists, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from '../disk/layout'
 import { acquireLock, checkLock } from '../disk/lock'
+import { placeNamed } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { firstFiles, newManifest } from '../manifest/initialFiles'
@@ -64,7 +65,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     if (name === DETAILS_ASSETS_DIR)
       return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
   }
-  const projectPath = join(parent, name)
+  const projectPath = await placeNamed(parent, name)
   if (await isProjectFolder(projectPath))
     return failed('Ein Projektordner mit diesem Namen existiert bereits')
   if (await pathExists(projectPath)) {
@@ -91,7 +92,12 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
 /** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
 async function clearTheWay(projectPath: string): Promise<string | null> {
   await checkLock(projectPath)
-  if (await loadManifest(projectPath).catch(() => null)) return 'Projekt existiert bereits'
+  // What can't be read at the moment may well be one.
+  const isProject = await loadManifest(projectPath).then(
+    () => true,
+    (error) => Boolean(codeOf(error)),
+  )
+  if (isProject) return 'Projekt existiert bereits'
   console.log('[ProjectManager] Invalid project folder found (no project.json), moving it to the trash...')
   const moved = await trashProject(projectPath, { force: true })
   if (!moved.success) {

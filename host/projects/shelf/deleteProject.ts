@@ -30,7 +30,11 @@ async function isProjectToDelete(path: string): Promise<boolean> {
 /** Deletions wait for their turn, over a restart too; meanwhile a folder can belong to a new project. */
 async function isTakenOver(path: string, projectId: string | undefined): Promise<boolean> {
   if (!projectId || !UUID.test(projectId)) return false
-  const manifest = await readManifest(path).catch(() => null)
+  const manifest = await readManifest(path).catch((error) => {
+    // Whose it is can't be told at the moment.
+    if (!['ENOENT', undefined].includes(codeOf(error))) throw error
+    return null
+  })
   return Boolean(manifest?.project_id && manifest.project_id !== projectId)
 }
 

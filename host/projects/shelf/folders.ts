@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, realpath, rename, stat } from 'node:fs/promises'
+import { readdir, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
@@ -15,7 +15,9 @@ import {
 } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
+import { moveFolder, placeNamed } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
+import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { type TrashAnswer, trashProject } from './trash'
 
@@ -74,16 +76,18 @@ export async function createFolder(
 ): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
-  const path = join(await openRoot(), name)
+  const path = await placeNamed(await openRoot(), name)
   if (await pathExists(path)) return failed(NAME_TAKEN)
-  await ensureFolder(join(path, DETAILS_ASSETS_DIR))
   const marker = {
     id: randomUUID(),
     name,
     kind: kind === 'style' ? ('style' as const) : ('series' as const),
     createdAt: new Date().toISOString(),
   }
-  await writeMarker(path, marker)
+  await makeFolder(path, async (folder) => {
+    await ensureFolder(join(folder, DETAILS_ASSETS_DIR))
+    await writeMarker(folder, marker)
+  })
   return { success: true, folder: { ...marker, path } }
 }
 
@@ -131,7 +135,7 @@ export async function renameFolder(
     if (refusal) return refusal
     if (await pathExists(target)) return failed(NAME_TAKEN)
     tellHost('projectLeaves', { path })
-    await rename(path, target)
+    await moveFolder(path, target)
   }
   const { path: _, ...marker } = await readFolderMarker(target)
   await writeMarker(target, { ...marker, name })
@@ -165,7 +169,7 @@ export async function moveProjectToFolder(
   if (target === path) return { success: true, projectPath: path }
   if (await pathExists(target)) return failed('Dort gibt es schon ein Projekt mit diesem Namen')
   tellHost('projectLeaves', { path })
-  await rename(path, target)
+  await moveFolder(path, target)
   return { success: true, projectPath: target }
 }
 

@@ -1,4 +1,4 @@
-import { readdir, rename } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { findFreeName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
@@ -6,6 +6,7 @@ import type { Failure } from '@/common/results'
 import { ensureFolder, failed, messageOf, pathExists } from '@/host/ground'
 import { TRASH } from '../disk/layout'
 import { freeForRemoval, type LockStatus } from '../disk/lock'
+import { moveFolder } from '../disk/moveFolder'
 import { fitFileName, removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { readManifest } from '../manifest/manifestFile'
@@ -29,7 +30,8 @@ function readEntryName(entry: string): { trashedAt: number; originalName: string
 async function readEntries() {
   const found = await readdir(trashPath(), { withFileTypes: true }).catch(() => [])
   return found.flatMap((entry) => {
-    const name = entry.isDirectory() && readEntryName(entry.name)
+    // A project or folder may lie on another disk, behind a link.
+    const name = (entry.isDirectory() || entry.isSymbolicLink()) && readEntryName(entry.name)
     return name ? [{ entryName: entry.name, path: join(trashPath(), entry.name), ...name }] : []
   })
 }
@@ -44,7 +46,7 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     await ensureFolder(trashPath())
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
     const target = join(trashPath(), entryName)
-    await rename(path, target)
+    await moveFolder(path, target)
     console.log('[ProjectManager] Moved to trash:', entryName)
     return { success: true, entryName, trashPath: target }
   } catch (error) {
@@ -89,7 +91,7 @@ export async function restoreTrashedProject(
     if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
     const name = await freeProjectName(getBasePath(), entry.originalName)
     const projectPath = join(getBasePath(), name)
-    await rename(path, projectPath)
+    await moveFolder(path, projectPath)
     console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
     return { success: true, projectPath, name }
   } catch (error) {

@@ -101,16 +101,14 @@ export function saveTimeline(
 
 /** A save that leaves a line in the project's logs. */
 export async function autoSave(projectPath: string, state: TimelineState): Promise<SaveAnswer> {
-  const line = (text: string) => `${new Date().toISOString()} - ${text}\n`
-  try {
-    const answer = await saveTimeline(projectPath, state, true)
-    if (answer.success) await appendFile(join(projectPath, 'logs/autosave.log'), line('Auto-save successful'))
-    return answer
-  } catch (error) {
-    logError('Error during auto-save:', error)
-    await appendFile(join(projectPath, 'logs/errors.log'), line(`Auto-save failed: ${failed(error).error}`))
-    return failed(error)
-  }
+  const answer = await saveTimeline(projectPath, state, true)
+  const [name, text] = answer.success
+    ? ['autosave', 'Auto-save successful']
+    : ['errors', `Auto-save failed: ${answer.error}`]
+  await appendFile(join(projectPath, `logs/${name}.log`), `${new Date().toISOString()} - ${text}\n`).catch(
+    (error) => logError('No line in the logs:', error),
+  )
+  return answer
 }
 
 async function createSnapshot(project: string, text: string) {

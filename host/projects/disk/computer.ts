@@ -1,0 +1,16 @@
+import { readFileSync } from 'node:fs'
+import { hostname } from 'node:os'
+
+/** Kept: some networks rename a computer while it runs. */
+export const HOST = hostname()
+
+/** Systems install many computers under one name; where they also number them, that tells them apart. */
+function numberOfComputer(): string | undefined {
+  try {
+    return readFileSync('/etc/machine-id', 'utf8').trim() || undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const MACHINE = numberOfComputer()

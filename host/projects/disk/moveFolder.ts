@@ -1,0 +1,20 @@
+import { lstat, readdir, realpath, rename, symlink, unlink } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pathExists } from '@/host/ground'
+
+/** Gives a folder another place. From there, a link to one on another disk might lead elsewhere. */
+export async function moveFolder(from: string, to: string): Promise<void> {
+  const target = (await lstat(from)).isSymbolicLink() && (await realpath(from).catch(() => null))
+  if (!target) return rename(from, to)
+  await symlink(target, to, 'junction')
+  await unlink(from)
+}
+
+/** Where a folder of this name is or would be: umlauts are written in two ways that nobody can tell apart. */
+export async function placeNamed(parent: string, name: string): Promise<string> {
+  const path = join(parent, name)
+  if (await pathExists(path)) return path
+  const wanted = name.normalize('NFC')
+  const names = await readdir(parent).catch(() => [])
+  return join(parent, names.find((other) => other.normalize('NFC') === wanted) ?? name)
+}

@@ -1,0 +1,56 @@
+import { mkdir, rename, symlink } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { pathExists } from '@/host/ground'
+import {
+  copyProject,
+  createFolder,
+  createProject,
+  deleteFolder,
+  listAllProjects,
+  listTrashedProjects,
+  moveProjectToFolder,
+  releaseLock,
+  restoreTrashedProject,
+} from '../projectManager'
+import { givenProjectsRoot } from '../testProjects'
+
+const place = givenProjectsRoot()
+const listed = async () => (await listAllProjects()).projects.map(({ path }) => basename(path)).sort()
+
+/** What people do when a disk is full: move a folder to another one, and leave a link. */
+async function moveAway(path: string) {
+  await rename(path, join(place.root, '../Platte', basename(path)))
+  await symlink(join('../Platte', basename(path)), path)
+}
+
+let path: string
+beforeEach(async () => {
+  await mkdir(join(place.root, '../Platte'), { recursive: true })
+  const made = await createProject('Film')
+  if (!made.success) throw new Error(made.error)
+  path = made.projectPath
+  await releaseLock(path)
+})
+
+test('a project on another disk can be copied and put into a folder', async () => {
+  await moveAway(path)
+  expect(await copyProject(path, 'Kopie')).toMatchObject({ success: true })
+  const folder = await createFolder('Serie')
+  if (!folder.success) throw new Error(folder.error)
+  expect(await moveProjectToFolder(path, folder.folder.path)).toMatchObject({ success: true })
+  expect(await listed()).toEqual(['Film', 'Kopie'])
+  expect(await pathExists(join(place.root, '../Platte/Film/project.json'))).toBe(true)
+})
+
+test('a folder of projects on another disk comes back from the trash', async () => {
+  const folder = await createFolder('Serie')
+  if (!folder.success) throw new Error(folder.error)
+  await moveProjectToFolder(path, folder.folder.path)
+  await moveAway(folder.folder.path)
+  expect(await deleteFolder(folder.folder.path, { force: true })).toMatchObject({ success: true })
+  expect(await listed()).toEqual([])
+  const [entry] = (await listTrashedProjects()).projects
+  expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ success: true, name: 'Serie' })
+  expect(await listed()).toEqual(['Film'])
+})
