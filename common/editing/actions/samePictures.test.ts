@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { clipEnd, type EditorState, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { effectParamsAt, getEffectDefinition } from '@/common/effects'
+import {
+  clipEnd,
+  type EditorState,
+  type EffectInstance,
+  type SpeedSettings,
+  type TimelineClip,
+} from '@/common/project'
 import { speedAdjustedDuration } from '@/common/speed'
 import { planSounds, type Timeline, visibleClipsAt } from '@/common/timeline'
 import { linkPair } from '../ops/links'
@@ -145,4 +152,22 @@ test('the sound below a remapped picture stays where it was when the picture is 
   const trimmed = run(linked, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: START + 2 } })
   expect(clipOf(trimmed, 'S')).toMatchObject({ start: START + 2, inPoint: 7 })
   expect(clipEnd(clipOf(trimmed, 'S'))).toBeCloseTo(START + LENGTH)
+})
+
+test('snow that has slowed down before a cut goes on where it was', () => {
+  const speed = [200, 20, 60].map((value, i) => ({ time: 1 + i, value, easing: 'linear' as const }))
+  const snow: EffectInstance = {
+    ...{ instanceId: 'snow', effectId: 'snowfall', name: '', enabled: true, params: {} },
+    keyframes: { speed },
+  }
+  const film = filmOf({ effectInstances: [snow] })
+  const cut = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: START + 4.5 } })
+  const wayAt = (state: EditorState, clipId: string, time: number) => {
+    const { effectInstances, start } = clipOf(state, clipId)
+    const effect = effectInstances![0]!
+    const { speed } = effectParamsAt(getEffectDefinition('snowfall')!, effect, time - start)
+    return (speed as number) * (time - start + (effect.headStart ?? 0))
+  }
+  for (const time of [START + 4.6, START + 6])
+    expect(wayAt(cut, 'A_b', time)).toBeCloseTo(wayAt(film, 'A', time), 3)
 })

@@ -1,4 +1,11 @@
-import { isRemapped, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { getEffectDefinition } from '@/common/effects'
+import {
+  type EffectInstance,
+  isRemapped,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
 import { clipTimeToSourceTime, curveLengthOf, speedCurveOf, speedPart } from '@/common/speed'
 import { changeTimed, type ListChange, placeSpans, placeTimed, shiftTimes, type Timed } from './timed'
 
@@ -96,6 +103,16 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
   if (clip.animation?.[part]) clip.animation = { ...clip.animation, [part]: null }
 }
 
+/** What moves by itself has come as far as it was fast until here, so its speeds keep all their keyframes. */
+function keepSpeeds(effect: EffectInstance, { keyframes }: EffectInstance, from: number): EffectInstance {
+  const next = { ...effect, keyframes: { ...effect.keyframes } }
+  for (const parameter of getEffectDefinition(effect.effectId)?.parameters ?? []) {
+    const list = 'isSpeed' in parameter && keyframes?.[parameter.name]
+    if (list) next.keyframes[parameter.name] = shiftTimes(list, -from)
+  }
+  return next
+}
+
 /**
  * The piece of a clip between two times inside it, at its place on the timeline and with the same pictures,
  * sound and animation that the whole clip shows there. Every cut of the editor goes through here.
@@ -129,6 +146,10 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   // A remap needs two keyframes, and those far away say where to it goes on.
   if (clip.timeRemap)
     piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }
+  if (!atStart && clip.effectInstances)
+    piece.effectInstances = piece.effectInstances!.map((effect, i) =>
+      keepSpeeds(effect, clip.effectInstances![i]!, from),
+    )
   if (clip.markers)
     piece.markers = shiftTimes(
       clip.markers.filter(({ time }) => (atStart || time >= from) && (atEnd || time < to)),
