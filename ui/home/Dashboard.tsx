@@ -1,9 +1,10 @@
-import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
 import { Spinner } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
@@ -52,7 +53,9 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const selection = shownSelection(chosen, entries)
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
-  const { show, showUndo } = toasts
+  const { show, showUndo, dismiss } = toasts
+  const isVisible = useRef(visible)
+  isVisible.current = visible
   // Back from the editor, the open project looks different.
   useEffect(() => {
     if (visible) void refresh()
@@ -67,12 +70,15 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         show('Projekt nicht gefunden', 'error', 3000)
         return
       }
-      const path = entry.cloudOnly ? await fetchCloudProject(entry, show) : (entry.path ?? entry.id)
+      if (!entry.cloudOnly) return onOpenProject(entry.path ?? entry.id)
+      const path = await fetchCloudProject(entry, { show, dismiss })
       if (!path) return
-      onOpenProject(path)
-      if (entry.cloudOnly) void reload()
+      // Whoever works on something else by now stays there.
+      if (isVisible.current) onOpenProject(path)
+      else globalToast.success(`„${entry.name}“ liegt jetzt auf diesem Computer.`)
+      void reload()
     },
-    [getById, onOpenProject, show, reload],
+    [getById, onOpenProject, show, dismiss, reload],
   )
   const deleteIds = useCallback(
     (ids: readonly string[]) => {

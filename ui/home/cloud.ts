@@ -10,12 +10,19 @@ export const cloudConnected: Promise<void> = cloudProject
   ? loadCloud().then(({ connectCloud }) => connectCloud())
   : Promise.resolve()
 
-/** Brings a project that only the cloud has to this computer; answers its folder. */
+const loading = new Set<string>()
+
+/**
+ * Brings a project that only the cloud has to this computer; answers its folder. Who clicks twice gets it once:
+ * its media can take minutes.
+ */
 export async function fetchCloudProject(
   { id }: HomeProjectEntry,
-  show: HomeToasts['show'],
+  { show, dismiss }: Pick<HomeToasts, 'show' | 'dismiss'>,
 ): Promise<string | null> {
-  show('Projekt wird aus der Cloud geladen…', 'info', 3000)
+  if (loading.has(id)) return null
+  loading.add(id)
+  const notice = show('Projekt wird aus der Cloud geladen…', 'info', 0)
   try {
     const { cloudErrorText, openCloudProject } = await loadCloud()
     const answer = await openCloudProject(id)
@@ -32,5 +39,8 @@ export async function fetchCloudProject(
   } catch (error) {
     show(`Fehler beim Laden: ${messageOf(error)}`, 'error', 4000)
     return null
+  } finally {
+    loading.delete(id)
+    dismiss(notice)
   }
 }

@@ -11,12 +11,12 @@ interface InlineNameFormProps {
 
 export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }: InlineNameFormProps) {
   const [text, setText] = useState(initial)
+  const name = cleanFolderName(text)
   return (
     <form
       className="flex items-center gap-1.5"
       onSubmit={(event) => {
         event.preventDefault()
-        const name = cleanFolderName(text)
         if (name) onSubmit(name)
       }}
       onKeyDown={(event) => {
@@ -33,7 +33,7 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
         onChange={(event) => setText(event.target.value)}
         className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
       />
-      <Button type="submit" size="sm">
+      <Button type="submit" size="sm" disabled={!name}>
         OK
       </Button>
       <Button size="sm" variant="ghost" onClick={onCancel}>
