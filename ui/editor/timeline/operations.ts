@@ -14,6 +14,14 @@ export function timelineOperations(editor: EditorContextValue) {
     onClipSelect(clipId: string, modifiers?: ClickModifiers) {
       const action = clickSelection(getState(), clipId, modifiers)
       if (action) dispatch(action)
+      // The inspector showed its sound alone, which is not what was meant now.
+      if (editor.view.get().inspectorRequest?.whileSelected) editor.setInspectorRequest(null)
+    },
+
+    /** A click on the sound that a film carries: that is what the inspector shows. */
+    onSoundSelect(clipId: string, modifiers: ClickModifiers) {
+      this.onClipSelect(clipId, modifiers)
+      editor.setInspectorRequest({ category: 'audio', whileSelected: clipId, nonce: Date.now() })
     },
 
     onClipDoubleClick(clipId: string, time: number) {

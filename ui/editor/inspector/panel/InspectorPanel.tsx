@@ -11,7 +11,7 @@ import { useChosenPlace } from './clipPlace'
 export const InspectorPanel = memo(function InspectorPanel() {
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)
-  const place = useChosenPlace()
+  const place = useChosenPlace(clip?.id)
   if (clip) return <ClipView key={clip.id} clip={clip} {...place} />
   if (isMany) return <AlignView />
   return (

@@ -46,16 +46,24 @@ interface ChosenPlace {
 /** A request counts once, not again whenever the inspector comes back. */
 let answered: InspectorRequest | null = null
 
-export function useChosenPlace() {
+export function useChosenPlace(clipId: string | undefined) {
   const [chosen, setChosen] = useState<ChosenPlace>({ category: '' })
   const request = useEditorView((view) => view.inspectorRequest)
   useEffect(() => {
     if (!request || request === answered) return
+    if (request.whileSelected) return
     answered = request
     if (request.category)
       setChosen({ category: request.category, tab: request.tab ?? request.animationSubcategory })
   }, [request])
-  return { chosen, choose: (category: string, tab?: string) => setChosen({ category, tab }) }
+  const isLent = request?.category && request !== answered && request.whileSelected === clipId
+  return {
+    chosen: isLent ? { category: request.category!, tab: request.tab } : chosen,
+    choose(category: string, tab?: string) {
+      answered = request
+      setChosen({ category, tab })
+    },
+  }
 }
 
 /** The place nearest to the chosen one that a clip of this type has. */

@@ -22,6 +22,8 @@ export interface InspectorRequest {
   tab?: string
   animationSubcategory?: string
   cutId?: string
+  /** It counts as long as this clip stays selected; then the inspector is back where it was. */
+  whileSelected?: string
   nonce: number
 }
 

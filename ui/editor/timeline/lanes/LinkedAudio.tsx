@@ -107,7 +107,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       onClick={(event) => {
         event.stopPropagation()
         const { ctrlKey, metaKey } = event
-        operations.onClipSelect(clip.id, { ctrlKey, metaKey })
+        operations.onSoundSelect(clip.id, { ctrlKey, metaKey })
       }}
       style={{ left: clip.start * pxPerSec, width: Math.max(3, clip.duration * pxPerSec) }}
       className={cx(
