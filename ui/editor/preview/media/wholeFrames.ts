@@ -13,6 +13,8 @@ interface Moment {
   visible: readonly ActiveClip[]
   /** Whether all that a clip shows can be seen now. */
   isReady(clip: ActiveClip): boolean
+  /** What is there of the frame will do for now. */
+  isEnough?: boolean
   /** Milliseconds of the monotonic clock. */
   now: number
 }
@@ -49,7 +51,7 @@ export class WholeFrames {
   /** The clips that the next frame waits for. */
   awaited: readonly ActiveClip[] = []
 
-  next({ visible, isReady, now }: Moment): FramePart[] {
+  next({ visible, isReady, isEnough, now }: Moment): FramePart[] {
     const before = this.shown
     for (const clip of [...before, ...visible])
       if (!this.seen.has(clip.layerKey) && isReady(clip)) this.seen.add(clip.layerKey)
@@ -58,7 +60,7 @@ export class WholeFrames {
     const late = gone.length > 0 ? visible.filter((clip) => !isSeen(clip) && !has(before, clip)) : []
     if (late.some((clip) => !has(this.awaited, clip))) this.since = now
     this.awaited = late
-    if (this.isDue(isReady, now)) {
+    if (isEnough || this.isDue(isReady, now)) {
       this.cut(visible)
       return this.mixed(visible)
     }

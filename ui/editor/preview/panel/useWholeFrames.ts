@@ -1,10 +1,11 @@
 import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
 import { type ActiveClip, withNested } from '@/common/timeline'
-import { canScrub } from '../frames/scrubSource'
-import { scrubAddress } from '../layers/ScrubPicture'
+import { isScrubbable } from '../layers/ScrubPicture'
 import { hasPicture } from '../media/hasPicture'
 import { type FramePart, WholeFrames } from '../media/wholeFrames'
 import type { PreviewScope } from './previewScope'
+
+const PICTURED = new Set(['video', 'image', 'precomp'])
 
 interface Options {
   /** Whoever takes pictures of frames waits for them instead. */
@@ -24,18 +25,19 @@ export function useWholeFrames(
   const { elements, addressOf } = scope
 
   /** While the playhead is dragged, the small picture of a track goes on to the next clip. */
-  const isCarried = (clip: ActiveClip) => {
-    const address = isDragged && clip.type === 'video' && addressOf(clip)
-    if (!address || !canScrub(scrubAddress(clip, address))) return false
-    return frames.shown.some(({ trackId, layerKey }) => {
+  const isCarried = (clip: ActiveClip) =>
+    clip.type === 'video' &&
+    isScrubbable(clip, addressOf(clip)) &&
+    frames.shown.some(({ trackId, layerKey }) => {
       const picture = trackId === clip.trackId && elements.pictures.get(layerKey)
       return picture instanceof HTMLCanvasElement && picture.dataset.scrubPicture !== undefined
     })
-  }
   const isReady = (clip: ActiveClip) => hasPicture(clip, scope)
-  const isThere = (clip: ActiveClip) => isReady(clip) || isCarried(clip)
+  // A dragged playhead needs something to see at once, not all of each frame on the way.
+  const isEnough =
+    isDragged && visible.some((clip) => PICTURED.has(clip.type) && (isReady(clip) || isCarried(clip)))
   const parts = isOn
-    ? frames.next({ visible, isReady: isThere, now: performance.now() })
+    ? frames.next({ visible, isReady, isEnough, now: performance.now() })
     : frames.cut(visible)
   const isWaiting = frames.awaited.length > 0
 
