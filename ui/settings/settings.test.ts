@@ -105,6 +105,15 @@ test('bindings of an earlier release survive only where they were changed', () =
   expect(store.getAllShortcuts()).not.toHaveProperty('old.gone')
 })
 
+test.each(['{"general":', 'null', '[]'])('settings stored as %s leave the keys as they were', (text) => {
+  storage.set('editor_settings', text)
+  storage.set('editor_shortcuts_v2', JSON.stringify({ 'edit.copy': 'F5' }))
+  const store = new EditorSettingsStore()
+  expect([store.getShortcut('edit.copy'), store.get('general.autoSave')]).toEqual(['F5', true])
+  storage.set('editor_shortcuts_v2', text)
+  expect(new EditorSettingsStore().getShortcut('edit.copy')).not.toBe('F5')
+})
+
 test('a setting that is newer than the stored ones, or stored as something else, keeps its default', () => {
   storage.set('editor_settings', JSON.stringify({ general: { autoSave: false, autoSaveInterval: 'oft' } }))
   const { general } = new EditorSettingsStore().settings

@@ -44,6 +44,16 @@ const defaults = (): EditorSettings => structuredClone(DEFAULT_EDITOR_SETTINGS)
 const isRecord = (value: unknown): value is Values =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** What can't be read counts as not there, and harms nothing else that is kept. */
+function stored(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null')
+  } catch (error) {
+    console.warn('Failed to load settings:', error)
+    return null
+  }
+}
+
 /** Groups grow: a setting that is newer than what was stored keeps its default. */
 function mergedSettings(stored: unknown): EditorSettings {
   const merged = defaults() as unknown as Record<string, Values>
@@ -194,16 +204,11 @@ export class EditorSettingsStore {
   }
 
   load() {
-    try {
-      const settings = localStorage.getItem(SETTINGS_KEY)
-      if (settings) this.settings = mergedSettings(JSON.parse(settings))
-      const shortcuts = localStorage.getItem(SHORTCUTS_KEY)
-      const legacy = shortcuts === null ? localStorage.getItem(LEGACY_SHORTCUTS_KEY) : null
-      if (shortcuts) this.changed = JSON.parse(shortcuts)
-      else if (legacy) this.changed = withoutLegacy(JSON.parse(legacy))
-    } catch (error) {
-      console.warn('Failed to load settings:', error)
-    }
+    this.settings = mergedSettings(stored(SETTINGS_KEY))
+    const shortcuts = stored(SHORTCUTS_KEY)
+    const legacy = shortcuts === null ? stored(LEGACY_SHORTCUTS_KEY) : null
+    if (isRecord(shortcuts)) this.changed = shortcuts as ShortcutMap
+    else if (isRecord(legacy)) this.changed = withoutLegacy(legacy as ShortcutMap)
   }
 }
 
