@@ -1,5 +1,6 @@
 import { access } from 'node:fs/promises'
-import { resolve, sep } from 'node:path'
+import { basename, dirname, join, resolve, sep } from 'node:path'
+import { fitFileName } from '@/common/names'
 
 /** Whether a path is the folder itself or lies below it; both are made absolute, links stay unfollowed. */
 export function isEqualOrUnder(path: string, folder: string): boolean {
@@ -19,3 +20,7 @@ export async function pathExists(path: string): Promise<boolean> {
     () => false,
   )
 }
+
+/** A file beside another one, whose name may be as long as names can be. */
+export const besideFile = (path: string, suffix: string) =>
+  join(dirname(path), fitFileName(basename(path), suffix))

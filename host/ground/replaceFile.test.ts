@@ -17,5 +17,8 @@ test('a write that breaks off leaves the old file alone, and one through a link 
   expect([await readFile(file, 'utf8'), (await readdir(folder)).length]).toEqual(['old', 2])
   await replaceFile(link, (part) => writeFile(part, 'new'))
   expect([await readFile(file, 'utf8'), (await readdir(folder)).length]).toEqual(['new', 2])
+  const longest = join(folder, 'ü'.repeat(127))
+  await replaceFile(longest, (part) => writeFile(part, 'new'))
+  expect(await readFile(longest, 'utf8')).toBe('new')
   await rm(folder, { recursive: true })
 })

@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { realpath, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ensureFolder } from './ensureFolder'
+import { besideFile } from './paths'
 
 /**
  * Has a file made beside its target and put in its place when it is whole: a write that breaks off, on a full
@@ -12,7 +13,7 @@ export async function replaceFile(
   target: string,
   make: (part: string) => Promise<unknown>,
   /** The name until the file is whole: some programs write by its ending. */
-  partOf = (file: string) => `${file}.part-${randomBytes(6).toString('hex')}`,
+  partOf = (file: string) => besideFile(file, `.part-${randomBytes(6).toString('hex')}`),
 ): Promise<void> {
   // Behind a link lies the file that is meant.
   const file = await realpath(target).catch(() => target)

@@ -1,9 +1,12 @@
 import { join } from 'node:path'
+import { fitFileName } from '@/common/names'
 import { ensureFolder, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
 
 const UNNAMED = 'ki_schnitt'
+/** Leaves room for the time and a number. */
+const MOST_BYTES = 200
 
 /** The name of a render that nobody chose: its time keeps a second one from replacing the first. */
 export function renderName(name: unknown, now = new Date()): string {
@@ -13,7 +16,7 @@ export function renderName(name: unknown, now = new Date()): string {
     .slice(0, 120)
     .trim()
   const time = now.toISOString().slice(0, 19).replace('T', '_').replaceAll(':', '-')
-  return `${time}_${/^\.{0,2}$/.test(base) ? UNNAMED : base}.mp4`
+  return `${time}_${/^\.{0,2}$/.test(base) ? UNNAMED : fitFileName(base, '', MOST_BYTES)}.mp4`
 }
 
 export function registerRenderPathHandler() {

@@ -7,6 +7,7 @@ test.each([
   ['.mp4', ''],
   ['..My:Clip?. ', 'MyClip'],
   ['a'.repeat(200), 'a'.repeat(120)],
+  ['字'.repeat(200), '字'.repeat(66)],
 ])('a film named %j', (typed, name) => expect(cleanExportBaseName(typed)).toBe(name))
 
 test.each([

@@ -1,19 +1,27 @@
 import { padded } from '@/common/basics'
+import { fitFileName } from '@/common/names'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
 const FORBIDDEN = /[\u0000-\u001f<>:"/\\|?*]/g
+
+/** Leaves room for an extension, a time or a number. */
+const MOST_BYTES = 200
 
 const EXTENSIONS =
   /\.(mp4|mov|webm|gif|zip|json|mogrt|otio|edl|fcpxml|mxf|aaf|xml|mp3|wav|aac|png|jpe?g|webp|srt|vtt|scc|mcc)$/i
 
 /** A name that every file system takes; empty when nothing of it is left. */
 const safeBaseName = (text: string): string =>
-  text
-    .replace(FORBIDDEN, '')
-    .replace(/^\.+/, '')
-    .replace(/[. ]+$/, '')
-    .trim()
-    .slice(0, 120)
+  fitFileName(
+    text
+      .replace(FORBIDDEN, '')
+      .replace(/^\.+/, '')
+      .replace(/[. ]+$/, '')
+      .trim()
+      .slice(0, 120),
+    '',
+    MOST_BYTES,
+  )
 
 /** The same without the extension that an export adds anyway. */
 export const cleanExportBaseName = (text: string) =>

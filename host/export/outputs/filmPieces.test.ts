@@ -4,6 +4,12 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { noteFilm, pieceOf, removeUnfinishedFilms } from './filmPieces'
 
+test('pieces of films with the longest names have names too', () => {
+  const film = `/films/${'ü'.repeat(125)}.mp4`
+  expect(Buffer.byteLength(pieceOf(film, 1_234_567).slice(7))).toBeLessThan(256)
+  expect(pieceOf(film, 1)).not.toBe(pieceOf(film, 2))
+})
+
 test('a film whose leftovers can not be removed keeps those of no other one', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'film-pieces-'))
   vi.stubEnv('ZRQ_USER_DATA', folder)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { besideFile, ensureFolder, messageOf } from '@/host/ground'
 import { partialPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
@@ -10,14 +10,18 @@ import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
 /** What folders with the sound of a film in the making are named after. */
 export const WORK_FOLDER = 'duz-capture'
 
+/** What all pieces of a film begin with: its own name may be as long as names can be. */
+const piecesOf = (outputPath: string) => besideFile(outputPath, `.seg${'0'.repeat(20)}`).slice(0, -20)
+
 /** A film is drawn in pieces that lie beside it, so that joining them needs no other disk. */
 export const pieceOf = (outputPath: string, firstFrame: number, extension = extname(outputPath)) =>
-  `${outputPath}.seg${String(firstFrame).padStart(6, '0')}${extension}`
+  `${piecesOf(outputPath)}${String(firstFrame).padStart(6, '0')}${extension}`
 
 export async function removePieces(outputPath: string) {
   const folder = dirname(outputPath)
   const names = await readdir(folder).catch(() => [])
-  const isPiece = (name: string) => name.startsWith(`${basename(outputPath)}.seg`)
+  const start = basename(piecesOf(outputPath))
+  const isPiece = (name: string) => name.startsWith(start)
   await Promise.all(
     names.filter(isPiece).map((name) => rm(join(folder, name), { recursive: true, force: true })),
   )

@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { createKeyedQueue, pathExists, replaceFile } from '@/host/ground'
+import { besideFile, createKeyedQueue, pathExists, replaceFile } from '@/host/ground'
 
 /** Two at once would write into the same half file. */
 const writing = createKeyedQueue()
@@ -16,7 +16,7 @@ export async function hasContent(path: string): Promise<boolean> {
 /** The name under which a file is written until it is whole. Keeps the extension, by which FFmpeg writes. */
 export function partialPath(path: string): string {
   const extension = extname(path)
-  return `${extension ? path.slice(0, -extension.length) : path}.partial${extension}`
+  return besideFile(extension ? path.slice(0, -extension.length) : path, `.partial${extension}`)
 }
 
 /**

@@ -33,10 +33,3 @@ export async function removeTree(path: string, retries: number, delayMs: number)
   await clearReadOnlyRecursive(path)
   await fs.rm(path, { recursive: true, force: true, maxRetries: retries, retryDelay: delayMs })
 }
-
-/** Cuts a name to what file systems take (255 bytes), keeping its end when asked to. */
-export function fitFileName(name: string, suffix = ''): string {
-  let kept = name
-  while (Buffer.byteLength(kept + suffix) > 255) kept = [...kept].slice(0, -1).join('')
-  return kept + suffix
-}
