@@ -39,3 +39,27 @@ it.each([
     }
   expect(difference / copy.width / copy.height).toBeLessThan(most)
 })
+
+/** How many of the film's pixels a hard edge is wide after an effect. */
+function edgeWidth(id: string, params: object, scale: number): number {
+  const [width, height] = [300 * scale, 3]
+  const data = new Uint8ClampedArray(width * height * 4).map((_, i) =>
+    i % 4 === 3 || (i >> 2) % width < width / 2 ? 255 : 60,
+  )
+  const definition = getEffectDefinition(id)!
+  const values = effectParamsAt(definition, { params: { ...params } }, 0, scale)
+  const effect = cpuEffectRenderers[definition.renderFn]!
+  const drawn = effect({ width, height, data }, values, { time: 1, scale } as CpuFrame).data
+  const between = drawn.slice(0, width * 4).filter((code, i) => i % 4 === 0 && code > 80 && code < 235)
+  return between.length / scale
+}
+
+it.each([
+  ['fast-box-blur', { radius: 50, iterations: 1 }],
+  ['compound-blur', { maxBlur: 50 }],
+  ['camera-lens-blur', { radius: 30 }],
+])('%s is as soft on a clip that is enlarged, where its picture has more pixels', (id, params) => {
+  const film = edgeWidth(id, params, 1)
+  expect(film).toBeGreaterThan(20)
+  expect(Math.abs(edgeWidth(id, params, 2) - film)).toBeLessThan(film * 0.1)
+})

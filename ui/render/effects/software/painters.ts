@@ -14,9 +14,9 @@ type Painter<Params = object> = {
 /** Of weights that fall in a straight line to both sides, as the shaders blur. */
 const varianceOf = (radius: number) => ((radius + 1) ** 2 - 1) / 6
 
-const blur: Painter<{ radius: number }> = (source, width, height, { radius }) => {
+const blur: Painter<{ radius: number }> = (source, width, height, { radius }, { scale }) => {
   const result = resultSurface(source, width, height)
-  drawSoftened(result, source, varianceOf(clamp(radius, 0, 30)))
+  drawSoftened(result, source, varianceOf(clamp(radius, 0, 30 * Math.max(1, scale))))
   return result.canvas
 }
 
@@ -28,6 +28,7 @@ const glow: Painter<{ intensity: number; radius: number; threshold: number }> = 
   width,
   height,
   { intensity, radius, threshold },
+  { scale },
 ) => {
   const image = readPixels(source, width, height)
   const { data } = image
@@ -45,7 +46,7 @@ const glow: Painter<{ intensity: number; radius: number; threshold: number }> = 
   const bright = surface('light', width, height)
   bright.putImageData(light, 0, 0)
   const result = resultSurface(source, width, height)
-  drawSoftened(result, bright.canvas, varianceOf(clamp(radius, 0, 20)))
+  drawSoftened(result, bright.canvas, varianceOf(clamp(radius, 0, 20 * Math.max(1, scale))))
   const glowing = result.getImageData(0, 0, width, height).data
   const strength = intensity / 100 / 255
   for (let i = 0; i < data.length; i += 4) {

@@ -33,16 +33,17 @@ const smartBlur = glEffect(
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  int radius = int(min(ceil(u_radius), 10.0));
+  float reach = u_radius / STRIDE;
+  int radius = int(min(ceil(reach), 10.0));
   vec3 sum = vec3(0.0);
   float weights = 0.0;
   for (int y = -radius; y <= radius; y++) {
     for (int x = -radius; x <= radius; x++) {
       int away = x * x + y * y;
       if (away > radius * radius) continue;
-      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
       if (length(near.rgb - c.rgb) >= u_threshold / 255.0) continue;
-      float weight = exp(-float(away) / max(u_radius * u_radius * 0.5, 0.001)) * near.a;
+      float weight = exp(-float(away) / max(reach * reach * 0.5, 0.001)) * near.a;
       sum += near.rgb * weight;
       weights += weight;
     }
@@ -56,7 +57,7 @@ const channelBlur = glEffect(
   { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 },
   `
 void main() {
-  vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius);
+  vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius) / STRIDE;
   vec4 reach = min(ceil(radii), 25.0) * step(0.5, radii);
   int most = int(max(max(reach.r, reach.g), max(reach.b, reach.a)));
   // Steps of two do for wide blurs, which have nothing fine left.
@@ -67,7 +68,7 @@ void main() {
     for (int x = -most; x <= most; x += stride) {
       float away = float(x * x + y * y);
       vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
-      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
       weight.rgb *= near.a;
       sum += near * weight;
       weights += weight;
@@ -185,12 +186,13 @@ const bevelAlpha = glEffect(
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) / u_resolution;
+  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * STRIDE / u_resolution;
+  float depth = u_depth / STRIDE;
   float slope = 0.0;
   float weights = 0.0;
   for (int i = 1; i <= 10; i++) {
-    if (float(i) > u_depth) break;
-    float weight = 1.0 - float(i) / u_depth;
+    if (float(i) > depth) break;
+    float weight = 1.0 - float(i) / depth;
     // What lies beyond the picture is as clear as what lies beyond a shape in it.
     vec2 to = v_texCoord + side * float(i);
     vec2 back = v_texCoord - side * float(i);

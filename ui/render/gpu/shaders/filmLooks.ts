@@ -63,7 +63,7 @@ const glow = glEffect(
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
-  float radius = clamp(u_radius, 0.0, 20.0);
+  float radius = clamp(u_radius, 0.0, 20.0 * STRIDE);
   float threshold = u_threshold / 100.0;
   vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
   int taps = int(ceil(radius));

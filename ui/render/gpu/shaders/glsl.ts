@@ -11,6 +11,8 @@ out vec4 fragColor;
 uniform sampler2D u_texture;
 uniform vec2 u_resolution;
 uniform float u_scale;
+// Where a clip is enlarged, its picture has more pixels than the film: effects reach further, not finer.
+#define STRIDE max(1.0, u_scale)
 `
 
 const LUMA = `

@@ -17,12 +17,12 @@ uniform int u_direction;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   bool isEmpty = lacksColour(c);
-  int amount = int(ceil(abs(u_chokeAmount)));
+  int amount = int(ceil(abs(u_chokeAmount) / STRIDE));
   int radius = clamp(u_direction == 0 ? amount : amount - 5, 0, 5);
   for (int y = -radius; y <= radius; y++) {
     for (int x = -radius; x <= radius; x++) {
       if (x * x + y * y > radius * radius) continue;
-      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
       if (u_chokeAmount > 0.0) c.a = min(c.a, near.a);
       else if (near.a > c.a) c = isEmpty ? near : vec4(c.rgb, near.a);
     }

@@ -5,7 +5,7 @@ import { glEffect, TWO_PASSES } from './glsl'
 const BLUR = `
 uniform int u_direction;
 void main() {
-  float radius = clamp(u_radius, 0.0, 30.0);
+  float radius = clamp(u_radius, 0.0, 30.0 * STRIDE);
   vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
   int taps = int(ceil(radius));
   vec4 sum = vec4(0.0);

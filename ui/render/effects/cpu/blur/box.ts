@@ -2,8 +2,6 @@ import { clamp } from '@/common/basics'
 import { newPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
-const LARGEST = 50
-
 /** The mean of each pixel with those up to `radius` before and after it in its row or column. */
 function blurLines(image: Pixels, radius: number, isVertical: boolean): Pixels {
   const { width, height, data } = image
@@ -49,7 +47,7 @@ function blurLines(image: Pixels, radius: number, isVertical: boolean): Pixels {
 }
 
 function boxBlur(image: Pixels, radius: number, iterations: number): Pixels {
-  const reach = Math.round(clamp(radius, 0, LARGEST))
+  const reach = Math.round(Math.max(0, radius))
   if (reach === 0) return image
   let blurred = image
   for (let n = 0; n < iterations; n++) blurred = blurLines(blurLines(blurred, reach, false), reach, true)

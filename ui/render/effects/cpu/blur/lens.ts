@@ -5,7 +5,7 @@ import { type Aperture, blurThroughAperture } from './aperture'
 
 /** Bright places blur, black ones stay sharp. */
 export function applyCompoundBlur(image: Pixels, { maxBlur }: { maxBlur: number }): Pixels {
-  const largest = clamp(maxBlur, 0, 50)
+  const largest = Math.max(0, maxBlur)
   if (largest === 0) return image
   const { data } = image
   return blurThroughAperture(image, {
@@ -32,7 +32,7 @@ export function applyTiltShift(
   { blurAmount, centerY, angle, bandWidth, feather, highlight }: TiltShift,
 ): Pixels {
   const { width, height } = image
-  const largest = clamp(blurAmount, 0, 100)
+  const largest = Math.max(0, blurAmount)
   if (largest === 0) return image
   const cos = Math.cos((angle * Math.PI) / 180)
   const sin = Math.sin((angle * Math.PI) / 180)
@@ -83,7 +83,7 @@ export function applyCameraLensBlur(
   { radius, bladeCount, irisRoundness, gain, threshold, blurMap }: LensBlur,
   frame: EffectFrame,
 ): Pixels {
-  const largest = Math.round(clamp(radius, 0, 30))
+  const largest = Math.round(Math.max(0, radius))
   if (largest === 0) return image
   const map = blurMap ? frame.getLayerFrame?.(blurMap)?.data : undefined
   return blurThroughAperture(image, {

@@ -57,7 +57,7 @@ export function applyDirectionalBlur(
   image: Pixels,
   { angle, distance }: { angle: number; distance: number },
 ): Pixels {
-  const reach = Math.round(clamp(distance, 0, 100))
+  const reach = Math.round(Math.max(0, distance))
   return reach === 0 ? image : smear(image, angle, () => reach)
 }
 
