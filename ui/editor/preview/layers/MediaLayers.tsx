@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { filePathOf } from '@/common/media'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
@@ -37,10 +37,23 @@ function VideoLayer(props: LayerProps) {
 
 function FailedVideo({ clip, style, address }: LayerProps) {
   const message = 'Video konnte nicht geladen werden'
-  const { exportMode } = usePreviewScope()
+  const { exportMode, mediaErrors } = usePreviewScope()
+  const { layerKey } = clip
   useLatePicture(clip.id, () => {
     throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
   })
+  const isShown = useRef(false)
+  // The next time that the playhead comes here the disk may be back.
+  useEffect(() => {
+    isShown.current = true
+    const forget = () => {
+      if (!isShown.current) mediaErrors.set((all) => new Map([...all].filter(([key]) => key !== layerKey)))
+    }
+    return () => {
+      isShown.current = false
+      setTimeout(forget)
+    }
+  }, [mediaErrors, layerKey])
   if (exportMode) return null
   return (
     <div className="flex flex-col items-center gap-3 text-center text-4xl" style={style}>

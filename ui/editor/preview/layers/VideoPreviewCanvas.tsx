@@ -172,5 +172,6 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     },
     [elements, isCopy, layerKey],
   )
-  return <canvas ref={ref} className={className} />
+  // Without a size it counts as empty until the first picture is drawn.
+  return <canvas ref={ref} width={0} height={0} className={className} />
 }

@@ -62,6 +62,8 @@ export function SpaceStage({ clips, scene }: SpaceStageProps) {
     const width = Math.round(scene.width * share)
     const height = Math.round(scene.height * share)
     const { layers, pictures } = spaceView(clips, scene, elements, { width, height }, surfaces.current)
+    for (const layerKey of surfaces.current.keys())
+      if (!clips.some((clip) => clip.layerKey === layerKey)) surfaces.current.delete(layerKey)
     const camera = frameCamera(scene.width, scene.height)
     shared.renderScene({ layers, camera, lights: [defaultLight(scene.height)] }, pictures, width, height)
     if (surface.width !== width) surface.width = width

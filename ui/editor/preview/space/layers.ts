@@ -123,8 +123,8 @@ export function spaceView(
       add({ modelMatrix: whole }, solidPicture(clip, surfaces))
       continue
     }
-    const source = elements.effected.get(id) ?? elements.pictures.get(id)
-    if (!isDrawable(source)) continue
+    const source = [elements.effected.get(id), elements.pictures.get(id)].find(isDrawable)
+    if (!source) continue
     const isChanged = style.filter || style.clipPath || source.style.filter || fitOf(clip) === 'cover'
     if (isChanged) {
       add({ modelMatrix: whole }, { source: painted(source, clip, style, size, surfaces) })
