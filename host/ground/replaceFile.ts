@@ -33,7 +33,8 @@ export function replaceFileNow(target: string, text: string) {
   const part = `${target}.tmp`
   mkdirSync(dirname(target), { recursive: true })
   try {
-    writeFileSync(part, text)
+    // Without this a power failure can leave the new name on an empty file.
+    writeFileSync(part, text, { flush: true })
     renameSync(part, target)
   } catch (error) {
     rmSync(part, { force: true })

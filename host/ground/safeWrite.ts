@@ -66,6 +66,8 @@ export async function writeFileWithRetry(
   console.warn(
     `[TimelineManager] Rename blocked for ${attempts} attempts on ${target}; falling back to non-atomic direct write`,
   )
+  // One that breaks off now would leave neither the old file nor the new one.
+  if (!writeBackup && isSound) await backUp(target)
   try {
     await makeWritable(target)
     await fs.writeFile(target, content, 'utf8')

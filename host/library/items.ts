@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile, link, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { copyFile, link, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import {
   createKeyedQueue,
@@ -83,7 +83,8 @@ async function keep(folder: string, given: GivenFile, number: number): Promise<K
   if (!ROLES.includes(role as never) || !path || !(await pathExists(path))) return null
   const file = `${role}-${number}${extname(path) || '.mp4'}`
   const target = join(folder, file)
-  await link(path, target).catch(() => copyFile(path, target, constants.COPYFILE_FICLONE))
+  // Of the file itself: a second name for a link may lead nowhere.
+  await link(await realpath(path), target).catch(() => copyFile(path, target, constants.COPYFILE_FICLONE))
   return { role: role!, file, fileName: uploadName || basename(path), originalPath: path }
 }
 

@@ -1,3 +1,5 @@
+import { open, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { writeWhole } from '@/host/media'
 import { makeGif } from './gif'
 import { joinFilm } from './joinFilm'
@@ -23,6 +25,17 @@ export const FILM_EXTENSIONS = Object.keys(OUTPUTS)
 export const pieceExtension = (extension: string, hasAlpha = false) =>
   (hasAlpha && extension === '.webm' ? null : OUTPUTS[extension]?.pieces) ?? extension
 
+/** Sticks and cards are pulled out as soon as a film is said to be ready: by then it has to be there. */
+async function reachDisk(path: string) {
+  const [film, home] = await Promise.all([path, homedir()].map((at) => stat(at).catch(() => null)))
+  if (!film || film.dev === home?.dev) return
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
+}
+
 /** Makes the file that people asked for; one that lacks a picture is none. */
 export const finishFilm = (outputPath: string, extension: string, parts: FilmParts) =>
-  writeWhole(outputPath, (partial) => OUTPUTS[extension]!.make(partial, parts))
+  writeWhole(outputPath, async (partial) => {
+    await OUTPUTS[extension]!.make(partial, parts)
+    await reachDisk(partial)
+  })

@@ -1,5 +1,6 @@
+import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { tellHost } from '@/host/ground'
+import { reasonOf, tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from '../disk/lock'
 import { keepLastState } from '../timeline/timelineManager'
 import { closeProject } from './openProject'
@@ -40,5 +41,6 @@ export function followCurrentProject(from: string, to: string) {
 export async function refusalToWrite(projectPath: string): Promise<string | null> {
   if (current?.readOnly && isCurrentProject(projectPath)) return 'Dieses Projekt ist nur zum Lesen geöffnet.'
   if (await isHeldByOther(projectPath)) return 'Dieses Projekt ist in einem anderen Programm geöffnet.'
-  return null
+  // Nothing may be written where its disk was: it has to find its place free.
+  return stat(projectPath).then(() => null, reasonOf)
 }

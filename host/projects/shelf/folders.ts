@@ -133,7 +133,9 @@ export async function renameFolder(
   if (resolve(target) !== path) {
     const refusal = await refusalToMove(path)
     if (refusal) return refusal
-    if (await pathExists(target)) return failed(NAME_TAKEN)
+    // Some disks take "urlaub" and "Urlaub" for one name.
+    const [here, there] = await Promise.all([path, target].map((at) => stat(at).catch(() => null)))
+    if (there && there.ino !== here?.ino) return failed(NAME_TAKEN)
     tellHost('projectLeaves', { path })
     await moveFolder(path, target)
   }
