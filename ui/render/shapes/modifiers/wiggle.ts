@@ -1,14 +1,27 @@
+import { smoothstep } from '@/common/graphics'
 import { parsePathSegments, segmentsToPathData } from '../pathText'
 import { centreOf, fraction, mapPoints, numberOr, type PathModifier } from './types'
+
+/** New places in a second, with smooth ways between them: pictures that come faster don't shake faster. */
+const PLACES = 10
+
+/** A shaking number at a moment, by the rule for those that take turns. */
+function between(moment: number, chance: (moment: number) => number): number {
+  const place = Math.floor(moment * PLACES)
+  const share = smoothstep(moment * PLACES - place)
+  const from = chance(place / PLACES)
+  return from + (chance((place + 1) / PLACES) - from) * share
+}
 
 /** Shakes every point by itself. */
 export const wigglePaths: PathModifier = (path, params) => {
   const size = numberOr(params, 'size', 10)
   if (size < 0.1) return path
   const seed = numberOr(params, 'seed', 42)
-  const moment = (Number(params.time) || 0) * numberOr(params, 'speed', 1)
+  // Without any speed the points stay where they were shaken to.
+  const moment = (Number(params.time) || 0) * (params.speed === 0 ? 0 : numberOr(params, 'speed', 1))
   const shift = (value: number) =>
-    (fraction(Math.sin(value * 12.9898 + moment * 78.233) * 43758.5453) - 0.5) * 2 * size
+    between(moment, (at) => fraction(Math.sin(value * 12.9898 + at * 78.233) * 43758.5453) - 0.5) * 2 * size
   const segments = parsePathSegments(path)
   return segmentsToPathData(
     mapPoints(segments, (point, place, index) => {
@@ -30,8 +43,11 @@ export const wiggleTransform: PathModifier = (path, params) => {
   ]
   if (!position && !rotation && !size) return path
   const seed = numberOr(params, 'seed', 42)
-  const moment = amount('time') * 6.283
-  const chance = (value: number) => 2 * fraction(Math.sin(value * 12.9898 + moment + 78.233) * 43758.5453) - 1
+  const chance = (value: number) =>
+    between(
+      amount('time'),
+      (at) => 2 * fraction(Math.sin(value * 12.9898 + at * 6.283 + 78.233) * 43758.5453) - 1,
+    )
   const [dx, dy] = [chance(1.13 * seed) * position, chance(2.37 * seed + 500) * position]
   const turn = (chance(3.71 * seed + 1000) * rotation * Math.PI) / 180
   const scale = 1 + (chance(4.97 * seed + 1500) * size) / 100
