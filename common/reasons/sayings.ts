@@ -34,6 +34,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/closed the connection/i, 'Die Verbindung zum Programm war unterbrochen. Versuche es noch einmal.'],
   [/time(d |-)?out|no (answer|data|connection) (within|for)|\b(stalled|idle)\b/i, TOO_LONG],
   [/(up|down)load failed/i, 'Die Übertragung ist fehlgeschlagen. Versuche es noch einmal.'],
+  [/(cuda|vram|gpu|hip).*memory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|allocation|array buffer/i, SYSTEM_REASONS.ENOMEM!()],
   [
     /returned|empty (response|image)|no video url/i,

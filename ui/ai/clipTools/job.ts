@@ -1,6 +1,6 @@
-import { messageOf } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { currentProject } from '@/ui/editor/state'
+import { explainFailure } from '@/ui/shell/services'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -76,7 +76,7 @@ async function run<Result>(
   } catch (error) {
     if (!isStop(error) && !signal.aborted) {
       console.error('[AI job]', error)
-      globalToast.error(messageOf(error) || 'Vorgang fehlgeschlagen.')
+      globalToast.error(explainFailure(error))
     }
     change(tool, { status: 'idle', progress: 0, phase: '' })
     return null

@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { apiBodyText } from './answerText'
 
 /** A service that refused, did not answer or gave nothing of use. */
@@ -61,13 +62,13 @@ const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 export function explainFailure(error: unknown): string {
   if (!(error instanceof Error)) return 'Vorgang fehlgeschlagen.'
   if (CANCELLED.has(error.name)) return 'Abgebrochen.'
-  if (!(error instanceof ServiceError)) return error.message
+  if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error
   if (error instanceof MissingKeyError)
     return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.`
   if (error.status === 0 && !error.body)
-    return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? error.message
+    return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? inWords(error)
   const text = `${apiBodyText(error.body)} ${error.message}`
   const rule = RULES.find(([fits]) => fits(error.status, text))
-  return rule ? rule[1](label) : error.message
+  return rule ? rule[1](label) : inWords(error)
 }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import { styleById, withStyle } from '@/common/generation'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { StylePicker } from '@/ui/ai/styles'
@@ -7,6 +6,7 @@ import { ElevenLabsClient } from '@/ui/ai/voices'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { currentProject, useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
+import { explainFailure } from '@/ui/shell/services'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { type GenerationToolSpec, generationToolSpec } from '../tools'
@@ -91,7 +91,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       {
         onDone({ url }) {
           if (!spec.autoImport || !url) return
-          importResult(url, spec.autoImport, title).catch((error) => globalToast.error(messageOf(error)))
+          importResult(url, spec.autoImport, title).catch((error) => globalToast.error(explainFailure(error)))
         },
       },
     )
@@ -101,7 +101,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       const project = currentProject.get()
       if (project && mediaId) addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
     } catch (error) {
-      globalToast.error(messageOf(error))
+      globalToast.error(explainFailure(error))
     }
   }
 
@@ -154,7 +154,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
           onSelect={(item) =>
             mediaItemToAttachment(item)
               .then(setAttachment)
-              .catch((error) => globalToast.error(`Medien konnten nicht geladen werden: ${messageOf(error)}`))
+              .catch((error) =>
+                globalToast.error(`Medien konnten nicht geladen werden: ${explainFailure(error)}`),
+              )
           }
         />
       )}

@@ -105,7 +105,7 @@ function CodeField({ code, onType, onApply }: CodeFieldProps) {
         )}
       />
       {error && (
-        <p role="alert" title={error} className="truncate text-[11px] text-error">
+        <p role="alert" className="wrap-anywhere text-[11px] text-error">
           Error: {error}
         </p>
       )}

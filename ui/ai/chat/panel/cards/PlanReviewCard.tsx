@@ -121,7 +121,7 @@ function Footer(props: FooterProps) {
           Verwerfen
         </Button>
         {applyError && (
-          <span className="min-w-0 flex-1 truncate text-error text-xs" title={applyError}>
+          <span role="alert" className="min-w-0 flex-1 wrap-anywhere text-error text-xs">
             {applyError}
           </span>
         )}
