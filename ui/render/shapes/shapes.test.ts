@@ -79,15 +79,14 @@ test.each([
   ['wigglePaths', { size: 20 }],
   ['wiggleTransform', { positionAmount: 20 }],
 ])('%s shakes smoothly, however fast the pictures come', (type, params) => {
-  const cornerAt = (time: number, speed = 1) => {
-    const path = applyPathModifiers(SQUARE, [{ type, params: { ...params, time, speed } }])
+  const cornerAt = (time: number) => {
+    const path = applyPathModifiers(SQUARE, [{ type, params: { ...params, time } }])
     return parsePathSegments(path)[0]!.points[0]!
   }
   const places = Array.from({ length: 400 }, (_, i) => cornerAt(i / 200))
   const steps = places.slice(1).map(({ x, y }, i) => Math.hypot(x - places[i]!.x, y - places[i]!.y))
   expect(Math.max(...steps)).toBeLessThan(6)
   expect(new Set(places.map(({ x }) => Math.round(x / 8))).size).toBeGreaterThan(3)
-  if (type === 'wigglePaths') expect(cornerAt(1, 0)).toEqual(cornerAt(2, 0))
 })
 
 const CIRCLE = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })

@@ -24,6 +24,9 @@ type Row = [
   unset: number,
 ]
 
+/** A stored 0 means what is usual, so this stands for nothing. */
+const NOTHING = 0.001
+
 const SEED: Row = ['seed', 'Seed', [1, 999, 1], '', 42]
 
 interface ModifierKind {
@@ -113,8 +116,8 @@ function ModifierCard({ modifier, isFirst, isLast, onChange, onMove, onRemove }:
           key={name}
           label={text}
           {...{ min, max, step, unit }}
-          value={Number(params?.[name] ?? unset)}
-          onChange={(value) => change(name, value)}
+          value={params?.[name] === NOTHING ? 0 : Number(params?.[name] ?? unset)}
+          onChange={(value) => change(name, value || NOTHING)}
         />
       ))}
       {type === 'mergePaths' && (

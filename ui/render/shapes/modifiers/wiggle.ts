@@ -18,8 +18,7 @@ export const wigglePaths: PathModifier = (path, params) => {
   const size = numberOr(params, 'size', 10)
   if (size < 0.1) return path
   const seed = numberOr(params, 'seed', 42)
-  // Without any speed the points stay where they were shaken to.
-  const moment = (Number(params.time) || 0) * (params.speed === 0 ? 0 : numberOr(params, 'speed', 1))
+  const moment = (Number(params.time) || 0) * numberOr(params, 'speed', 1)
   const shift = (value: number) =>
     between(moment, (at) => fraction(Math.sin(value * 12.9898 + at * 78.233) * 43758.5453) - 0.5) * 2 * size
   const segments = parsePathSegments(path)
