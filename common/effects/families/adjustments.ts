@@ -155,7 +155,7 @@ export const adjustmentEffects: EffectDefinition[] = [
     parameters: [
       KEY_COLOUR,
       percent('tolerance', 'Toleranz', 20, 'Bis zu diesem Abstand ist alles durchsichtig'),
-      percent('softness', 'Weichheit', 10, 'Breite des Übergangs', 0.1),
+      slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs', { unit: '%' }),
     ],
   }),
   shaded({
