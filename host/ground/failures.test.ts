@@ -15,6 +15,7 @@ test.each([
   ['gone', 'film.mp4', 'gone'],
   ['there', 'no disk/folder/film.mp4', 'no disk'],
   ['film.mp4.part-0a1b', 'film.mp4', 'film.mp4'],
+  ['film.json.tmp.0a1b', 'film.json', 'film.json'],
 ])('a copy or move from "%s" to "%s" fails for what is missing', async (from, to, missing) => {
   for (const work of [copyFile, rename]) {
     const error = await work(join(folder, from), join(folder, to)).catch((reason: unknown) => reason)

@@ -30,7 +30,7 @@ export function reasonOf(error: unknown): string {
   // A program that can't be started is no file of the user's.
   if (!Object.hasOwn(SYSTEM_REASONS, code) || syscall?.startsWith('spawn')) return messageOf(error)
   // Files are written beside their place first.
-  const file = placeOf((error ?? {}) as NodeJS.ErrnoException)?.replace(/\.part-[\w-]+$/, '')
+  const file = placeOf((error ?? {}) as NodeJS.ErrnoException)?.replace(/\.(part-|tmp\.)[\w-]+$/, '')
   const path = file && code === 'ENOENT' && syscall !== 'mkdir' ? outermostMissing(file) : file
   if (code === 'ENOENT' && syscall === 'mkdir')
     return `Der Ordner „${path}“ lässt sich nicht anlegen. (${code})`

@@ -1,5 +1,5 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { messageOf } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { HOST, MACHINE } from '../disk/computer'
@@ -27,7 +27,11 @@ const markOf = (projectPath: string, uuid: string) =>
 export async function noteImport(projectPath: string, uuid: string): Promise<() => Promise<void>> {
   const mark = markOf(projectPath, uuid)
   running.add(uuid)
-  await writeFile(mark, '')
+  await writeFile(mark, '').catch((error) => {
+    running.delete(uuid)
+    // Nobody knows this file; its folder is what refuses.
+    throw Object.assign(error, { path: dirname(mark) })
+  })
   return async () => {
     await rm(mark, { force: true })
     running.delete(uuid)

@@ -129,6 +129,19 @@ test('the last autosave becomes a state to return to, once', async () => {
   })
 })
 
+test('what another program has saved meanwhile stays a state to return to', async () => {
+  const { path, read } = await newProject()
+  await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
+  await saveTimeline(path, { tracks, projectName: 'Hier, weiter' }, false)
+  const states = () => readdir(join(path, 'timeline/history'))
+  expect(await states()).toEqual([])
+  const theirs = { ...(await read('timeline/timeline_v1.json')), projectName: 'Dort' }
+  await writeFile(join(path, 'timeline/timeline_v1.json'), JSON.stringify(theirs))
+  await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
+  const [state, ...others] = await states()
+  expect([others, (await read(`timeline/history/${state}`)).projectName]).toEqual([[], 'Dort'])
+})
+
 test('lost clips are told before the rest is shown', async () => {
   const { path } = await newProject()
   const broken = [{ ...tracks![0], clips: [clip, { ...clip, id: 'd', start: null }] }]

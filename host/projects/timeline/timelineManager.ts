@@ -1,4 +1,4 @@
-import { appendFile, readdir, rm } from 'node:fs/promises'
+import { appendFile, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
@@ -31,8 +31,14 @@ const BACKUP = 'backup'
 /** The timeline as far as it can be read. */
 const REMAINS = 'remains'
 
-/** Timelines that this process has read or written as a whole; a damaged one is kept when it is replaced. */
-const usable = new Set<string>()
+/** Timelines that this process has read or written as a whole, by what tells whether they are still the same. */
+const usable = new Map<string, string>()
+
+const signOf = (path: string) =>
+  stat(path).then(
+    ({ ino, size, mtimeMs }) => `${ino}:${size}:${mtimeMs}`,
+    () => '',
+  )
 
 const log = (text: string, ...values: unknown[]) => console.log(`[TimelineManager] ${text}`, ...values)
 const logError = (text: string, error: unknown) => console.error(`[TimelineManager] ${text}`, error)
@@ -49,10 +55,11 @@ export async function loadTimeline(
     const path = version ? await versionPath(project, version) : await activePath(project)
     log('LOAD PATH:', path)
     if (!version) usable.delete(path)
+    const sign = await signOf(path)
     const { timeline: saved, losses, isWhole } = await readTimeline(path)
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
-    if (!version && isWhole) usable.add(path)
+    if (!version && isWhole) usable.set(path, sign)
     const index = await loadIndex(project).catch(() => null)
     const timeline = index ? relocate(saved, index, project) : saved
     const clips = timeline.tracks.reduce((sum, track) => sum + track.clips.length, 0)
@@ -79,8 +86,14 @@ export function saveTimeline(
       const text = jsonText(timeline)
       const backup = { writeBackup: createHistory }
       await ensureFolder(dirname(path))
-      await writeFileWithRetry(path, text, undefined, { ...backup, isDamaged: !(await isUsable(path)) })
-      usable.add(path)
+      const isOurs = usable.get(path) === (await signOf(path))
+      // A computer that slept may have missed that another one went on with the project.
+      if (!isOurs && usable.has(path)) await keepState(project, path)
+      await writeFileWithRetry(path, text, undefined, {
+        ...backup,
+        isDamaged: !isOurs && !(await isUsable(path)),
+      })
+      usable.set(path, await signOf(path))
       // At once: whoever is killed from here on is not offered less than was saved.
       await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
       if (createHistory) await createSnapshot(project, text)
@@ -171,7 +184,7 @@ function inWords(error: unknown): never {
 }
 
 async function isUsable(path: string): Promise<boolean> {
-  if (usable.has(path) || !(await pathExists(path))) return true
+  if (!(await pathExists(path))) return true
   return readTimeline(path).then(
     ({ isWhole }) => isWhole,
     () => false,
@@ -190,18 +203,21 @@ const activePath = async (project: string) => ownPlace(project, (await loadManif
 /** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
 export function keepLastState(projectPath: string): Promise<void> {
   const project = resolve(projectPath)
-  return saves.enqueue(project, async () => {
-    try {
-      const path = await activePath(project)
-      const { timeline, losses } = await readTimeline(path)
-      // A new project's file, which nobody has saved yet, has nothing but its tracks.
-      if (losses || !timeline.editorExtensions) return
-      const text = await readTextFile(path)
-      const [newest] = await snapshotsOf(project)
-      const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
-      if (kept !== text) await createSnapshot(project, text)
-    } catch (error) {
-      logError('The last state could not be kept:', error)
-    }
-  })
+  return saves.enqueue(project, async () => keepState(project, await activePath(project))).catch(notKept)
+}
+
+const notKept = (error: unknown) => logError('The last state could not be kept:', error)
+
+async function keepState(project: string, path: string) {
+  try {
+    const { timeline, losses } = await readTimeline(path)
+    // A new project's file, which nobody has saved yet, has nothing but its tracks.
+    if (losses || !timeline.editorExtensions) return
+    const text = await readTextFile(path)
+    const [newest] = await snapshotsOf(project)
+    const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
+    if (kept !== text) await createSnapshot(project, text)
+  } catch (error) {
+    notKept(error)
+  }
 }
