@@ -150,6 +150,9 @@ test('a deleted project takes only its own copy from the cloud', async () => {
 test('the editor and the settings say what is wrong with the cloud, and a click sends what is missing', async () => {
   const { page } = await onComputer('first')
   await click(page, '[title="Leeres Projekt anlegen"]')
+  await page.waitForSelector('[role=dialog] input:focus')
+  await page.keyboard.type('Reel')
+  await page.keyboard.press('Enter')
   await click(page, '[title^="Speichern"]')
   await page.waitForSelector('[role=status][title^="In der Cloud seit"]')
 
