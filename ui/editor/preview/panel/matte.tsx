@@ -90,6 +90,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
       </div>
       <div
         data-clip-id={clip.id}
+        data-standby={clip.standby || undefined}
         className="pointer-events-none absolute inset-0 bg-black"
         style={{ ...style, mixBlendMode: 'plus-lighter' }}
       >
