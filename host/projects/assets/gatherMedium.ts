@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isPlainFileName } from '@/host/ground'
@@ -13,6 +14,8 @@ export async function gatherMedium(
   source: string,
 ): Promise<{ success: true; metadata: AssetRecord } | Failure> {
   if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
+  // Says which file is gone, and perhaps with which disk.
+  await stat(source)
   const { assets } = await loadIndex(projectPath)
   const before = Object.hasOwn(assets, mediaId) ? assets[mediaId] : undefined
   const answer = await importAsset(projectPath, source, 'copy', { ...before }, mediaId)

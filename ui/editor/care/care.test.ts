@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { wantedProxy } from './media/autoProxies'
-import { externalMedia, offlineMedia } from './media/places'
+import { externalMedia, gatherForArchive, offlineMedia } from './media/places'
 import {
   dbToVolumePercent,
   estimatedLength,
@@ -34,6 +34,25 @@ test('what lies beside the project is outside of it, and what has no file is off
   expect(externalMedia(media, '/p/Reise').map(({ id }) => id)).toEqual(['1'])
   const lost = [item({ path: '/a', status: 'offline' }), item({}), item({ url: 'local-media://a' })]
   expect(offlineMedia(lost)).toHaveLength(2)
+})
+
+test('an archive takes what lies elsewhere, and names what is gone', async () => {
+  const media = ['/p/Reise/a.mp4', '/disk/b.mp4', '/gone/c.mp4'].map((path) =>
+    item({ id: path, path, name: path }),
+  )
+  const gathered: string[] = []
+  const api = {
+    fs: { exists: async (path: string) => ({ exists: !path.startsWith('/gone') }) },
+    projectAPI: {
+      gatherMedium: async (_: string, id: string) => {
+        gathered.push(id)
+        return { success: true, metadata: { local_path: 'assets/b.mp4' } }
+      },
+    },
+  } as never
+  const editor = { dispatch: () => {} } as never
+  expect(await gatherForArchive(api, editor, '/p/Reise', media)).toEqual(['/gone/c.mp4'])
+  expect(gathered).toEqual(['/disk/b.mp4'])
 })
 
 describe('options of edits', () => {

@@ -3,7 +3,7 @@ import { inWords } from '@/common/reasons'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
-import { externalMedia, gather, makeProxy } from './places'
+import { externalMedia, gather, gatherForArchive, makeProxy } from './places'
 
 export const PROJECT_MANAGER_ACTIONS = [
   { key: 'consolidate', label: 'Zusammenführen' },
@@ -87,13 +87,17 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       })
       if (!target) return
       report(0, 'Projektarchiv wird erstellt…')
-      // What lies elsewhere would be missing where the archive is unpacked.
-      for (const item of external) await gather(api, editor, folder, item)
+      const missing = await gatherForArchive(api, editor, folder, media)
       await editor.saveProject()
       const stop = api.projectAPI.onArchiveProgress(({ percent }) => setPercent(percent))
       const answer = await api.projectAPI.archive(folder, target).finally(stop)
       if (!answer.success) throw new Error(answer.error)
-      report(100, 'Archiv erfolgreich erstellt.')
+      report(
+        100,
+        missing.length
+          ? `Archiv erstellt. Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`
+          : 'Archiv erfolgreich erstellt.',
+      )
     })
 
   const action = (label: string, running: string, title: string, start: () => void, isOff: boolean) => (

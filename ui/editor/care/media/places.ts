@@ -72,6 +72,22 @@ export async function gather(api: DesktopApi, { dispatch }: Editor, folder: stri
   })
 }
 
+/** Copies into the project what an archive would lack; answers the names of media whose files are gone. */
+export async function gatherForArchive(
+  api: DesktopApi,
+  editor: Editor,
+  folder: string,
+  media: readonly MediaItem[],
+): Promise<string[]> {
+  const missing: string[] = []
+  for (const item of externalMedia(media, folder)) {
+    const { exists } = await api.fs.exists(pathOf(item))
+    if (exists) await gather(api, editor, folder, item)
+    else missing.push(item.title || item.name)
+  }
+  return missing
+}
+
 /** Has a light copy made; ends when it is there. */
 export function makeProxy(api: DesktopApi, folder: string, item: MediaItem): Promise<void> {
   return new Promise((resolve, reject) => {
