@@ -2,7 +2,7 @@ export const CLOUD_AWAY = 'Die Cloud ist nicht erreichbar. Prüfe die Verbindung
 const NOT_SIGNED_IN = 'Nicht angemeldet.'
 const REFUSED = 'Die Cloud erlaubt das nicht. Melde dich ab und wieder an.'
 const FULL = 'In der Cloud ist kein Platz mehr.'
-const GONE = 'In der Cloud gibt es das nicht mehr.'
+export const CLOUD_LACKS_IT = 'In der Cloud gibt es das nicht mehr.'
 
 /** By the codes of the cloud's stores, without the name of the store. */
 const REASONS: Readonly<Record<string, string>> = {
@@ -16,8 +16,8 @@ const REASONS: Readonly<Record<string, string>> = {
   'permission-denied': REFUSED,
   'quota-exceeded': FULL,
   'resource-exhausted': FULL,
-  'object-not-found': GONE,
-  'not-found': GONE,
+  'object-not-found': CLOUD_LACKS_IT,
+  'not-found': CLOUD_LACKS_IT,
   'bucket-not-found': 'Den Speicher der Cloud gibt es nicht: Prüfe die Einstellungen in „.env“.',
   'no-default-bucket': 'Der Speicher der Cloud fehlt in „.env“.',
 }

@@ -6,7 +6,8 @@ import { desktop } from '@/host/bridge'
 import { namesFromListing, uniqueProjectName } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
-import { rememberUploaded } from './uploaded'
+import { CLOUD_LACKS_IT } from './inWords'
+import { rememberMissing, rememberUploaded } from './uploaded'
 
 type OpenAnswer = { success: true; projectPath: string; missing: string[] } | Failure
 
@@ -25,21 +26,34 @@ interface LocalCopy {
   path: string
 }
 
-/** Loads one medium into the new project; null when the cloud doesn't have it. */
+/** No later try would bring such a file. */
+const LASTING = /exceeds|HTTP 4\d\d/
+
+/**
+ * Loads one medium into the new project; null when the cloud doesn't have it. Without a connection the whole project
+ * waits: half of it would look like all there is.
+ */
 async function loadAsset(
   projectPath: string,
   projectId: string,
   asset: CloudAsset,
 ): Promise<LocalCopy | null> {
   if (!asset.remoteKey) return null
-  if (await checkCloudBudget({ downloadBytes: asset.sizeBytes })) return null
+  const refusal = await checkCloudBudget({ downloadBytes: asset.sizeBytes })
+  if (refusal) throw new Error(refusal)
   const address = await cloudFileUrl(asset.remoteKey)
-  if (!address.success) return null
+  if (!address.success) {
+    if (address.error === CLOUD_LACKS_IT) return null
+    throw new Error(address.error)
+  }
   const { download, assetAPI } = desktop()
   const extension = /\.[a-z0-9]+$/i.exec(asset.remoteKey)?.[0] ?? ''
   const name = `${crypto.randomUUID()}${extension}`
   const loaded = await download.urlToFile(address.data, `${projectPath}/assets/media/${name}`, projectPath)
-  if (!loaded.success) return null
+  if (!loaded.success) {
+    if (LASTING.test(loaded.error)) return null
+    throw new Error(loaded.error)
+  }
   await recordCloudUse({ downloadBytes: loaded.size })
   const imported = await assetAPI.import(projectPath, loaded.path, 'link')
   if (!imported.success) return null
@@ -69,12 +83,12 @@ function replacementsFor(
 
 async function fill(projectPath: string, manifest: CloudProjectManifest): Promise<string[]> {
   const timeline = manifest.timelineJson as unknown as TimelineState
-  const missing: string[] = []
+  const missing: CloudAsset[] = []
   const replacements = new Map<string, string>()
   for (const asset of manifest.assets) {
     const copy = await loadAsset(projectPath, manifest.projectId, asset)
     if (!copy) {
-      missing.push(asset.originalName)
+      missing.push(asset)
       continue
     }
     const item = timeline.media?.find(({ id }) => id === asset.assetId)
@@ -82,7 +96,9 @@ async function fill(projectPath: string, manifest: CloudProjectManifest): Promis
   }
   const saved = await desktop().timelineAPI.save(projectPath, replaceTexts(timeline, replacements), false)
   if (!saved.success) throw new Error(saved.error)
-  return missing
+  // Whoever opens it next still hears of them.
+  rememberMissing(manifest.projectId, missing)
+  return missing.map(({ originalName }) => originalName)
 }
 
 /** Makes a project of this computer out of one that only the cloud has; both keep one identity. */

@@ -6,7 +6,7 @@ import { type CloudCopy, setCloudCopy } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, cloudApi } from './cloudApi'
 import { CLOUD_AWAY, cloudErrorText } from './inWords'
-import { isSameContent, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
+import { isSameContent, missingMedia, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 interface LocalFile extends CloudAsset {
   path: string
@@ -59,13 +59,15 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
   const files = Object.values(listed.assets)
     .filter(({ removed }) => !removed)
     .map((asset) => localFile(projectPath, asset))
+  const used = new Set(timeline.media?.map(({ id }) => id))
+  const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
   const send = async () => {
     const uploaded = uploadedMedia(projectId)
     const answer = await cloudApi.syncProject({
       projectId,
       projectName,
       timelineJson: timeline as unknown as Record<string, unknown>,
-      assets: files.map((file) => assetOf(file, uploaded)),
+      assets: [...files.map((file) => assetOf(file, uploaded)), ...elsewhere],
     })
     if (!answer.success) throw new Error(cloudErrorText(answer.error))
   }

@@ -1,3 +1,5 @@
+import type { CloudAsset } from './cloudApi'
+
 /** A file as it lies in the cloud's store. */
 export interface UploadedFile {
   remoteKey: string
@@ -6,24 +8,37 @@ export interface UploadedFile {
 }
 
 const keyOf = (projectId: string) => `zq_cloud_media_${projectId}`
+const missingKeyOf = (projectId: string) => `zq_cloud_missing_${projectId}`
+
+function read<Value>(key: string, otherwise: Value): Value {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? otherwise
+  } catch {
+    return otherwise
+  }
+}
+
+function write(key: string, value: unknown): void {
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch {
+    // without room for it, files are sent again next time
+  }
+}
 
 /** What this page knows to be in the store, by asset. */
-export function uploadedMedia(projectId: string): Record<string, UploadedFile> {
-  try {
-    return JSON.parse(localStorage.getItem(keyOf(projectId)) ?? '{}')
-  } catch {
-    return {}
-  }
+export const uploadedMedia = (projectId: string) => read<Record<string, UploadedFile>>(keyOf(projectId), {})
+
+/** Media of a project that did not come with it: the cloud's copy goes on naming them. */
+export const missingMedia = (projectId: string) => read<CloudAsset[]>(missingKeyOf(projectId), [])
+
+export function rememberMissing(projectId: string, assets: readonly CloudAsset[]): void {
+  if (assets.length > 0) write(missingKeyOf(projectId), assets)
 }
 
 export function rememberUploaded(projectId: string, assetId: string, file: UploadedFile): void {
   const { remoteKey, contentHash, sizeBytes } = file
-  const all = { ...uploadedMedia(projectId), [assetId]: { remoteKey, contentHash, sizeBytes } }
-  try {
-    localStorage.setItem(keyOf(projectId), JSON.stringify(all))
-  } catch {
-    // without room for it, the file is sent again next time
-  }
+  write(keyOf(projectId), { ...uploadedMedia(projectId), [assetId]: { remoteKey, contentHash, sizeBytes } })
 }
 
 /** Linked files have no checksum; their size tells most changes. */
@@ -31,4 +46,6 @@ export const isSameContent = (a: UploadedFile | undefined, b: Omit<UploadedFile,
   a?.contentHash === b.contentHash && a.sizeBytes === b.sizeBytes
 
 /** For a project that another computer has deleted in the cloud, with its media. */
-export const forgetUploaded = (projectId: string): void => localStorage.removeItem(keyOf(projectId))
+export function forgetUploaded(projectId: string): void {
+  for (const key of [keyOf(projectId), missingKeyOf(projectId)]) localStorage.removeItem(key)
+}

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SavedProject } from '@/ui/editor/features'
+
+const getProject = vi.fn()
+const cloudFileUrl = vi.fn()
+const syncProject = vi.fn(async (_: unknown) => ({ success: true }))
+vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject }, cloudFileUrl }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+const asset = (assetId: string, remoteKey: string) => ({
+  ...{ assetId, remoteKey, originalName: `${assetId}.mp4` },
+  ...{ contentHash: '', sizeBytes: 1, mimeType: 'video/mp4' },
+})
+const host = {
+  listAll: async () => ({ success: true, projects: [] }),
+  create: async () => ({ success: true, projectPath: '/p', projectId: 'p1' }),
+  delete: vi.fn(async () => ({ success: true })),
+  save: async () => ({ success: true }),
+}
+
+beforeEach(() => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  vi.stubGlobal('desktopApi', {
+    projectAPI: host,
+    timelineAPI: host,
+    assetAPI: { list: async () => ({ success: true, assets: {} }) },
+  })
+  host.delete.mockClear()
+})
+
+const open = async (assets: ReturnType<typeof asset>[]) => {
+  const media = assets.map(({ assetId: id }) => ({ id }))
+  const manifest = { projectId: 'p1', projectName: 'Reel', assets, timelineJson: { media } }
+  getProject.mockResolvedValueOnce({ success: true, data: { manifest } })
+  const { openCloudProject } = await import('./open')
+  return { answer: await openCloudProject('p1'), timeline: manifest.timelineJson }
+}
+
+test('a project whose media the cloud has but can not give now is not opened by halves', async () => {
+  cloudFileUrl.mockResolvedValueOnce({ success: false, error: 'Die Cloud ist nicht erreichbar.' })
+  const { answer } = await open([asset('a', 'projects/u/p1/media/a.mp4')])
+  expect(answer).toEqual({ success: false, error: 'Die Cloud ist nicht erreichbar.' })
+  expect(host.delete).toHaveBeenCalledTimes(1)
+})
+
+test("media that are not in the cloud yet stay named in the project's copy there", async () => {
+  const { answer, timeline } = await open([asset('a', ''), asset('b', '')])
+  expect(answer).toMatchObject({ success: true, missing: ['a.mp4', 'b.mp4'] })
+  const { syncSavedProject } = await import('./sync')
+  // One of them has been taken out of the project since.
+  const project = { projectPath: '/p', projectId: 'p1', timeline: { media: timeline.media.slice(1) } }
+  await syncSavedProject(project as unknown as SavedProject)
+  expect(syncProject.mock.lastCall![0]).toMatchObject({ assets: [{ assetId: 'b' }] })
+})
