@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { EFFECT_CATALOG } from '@/common/effects'
 import { effectSide } from './registry'
+import { NEED_A_CANVAS } from './sheet/needCanvas'
 import { runOnCpu } from './stack'
 import type { Pixels } from './types'
 
@@ -22,10 +23,6 @@ const SHOW_HOLES = new Set([
   ...['channelShift', 'shiftChannels', 'setChannels', 'vr-chromatic-aberration', 'vr-digital-glitch'],
   ...['find-edges', 'cc-plastic'],
 ])
-const NEED_A_CANVAS = new Set([
-  ...['write-on', 'stroke-reveal', 'timecode', 'audioWaveform', 'audioSpectrum', 'lensFlare'],
-])
-
 function seen(effectId: string, hidden: number): Uint8ClampedArray {
   const { image, undrawn } = runOnCpu(
     cutOut(hidden),
