@@ -16,6 +16,8 @@ export class EarlierPictures {
   private readonly pictures = new Map<number, Kept>()
   private last: Promise<unknown> = Promise.resolve()
   private newest = 0
+  /** Of a picture that was forgotten: a new surface for each frame would pile up. */
+  private spare: OffscreenCanvas | undefined
   private isClosed = false
 
   at(time: number): OffscreenCanvas | undefined {
@@ -46,16 +48,30 @@ export class EarlierPictures {
     this.turnTo(address, times)
     const now = keyOf(times[0]!)
     if (this.pictures.has(now)) return
-    const copy = new OffscreenCanvas(width, height)
+    const copy = this.surface(width, height)
     copy.getContext('2d', { willReadFrequently: true })!.drawImage(picture, 0, 0, width, height)
     this.pictures.set(now, { picture: copy, isExact: false })
+  }
+
+  private surface(width: number, height: number): OffscreenCanvas {
+    const { spare } = this
+    this.spare = undefined
+    if (!spare) return new OffscreenCanvas(width, height)
+    // Also empties it.
+    spare.width = width
+    spare.height = height
+    return spare
   }
 
   private turnTo(address: string, times: readonly number[]) {
     if (address !== this.address) this.forget()
     this.address = address
     const wanted = new Set(times.map(keyOf))
-    for (const key of this.pictures.keys()) if (!wanted.has(key)) this.pictures.delete(key)
+    for (const [key, { picture }] of this.pictures)
+      if (!wanted.has(key)) {
+        this.pictures.delete(key)
+        this.spare = picture
+      }
   }
 
   private async read(
@@ -75,7 +91,7 @@ export class EarlierPictures {
       const scale = Math.min(1, longestSide / Math.max(frame.displayWidth, frame.displayHeight))
       const width = Math.round(frame.displayWidth * scale)
       const height = Math.round(frame.displayHeight * scale)
-      const picture = new OffscreenCanvas(width, height)
+      const picture = this.surface(width, height)
       frame.draw(picture.getContext('2d')!, 0, 0, width, height)
       this.pictures.set(keyOf(time), { picture, isExact: true })
     }
@@ -90,6 +106,7 @@ export class EarlierPictures {
   private forget() {
     this.reader?.close()
     this.reader = null
+    this.spare = undefined
     this.pictures.clear()
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch } from '@/ui/editor/state'
@@ -58,6 +59,14 @@ export function usePreviewScopeValue(
         element.src = url
         return
       }
+      const address = addressOf(clip)
+      if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath)) {
+        // Whoever clears up takes light copies first; the film itself is still there, and gets another one.
+        console.warn('[PreviewPanel] The light copy is gone:', media.proxyPath)
+        const payload = { assetId: media.id, proxyPath: null, proxyStatus: 'pending' as const }
+        dispatch({ type: 'SET_ASSET_PROXY', payload })
+        return
+      }
       console.warn('[PreviewPanel] Media load error (no recovery):', {
         clipId: clip.id,
         url: element.src,
@@ -65,7 +74,7 @@ export function usePreviewScopeValue(
         networkState: element.networkState,
         readyState: element.readyState,
       })
-      setError(clip, addressOf(clip))
+      setError(clip, address)
     }
 
     return {
