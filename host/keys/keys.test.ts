@@ -199,6 +199,15 @@ describe('a relayed request', () => {
     expect(away).not.toHaveProperty('authorization')
   })
 
+  it('that only looks something up ends when the service says nothing', async () => {
+    const url = await serve((request, response) => {
+      if (request.method === 'POST') setTimeout(() => response.end('made'), 500)
+    })
+    const proxy = createProxy({ load: async () => ({}), save: async () => {} }, { silence: 200 })
+    expect(await proxy.request({ url })).toMatchObject({ transportError: true, errorCode: 'ETIMEDOUT' })
+    expect(await proxy.request({ url, method: 'POST' })).toMatchObject({ body: 'made' })
+  })
+
   it('gives bytes, text or JSON, and tells when nobody answered', async () => {
     const proxy = proxyWith({})
     const url = await serve((_request, response) => response.end('nö'))

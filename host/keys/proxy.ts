@@ -22,6 +22,9 @@ interface StreamEvents {
 }
 
 const refuse = (status: number, error: string): ApiAnswer => ({ status, headers: {}, body: { error } })
+/** What is only looked up comes soon or not at all; what a service makes may take its time. */
+const SILENCE_MS = 60_000
+
 const TOO_MANY = refuse(429, 'Rate limit exceeded. Try again later.')
 
 function bodyOf({ rawBody, formDataFields, body }: ApiProxyRequest): {
@@ -55,7 +58,7 @@ async function bodyAs(responseType: string | undefined, answer: HttpAnswer): Pro
 }
 
 /** Sends requests of the pages to outside services with the keys that only the host knows. */
-export function createProxy(keys: UserKeyStore) {
+export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
   const checkRateLimit = createRateLimit()
   const activeStreams = new Map<string, AbortController>()
 
@@ -93,7 +96,7 @@ export function createProxy(keys: UserKeyStore) {
       try {
         const outgoing = await prepare(params, true)
         if ('status' in outgoing) return outgoing
-        const answer = await send(outgoing)
+        const answer = await send({ ...outgoing, silence: outgoing.method === 'GET' ? silence : 0 })
         const { status, headers } = answer
         return {
           status,
