@@ -121,6 +121,9 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={release}
+      onPointerCancel={() => {
+        isDown.current = false
+      }}
     >
       <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan}>
         <g transform={space.transform}>
