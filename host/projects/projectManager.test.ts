@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { saveConfig } from '@/host/paths'
+import { COMPUTER } from './disk/computer'
 import {
   createFolder,
   createProject,
@@ -243,8 +244,11 @@ test('the next start removes what a deletion left behind, and nothing that is on
   await create('Film')
   await mkdir(join(place.root, 'Film.__pending_delete_17'))
   await mkdir(join(place.root, 'Mein__pending_delete_Film'))
+  // Half of a copy, of a program that was killed and of one that still works on it.
+  const making = [2 ** 22 + 1, process.ppid].map((pid) => `.zq-making-0a1b.${pid}.${COMPUTER}`)
+  for (const name of making) await mkdir(join(place.root, name, 'assets'), { recursive: true })
   await sweepPendingDeletes()
-  expect((await readdir(place.root)).sort()).toEqual(['Film', 'Mein__pending_delete_Film'])
+  expect((await readdir(place.root)).sort()).toEqual([making[1], 'Film', 'Mein__pending_delete_Film'])
 })
 
 test('a project of another process stays out of the trash', async () => {

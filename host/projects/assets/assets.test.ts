@@ -6,7 +6,7 @@ import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
 import { ffmpegHandler } from '@/host/media'
-import { HOST, MACHINE } from '../disk/computer'
+import { COMPUTER } from '../disk/computer'
 import { createProject } from '../shelf/createProject'
 import { sweepPendingDeletes } from '../shelf/deleteProject'
 import { givenProjectsRoot } from '../testProjects'
@@ -138,13 +138,13 @@ test('what an import has copied goes when its program was killed before there wa
     [running, process.ppid],
   ]) {
     await writeFile(join(project, `assets/media/audio/${uuid}.wav`), 'x')
-    await writeFile(join(project, `assets/${uuid}.${pid}.${MACHINE ?? HOST}.importing`), '')
+    await writeFile(join(project, `assets/${uuid}.${pid}.${COMPUTER}.importing`), '')
   }
   await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
   // Half of a medium that was being gathered: its record still names the place where it was.
   const gathered = await imported(project, await source('b.wav'), 'link')
   await writeFile(join(project, `assets/media/audio/${gathered.uuid}.wav`), 'x')
-  await writeFile(join(project, `assets/${gathered.uuid}.${2 ** 22 + 1}.${MACHINE ?? HOST}.importing`), '')
+  await writeFile(join(project, `assets/${gathered.uuid}.${2 ** 22 + 1}.${COMPUTER}.importing`), '')
   await sweepPendingDeletes()
   expect((await stored()).sort()).toEqual([`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav'].sort())
 })

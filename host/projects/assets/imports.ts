@@ -2,7 +2,7 @@ import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
-import { HOST, MACHINE } from '../disk/computer'
+import { COMPUTER } from '../disk/computer'
 import { MEDIA_FOLDERS } from '../disk/layout'
 import { loadIndex } from './assetIndex'
 
@@ -10,7 +10,6 @@ const MARK = '.importing'
 const DISPLAY_FOLDER = 'assets/media/display'
 /** On another computer nobody can ask whether the program still runs. */
 const FORGOTTEN_MS = 24 * 60 * 60 * 1000
-const COMPUTER = MACHINE ?? HOST
 
 const running = new Set<string>()
 

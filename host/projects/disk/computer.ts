@@ -14,3 +14,6 @@ function numberOfComputer(): string | undefined {
 }
 
 export const MACHINE = numberOfComputer()
+
+/** Tells this computer from others in the names of files. */
+export const COMPUTER = MACHINE ?? HOST

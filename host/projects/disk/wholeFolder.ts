@@ -1,16 +1,19 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, readdir, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { isRunning } from '@/platform/processes'
+import { COMPUTER } from './computer'
 import { removeTree } from './removeTree'
 
 /** Hidden, so that nobody lists a project which is still being made. */
 const PREFIX = '.zq-making-'
-/** Copying a large project to a slow disk takes hours. */
+/** Copying a large project to a slow disk takes hours; other computers can't be asked whether they still do. */
 const ABANDONED_MS = 48 * 60 * 60 * 1000
 
 /** Has a folder filled beside its place and puts it there when it is whole; a failure or a kill leaves no half of it. */
 export async function makeFolder(target: string, fill: (folder: string) => Promise<unknown>): Promise<void> {
-  const folder = join(dirname(target), PREFIX + randomBytes(6).toString('hex'))
+  const name = [randomBytes(6).toString('hex'), process.pid, COMPUTER].join('.')
+  const folder = join(dirname(target), PREFIX + name)
   await mkdir(folder)
   try {
     await fill(folder)
@@ -22,8 +25,12 @@ export async function makeFolder(target: string, fill: (folder: string) => Promi
   }
 }
 
+/** Whether nobody fills a folder any more: half of a large project may take the rest of the room. */
 export async function isAbandoned(path: string): Promise<boolean> {
-  if (!basename(path).startsWith(PREFIX)) return false
+  const name = basename(path)
+  if (!name.startsWith(PREFIX)) return false
+  const [, pid, ...computer] = name.split('.').slice(1)
+  if (computer.join('.') === COMPUTER && !isRunning(Number(pid))) return true
   const times = await Promise.all(
     [path, ...(await readdir(path)).map((name) => join(path, name))].map((at) => stat(at)),
   )
