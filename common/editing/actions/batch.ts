@@ -148,17 +148,19 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const ids = [...added.video, ...added.audio].map((clip) => clip.id)
   if (!ids.length) return state
   let next = state
-  // A place that is taken would bury what lies there.
-  const isTaken = added.video.some(({ start, duration }) =>
-    tracks.video!.clips.some((clip) => overlaps(clip, start, duration)),
-  )
-  if (isTaken) {
-    const count = state.tracks.filter((track) => track.type === 'video').length
-    tracks.video = emptyTrack({ id: generateId('track_video'), name: `Video ${count + 1}`, type: 'video' })
-    next = addTrack(next, { track: tracks.video })
+  for (const kind of ['video', 'audio'] as const) {
+    let track = tracks[kind]
+    if (!track || !added[kind].length) continue
+    // A place that is taken would bury what lies there.
+    const { clips } = track
+    if (added[kind].some(({ start, duration }) => clips.some((clip) => overlaps(clip, start, duration)))) {
+      const count = state.tracks.filter(({ type }) => type === kind).length
+      const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
+      track = emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
+      next = addTrack(next, { track })
+    }
+    next = setClips(next, track.id, [...track.clips, ...added[kind]])
   }
-  for (const kind of ['video', 'audio'] as const)
-    if (added[kind].length) next = setClips(next, tracks[kind]!.id, [...tracks[kind]!.clips, ...added[kind]])
   return coverClips(selectIds(next, ids))
 }
 

@@ -189,7 +189,7 @@ function addCopies(
 ): EditorState {
   if (!originals.length) return state
   const copied = copyClips(state, originals, origin?.linkedPairs)
-  const homes = { ...origin?.trackIds, ...trackIdsOf(state) }
+  const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()
   copied.clips.forEach((clip, index) => {
     const home = homes[originals[index]!.id]

@@ -7,11 +7,12 @@ import {
 } from '@/common/project'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
-import { coverClips, findClip, findTrack, setClips } from '../ops/find'
+import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
+import { isHeld } from '../ops/locks'
 import { inNewOrder, withClipAmong, withoutClip } from '../ops/mainTrack'
 import { nudgeClips } from '../ops/many'
-import { freeStart, nearestFree } from '../ops/place'
+import { freeOffset, freeStart, nearestFree } from '../ops/place'
 import { overlaps, rearrange } from '../ops/ripple'
 import { merging, step } from '../reducer/definition'
 
@@ -38,6 +39,19 @@ function putBefore(clips: TimelineClip[], clip: TimelineClip, beforeId: string |
   const others = inTimeOrder(clips).filter((other) => other !== clip)
   const at = others.findIndex((other) => other.id === beforeId)
   return others.toSpliced(at < 0 ? others.length : at, 0, clip)
+}
+
+/** A picture goes with its sound, and needs a free place as well. */
+function withRoomForPicture(state: EditorState, { clip, track }: FoundClip, start: number): number {
+  const pictures = partnersOf(state, clip.id)
+    .map((id) => findClip(state.tracks, id))
+    .filter((found) => found !== undefined)
+    .filter((found) => found.track !== track && found.track.type !== 'audio')
+    .filter((found) => !isMainTrack(found.track) && !isHeld(found.track, found.clip))
+  if (!pictures.length) return start
+  const moved = new Set([clip.id, ...pictures.map((found) => found.clip.id)])
+  const rows = new Set([track, ...pictures.map((found) => found.track)])
+  return clip.start + freeOffset([...rows], moved, start - clip.start)
 }
 
 interface MoveClip {
@@ -70,11 +84,12 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
       trackId: picture.track.id,
       newStart: picture.clip.start + newStart - clip.start,
     })
-  const start = freeStart(
+  const wanted = freeStart(
     track.clips.filter((other) => other !== clip),
     clip.duration,
     newStart,
   )
+  const start = withRoomForPicture(state, found, wanted)
   if (start === clip.start) return state
   return rearrange(
     state,

@@ -1,9 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { type EditorState, sourceRange } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
+import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import { type EditorAction, editorActions } from '../reducer/table'
-import { clip, clipOf, layout, project, run, track } from '../testing'
+import { clip, clipOf, layout, project, round, run, track } from '../testing'
 
 const media = [{ id: 'm', name: 'm', type: 'video' as const, duration: 60 }]
 const film = (id: string, start: number, duration: number, from = 10) =>
@@ -173,5 +174,66 @@ describe('locked', () => {
       { type: 'DELETE_CLIP', payload: { clipId: 'Q' } },
     )
     expect(layout(free, 'v2')).toBe('P 0–4')
+  })
+})
+
+describe('where a sound goes with its picture', () => {
+  const inSync = (state: EditorState) =>
+    ['P', 'Q'].map((id) => round(clipOf(state, id).start - clipOf(state, id.toLowerCase()).start))
+
+  test('others lie already: it changes to a free track that sounds alike, in the same step', () => {
+    const history = createEditorHistory({
+      ...linked('t1'),
+      trackControls: { a1: { volume: 40 } },
+    })
+    const insert: EditorAction = {
+      type: 'ADD_CLIP_TO_TRACK',
+      payload: { trackId: 't1', clip: film('new', 8, 3) },
+    }
+    history.apply([insert, { type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 0, beforeClipId: 'P' } }])
+    const state = history.getState()
+    expect(inSync(state)).toEqual([0, 0])
+    expect(layout(state, 'a1')).toBe('p 3–7, music 9–14')
+    const added = state.tracks.at(-1)!
+    expect(layout(state, added.id)).toBe('q 7–11')
+    expect(state.trackControls[added.id]?.volume).toBe(40)
+    history.undo()
+    expect(layout(history.getState(), 'a1')).toBe('p 0–4, q 4–8, music 9–14')
+    expect(history.getState().tracks).toHaveLength(2)
+  })
+
+  test('the picture finds room as well when the sound is moved by hand', () => {
+    const start = linked()
+    const [pictures, sounds] = start.tracks
+    const state = {
+      ...start,
+      tracks: [{ ...pictures!, clips: [...pictures!.clips, film('R', 10, 4)] }, sounds!],
+    }
+    const moved = run(state, { type: 'MOVE_CLIP', payload: { clipId: 'q', newStart: 14.5 } })
+    expect(layout(moved, 'v2')).toBe('P 0–4, R 10–14, Q 14.5–18.5')
+    const nudged = run(state, { type: 'NUDGE_CLIPS', payload: { clipIds: ['q'], by: 1 } })
+    expect([layout(nudged, 'v2'), inSync(nudged)]).toEqual(['P 0–4, Q 5–9, R 10–14', [0, 0]])
+    const slid = run(state, { type: 'SLIDE_CLIP', payload: { clipId: 'q', slideAmount: 9 } })
+    expect([layout(slid, 'v2'), inSync(slid)]).toEqual(['P 0–6, Q 6–10, R 10–14', [0, 0]])
+  })
+
+  test('nothing else is pushed away from it: inserted music leaves it with its picture', () => {
+    const insert = (state: EditorState, trackTargets: EditorState['trackTargets']) =>
+      run(
+        { ...state, trackTargets, sourceMarks: { m: { in: 0, out: 2 } } },
+        { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'm', targetTime: 2 } },
+      )
+    const song = { id: 'm', name: 'm', type: 'audio' as const, duration: 60 }
+    const music = insert({ ...linked('t1'), media: [song] }, { audio: 'a1' } as never)
+    expect(inSync(music)).toEqual([0, 0])
+    // Where a picture is cut to make room, so is its sound on another track.
+    const cut = insert(linked('t1'), { video: 't1', audio: null } as never)
+    const pieces = cut.tracks.flatMap(({ clips }) => clips).filter(({ id }) => /^p_/i.test(id))
+    expect(pieces.map(({ id, start }) => `${id} ${start}`).sort()).toEqual([
+      'P_insL 0',
+      'P_insR 4',
+      'p_insL 0',
+      'p_insR 4',
+    ])
   })
 })

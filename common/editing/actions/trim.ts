@@ -12,7 +12,7 @@ import { withEdges } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
 import { headroom, MIN_CLIP_S, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
-import { followMoves, movesBetween } from '../ops/links'
+import { followMoves, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
 import { merging, step } from '../reducer/definition'
@@ -172,10 +172,16 @@ function slip(
 }
 
 /** Moves a clip between its neighbours, which give and take length. */
-function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number }) {
+function slide(
+  state: EditorState,
+  { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number },
+): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
   if (!found || !isNumber(slideAmount)) return state
   const { clip, track } = found
+  const picture = pictureOf(state, clipId)
+  if (picture && !track.clips.some(({ id }) => id === picture))
+    return slide(state, { clipId: picture, slideAmount })
   const ordered = inTimeOrder(track.clips)
   const index = ordered.indexOf(clip)
   const [before, after] = [ordered[index - 1], ordered[index + 1]]

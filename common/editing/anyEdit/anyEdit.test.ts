@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clipEnd, type EditorState, type FieldKind, isMainTrack, STATE_FIELDS } from '@/common/project'
-import { overlapsOn } from '../dryRun/overlaps'
 import { createEditorHistory } from '../history/history'
 import { allClips } from '../ops/find'
+import { overlapsOn } from '../ops/overlaps'
 import { type ActionType, editorActions } from '../reducer/table'
 import { anyEdit, chance, film, PAYLOADS } from './testing'
 
@@ -16,6 +16,16 @@ const WORK = (Object.keys(STATE_FIELDS) as (keyof EditorState)[]).filter((field)
 const workOf = (state: EditorState) => JSON.stringify(WORK.map((field) => [field, state[field]]))
 
 const REFERENCES = ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const
+
+/** Sounds that went with their pictures to where others are. */
+function buriedSounds({ tracks, linkedPairs }: EditorState): string[] {
+  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  return tracks
+    .filter((track) => track.type === 'audio' && !track.locked)
+    .flatMap(({ clips }) => overlapsOn(clips).flat())
+    .map(({ id }) => id)
+    .filter((id) => led.has(id))
+}
 
 /** What is wrong in a project, in words. */
 function faultsOf(state: EditorState): string[] {
@@ -47,6 +57,7 @@ function faultsOf(state: EditorState): string[] {
       .filter(isMainTrack)
       .flatMap(({ clips }) => overlapsOn(clips))
       .map(([one, other]) => `${one.id} ends at ${clipEnd(one)}, after ${other.id} begins at ${other.start}`),
+    ...buriedSounds(state).map((id) => `the sound ${id} lies on another one`),
   ]
 }
 

@@ -1,8 +1,8 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { newOverlap } from '../ops/overlaps'
 import { editorReducer, isHeldByLock } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
-import { newOverlap } from './overlaps'
 import { MUST_CHANGE, NAMED } from './rules'
 
 /** One change to try out; results carry its id. */

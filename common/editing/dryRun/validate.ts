@@ -1,5 +1,5 @@
 import type { EditorState } from '@/common/project'
-import { overlapsOn } from './overlaps'
+import { overlapsOn } from '../ops/overlaps'
 
 interface TimelineFinding {
   severity: 'error' | 'warning'

@@ -1,5 +1,6 @@
 import type { EditorState } from '@/common/project'
-import { editorInitialState, isHeldByLock, syncedReducer } from '../reducer/reducer'
+import { soundsApart } from '../ops/soundsApart'
+import { editorInitialState, isHeldByLock, syncedReducer, withSameTracks } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
@@ -66,6 +67,8 @@ export function createEditorHistory(
 
   function record({ before, label, action, partOf }: OpenStep) {
     if (isSameWork(before, state)) return
+    // Only now: on the way of a drag sounds may cross others.
+    state = withSameTracks(state, soundsApart(before, state))
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       state,

@@ -8,9 +8,11 @@ import {
 } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
-import { followMoves, movesBetween } from './links'
+import { followMoves, movesBetween, soundsOf } from './links'
+import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
+import { ledFromElsewhere } from './ripple'
 
 /** Keeps sync-locked tracks in step with an insert on another one. */
 function applySyncLockShift(
@@ -27,7 +29,7 @@ function applySyncLockShift(
       : withClips(
           track,
           mapKeeping(track.clips, (clip) =>
-            clip.start >= atTime ? { ...clip, start: Math.max(0, clip.start + delta) } : clip,
+            clip.start >= atTime - RANGE_EPSILON ? { ...clip, start: Math.max(0, clip.start + delta) } : clip,
           ),
         ),
   )
@@ -62,13 +64,20 @@ export function insertWith(
   if (!first) return state
   const { start, duration } = first.clip
   const targets = new Set(placed.map(({ trackId }) => trackId))
+  // Sounds make room with their pictures, not without them.
+  const there = allClips(state.tracks.filter(({ id }) => targets.has(id)))
+  const led = ledFromElsewhere(state, there)
+  const isUnder = (clip: TimelineClip) =>
+    clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
+  const divided = there.filter((clip) => isUnder(clip) && !led.has(clip.id))
+  const ids = new Set(divided.flatMap(({ id }) => [id, ...soundsOf(state, id)]))
   const cut = replaceClips(state, (clip, track) =>
-    targets.has(track.id) && clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
-      ? cutClip(clip, start, suffixes)
-      : undefined,
+    ids.has(clip.id) && isUnder(clip) && !isHeld(track, clip) ? cutClip(clip, start, suffixes) : undefined,
   )
   const later = (clip: TimelineClip) =>
-    clip.start >= start - RANGE_EPSILON ? { ...clip, start: clip.start + duration } : clip
+    clip.start >= start - RANGE_EPSILON && !led.has(clip.id)
+      ? { ...clip, start: clip.start + duration }
+      : clip
   const opened = mapKeeping(cut.tracks, (track) =>
     targets.has(track.id) ? withClips(track, mapKeeping(track.clips, later)) : track,
   )

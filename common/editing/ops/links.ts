@@ -103,6 +103,10 @@ export const partnersOf = (state: EditorState, clipId: string): readonly string[
 export const soundsOf = (state: EditorState, clipId: string): string[] =>
   state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
 
+/** The picture that leads a sound. */
+export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
+  state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId
+
 /**
  * Moves the linked partners of moved clips by the same amount. Those that moved themselves stay, and so does a
  * sound under two pieces of a picture of which only one moved.

@@ -60,8 +60,13 @@ function roomOf({ clips }: TimelineTrack, moving: ReadonlySet<TimelineClip>, by:
 export function nudgeClips(state: EditorState, ids: ReadonlySet<string>, by: number): EditorState {
   const placed = new Set(state.tracks.filter(isMainTrack).flatMap(({ clips }) => clips.map(({ id }) => id)))
   const partners = partnerIndex(state.linkedPairs)
+  // Who follows needs room as well.
+  const followers = [...ids]
+    .flatMap(partners)
+    .filter((partner) => partners(partner).every((other) => ids.has(other)))
+  const all = new Set([...ids, ...followers])
   const isFree = (track: TimelineTrack, clip: TimelineClip) =>
-    ids.has(clip.id) && !isHeld(track, clip) && !partners(clip.id).some((id) => placed.has(id))
+    all.has(clip.id) && !isHeld(track, clip) && !partners(clip.id).some((id) => placed.has(id))
   const moving = new Map(
     state.tracks
       .filter((track) => !isMainTrack(track))

@@ -10,6 +10,9 @@ import { withClips } from './find'
 import { overlaps } from './ripple'
 import { seamSnap } from './seam'
 
+/** Places summed up in two ways differ in their last digits. */
+const EPSILON = 1e-6
+
 /** Adds a clip to a track's list; the main track keeps time order. */
 export function insertClip(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const clips = [...track.clips, clip]
@@ -50,4 +53,52 @@ export function nearestFree(others: readonly TimelineClip[], duration: number, w
     .flatMap((clip) => [clipEnd(clip), clip.start - duration])
     .filter(isFree)
     .reduce((best, place) => (distance(place) < distance(best) ? place : best), Number.POSITIVE_INFINITY)
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+const span = (clip: TimelineClip): Span => ({ start: clip.start, end: clipEnd(clip) })
+
+/**
+ * The offset nearest to `wanted` at which none of the moved clips covers another clip of its track. Packed
+ * tracks are left out by the caller: they make room by themselves.
+ */
+export function freeOffset(
+  tracks: readonly TimelineTrack[],
+  moved: ReadonlySet<string>,
+  wanted: number,
+): number {
+  const lanes = tracks
+    .map(({ clips }) => ({
+      movers: clips.filter((clip) => moved.has(clip.id)).map(span),
+      obstacles: clips.filter((clip) => !moved.has(clip.id)).map(span),
+    }))
+    .filter((lane) => lane.movers.length)
+  const least = 0 - Math.min(...lanes.flatMap((lane) => lane.movers.map((mover) => mover.start)))
+  const isFree = (offset: number) =>
+    lanes.every(({ movers, obstacles }) =>
+      movers.every((mover) =>
+        obstacles.every(
+          (other) =>
+            mover.start + offset >= other.end - EPSILON || mover.end + offset <= other.start + EPSILON,
+        ),
+      ),
+    )
+
+  const nearest = Math.max(least, wanted)
+  if (isFree(nearest)) return nearest
+  const edges = lanes.flatMap(({ movers, obstacles }) =>
+    movers.flatMap((mover) =>
+      obstacles.flatMap((other) => [other.end - mover.start, other.start - mover.end]),
+    ),
+  )
+  return (
+    edges
+      .filter((offset) => offset >= least - EPSILON)
+      .sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
+      .find(isFree) ?? 0
+  )
 }

@@ -5,8 +5,8 @@ import { followMoves, movesBetween } from './links'
 /** Rounding and hair gaps between clips that a person sees as adjacent. */
 export const ADJACENT = 0.001
 
-/** Sounds of this track whose picture lies on another one. */
-function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
+/** Sounds among these clips whose picture is none of them. */
+export function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
   const here = new Set(clips.map((clip) => clip.id))
   const led = state.linkedPairs.filter(
     (pair) =>

@@ -40,14 +40,33 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
 export const isSoundTrack = (track: TimelineTrack) =>
   track.type === 'audio' && !track.isMainAudioTrack && !track.locked
 
-/** A track for a sound that is free at that time; a new one when there is none. */
+/** What a track does to the sounds on it. */
+function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
+  const { gauge = 100, muted = false, solo = false, hidden = false, automationKeyframes } = track
+  const { volume = 100, muted: isOff = false, solo: isAlone = false } = trackControls[track.id] ?? {}
+  return {
+    gauge,
+    muted,
+    solo,
+    hidden,
+    automationKeyframes,
+    controls: { volume, muted: isOff, solo: isAlone },
+  }
+}
+
+/** A track for a sound that is free at that time, and on request sounds like another one; else a new one. */
 export function withFreeSoundTrack(
   state: EditorState,
   start: number,
   duration: number,
+  like?: TimelineTrack,
 ): { state: EditorState; trackId: string } {
+  const mix = like && mixOf(state, like)
   const free = state.tracks.find(
-    (track) => isSoundTrack(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
+    (track) =>
+      isSoundTrack(track) &&
+      !track.clips.some((clip) => overlaps(clip, start, duration)) &&
+      (!mix || JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)),
   )
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter((track) => track.type === 'audio').length
@@ -55,7 +74,12 @@ export function withFreeSoundTrack(
     ...emptyTrack({ id: generateId('track_audio'), name: `Audio ${count + 1}`, type: 'audio' }),
     waveformSize: 'medium',
   }
-  return { state: { ...state, tracks: [...state.tracks, track] }, trackId: track.id }
+  const { controls, ...own } = mix ?? {}
+  const trackControls = controls ? { ...state.trackControls, [track.id]: controls } : state.trackControls
+  return {
+    state: { ...state, tracks: [...state.tracks, { ...track, ...own }], trackControls },
+    trackId: track.id,
+  }
 }
 
 /** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */

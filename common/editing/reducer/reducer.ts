@@ -27,9 +27,8 @@ export function isHeldByLock(state: EditorState, action: EditorAction): boolean 
   return next !== state && !respectsLocks(state, next)
 }
 
-/** Like `editorReducer`, and keeps the active composition and the open tracks the same thing. */
-export function syncedReducer(state: EditorState, action: EditorAction): EditorState {
-  const next = editorReducer(state, action)
+/** Keeps the active composition and the open tracks the same thing. */
+export function withSameTracks(state: EditorState, next: EditorState): EditorState {
   const active = next.compositions?.find((composition) => composition.id === next.activeCompositionId)
   if (!active || active.tracks === next.tracks) return next
   if (next.tracks !== state.tracks) {
@@ -40,3 +39,7 @@ export function syncedReducer(state: EditorState, action: EditorAction): EditorS
   }
   return next.activeCompositionId === state.activeCompositionId ? next : { ...next, tracks: active.tracks }
 }
+
+/** Like `editorReducer`, with the active composition as the open tracks are. */
+export const syncedReducer = (state: EditorState, action: EditorAction): EditorState =>
+  withSameTracks(state, editorReducer(state, action))

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { freeOffset } from '@/common/editing'
 import { payloadOf } from '@/common/editing/testing'
 import type {
   ClipType,
@@ -12,7 +13,6 @@ import { clip } from '@/common/project/testing'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { SnapHold } from '../snapping'
 import { crossfadesOnDrop } from './crossfade'
-import { freeOffset } from './groupMove'
 import { type ClipPress, pressResult } from './press'
 import { rollLimits } from './roll'
 import { sequencePlace } from './sequencePlace'

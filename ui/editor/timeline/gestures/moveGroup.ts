@@ -1,5 +1,5 @@
+import { freeOffset } from '@/common/editing'
 import { isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
-import { freeOffset } from './groupMove'
 import {
   type HeldAt,
   type MoveContext,

@@ -1,0 +1,63 @@
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { findClip, updateTrack, withClips } from './find'
+import { isHeld } from './locks'
+import { overlapsOn } from './overlaps'
+import { insertClip } from './place'
+import { isSoundTrack, withFreeSoundTrack } from './sound'
+
+const keyOf = (pair: readonly TimelineClip[]) => pair.map(({ id }) => id).join(' ')
+
+/** Of two clips that came to lie on each other, the sound that only followed its picture there. */
+function followerOf(
+  before: EditorState,
+  after: EditorState,
+  track: TimelineTrack,
+  pair: readonly TimelineClip[],
+): TimelineClip | undefined {
+  const isLed = (clip: TimelineClip) =>
+    !isHeld(track, clip) &&
+    after.linkedPairs.some(
+      ({ videoClipId, audioClipId }) =>
+        audioClipId === clip.id && !track.clips.some(({ id }) => id === videoClipId),
+    )
+  const led = pair.filter(isLed)
+  const hasCome = (clip: TimelineClip) => {
+    const was = findClip(before.tracks, clip.id)?.clip
+    return was?.start !== clip.start || clipEnd(was) !== clipEnd(clip)
+  }
+  return led.findLast(hasCome) ?? led.at(-1)
+}
+
+/**
+ * Sounds go where their pictures go, and may come to lie on others there. Hidden below them nobody would find them
+ * again, and pushed aside they would not fit their pictures: they change to a track that sounds alike and is free.
+ */
+export function soundsApart(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || !after.linkedPairs.length) return after
+  if (before.activeCompositionId !== after.activeCompositionId) return after
+  const known = new Map(before.tracks.map((track) => [track.id, track]))
+  let next = after
+  for (const { id, clips } of after.tracks) {
+    const old = known.get(id)?.clips ?? []
+    if (old === clips) continue
+    const alike = new Set(overlapsOn(old).map(keyOf))
+    for (let track = next.tracks.find((now) => now.id === id); track && isSoundTrack(track); ) {
+      const home: TimelineTrack = track
+      const follower = overlapsOn(home.clips)
+        .filter((pair) => !alike.has(keyOf(pair)))
+        .map((pair) => followerOf(before, next, home, pair))
+        .find((clip) => clip !== undefined)
+      if (!follower) break
+      const opened = withFreeSoundTrack(next, follower.start, follower.duration, home)
+      next = updateTrack(opened.state, opened.trackId, (free) => insertClip(free, follower))
+      next = updateTrack(next, id, (left) =>
+        withClips(
+          left,
+          left.clips.filter((clip) => clip !== follower),
+        ),
+      )
+      track = next.tracks.find((now) => now.id === id)
+    }
+  }
+  return next
+}
