@@ -15,6 +15,9 @@ export class EarlierPictures {
   private address = ''
   private readonly pictures = new Map<number, Kept>()
   private last: Promise<unknown> = Promise.resolve()
+  private loading: Promise<boolean> | undefined
+  /** Of all that were read so far. */
+  private count = 0
   private newest = 0
   /** Of a picture that was forgotten: a new surface for each frame would pile up. */
   private spare: OffscreenCanvas | undefined
@@ -25,20 +28,26 @@ export class EarlierPictures {
   }
 
   /**
-   * Has the pictures of these times, and no others, when it is done; answers whether any are new. A newer call ends one
-   * that is still at it.
+   * Has the pictures of these times, and no others, when it is done; answers whether any are new. A newer call takes over
+   * from one that is still at it: both are done together.
    */
   load(address: string, times: readonly number[], longestSide: number): Promise<boolean> {
     const turn = ++this.newest
-    const loaded = this.last.then(() =>
+    const isOver = () => this.isClosed || turn !== this.newest
+    const read = this.last.then(() =>
       this.read(
         address,
         times.toSorted((a, b) => a - b),
         longestSide,
-        () => this.isClosed || turn !== this.newest,
+        isOver,
       ),
     )
-    this.last = loaded.catch(() => {})
+    this.last = read.catch(() => {})
+    const before = this.count
+    const loaded: Promise<boolean> = read
+      .then(() => isOver() && this.loading !== loaded && this.loading)
+      .then(() => this.count > before)
+    this.loading = loaded
     return loaded
   }
 
@@ -79,23 +88,23 @@ export class EarlierPictures {
     times: readonly number[],
     longestSide: number,
     isOver: () => boolean,
-  ): Promise<boolean> {
-    if (isOver()) return false
+  ): Promise<void> {
+    if (isOver()) return
     this.turnTo(address, times)
     const missing = times.filter((time) => !this.pictures.get(keyOf(time))?.isExact)
     for (const time of missing) {
-      if (isOver()) return false
+      if (isOver()) return
       this.reader ??= new FrameReader(address)
       const { frame } = await this.reader.frameAt(time)
-      if (isOver()) return false
+      if (isOver()) return
       const scale = Math.min(1, longestSide / Math.max(frame.displayWidth, frame.displayHeight))
       const width = Math.round(frame.displayWidth * scale)
       const height = Math.round(frame.displayHeight * scale)
       const picture = this.surface(width, height)
       frame.draw(picture.getContext('2d')!, 0, 0, width, height)
       this.pictures.set(keyOf(time), { picture, isExact: true })
+      this.count++
     }
-    return missing.length > 0
   }
 
   close(): void {

@@ -161,8 +161,12 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for other pictures
   useEffect(() => {
     if (exportMode || scene.playing || !earlier.isRead) return
-    earlier.load().then((hasNew) => hasNew && latest.current())
-  }, [exportMode, scene.playing, earlier.isRead, clip.clipTime])
+    let isOver = false
+    earlier.load().then((hasNew) => hasNew && !isOver && latest.current())
+    return () => {
+      isOver = true
+    }
+  }, [exportMode, scene.playing, earlier.isRead, earlier.count, clip.clipTime])
 
   const { layerKey } = clip
   const ref = useCallback(

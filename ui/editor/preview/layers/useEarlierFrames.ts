@@ -30,6 +30,7 @@ export function useEarlierFrames(
 
   return {
     isRead,
+    count,
     /** Answers whether there are pictures that were not there before. */
     async load(): Promise<boolean> {
       const address = addressOf(clip)
