@@ -34,6 +34,11 @@ function reasonFor(raw: string): string {
 }
 
 const withoutCodes = (text: string) => text.replace(ADDED_CODE, '')
+/** A sentence of ours may quote others in brackets; names of files stay. */
+const withoutBrackets = (text: string) =>
+  text.replace(/ ?\(([^()]*)\)/g, (whole, inner) =>
+    ENGLISH.test(inner) && !isGerman(inner) && !/\.\w{2,4}$/.test(inner) ? '' : whole,
+  )
 
 const logged = new Set<string>()
 function logOnce(text: string, failure: unknown) {
@@ -47,12 +52,12 @@ function logOnce(text: string, failure: unknown) {
  */
 export function inWords(failure: unknown): string {
   const text = failure === undefined || failure === null ? '' : messageOf(failure).trim()
-  const parts = text.split(/(?<=: | — |[.!?] |\n)/)
+  const parts = (isGerman(text) ? withoutBrackets(text) : text).split(/(?<=: | — |[.!?] |\n)/)
   let kept = parts.length
   while (kept > 0 && !isGerman(parts[kept - 1]!)) kept--
   // A name may stand in front.
   while (kept < parts.length && !isRaw(parts[kept]!)) kept++
-  if (text && kept === parts.length) return withoutCodes(text)
+  if (text && kept === parts.length) return withoutCodes(parts.join(''))
   logOnce(text, failure)
   return withoutCodes(parts.slice(0, kept).join('')) + reasonFor(parts.slice(kept).join(''))
 }

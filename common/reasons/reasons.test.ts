@@ -41,6 +41,7 @@ test.each([
   'Abgebrochen',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 
-test('codes that only reports need are left out', () => {
+test('codes and quotes that only reports need are left out', () => {
+  expect(inWords('Der Clip fehlt (ffmpeg 1: Invalid data found).')).toBe('Der Clip fehlt.')
   expect(inWords('Der Server ist nicht erreichbar (ECONNREFUSED).')).toBe('Der Server ist nicht erreichbar.')
 })

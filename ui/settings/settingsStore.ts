@@ -47,7 +47,7 @@ const isRecord = (value: unknown): value is Values =>
 /** What can't be read counts as not there, and harms nothing else that is kept. */
 function stored(key: string): unknown {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null')
+    return JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null')
   } catch (error) {
     console.warn('Failed to load settings:', error)
     return null

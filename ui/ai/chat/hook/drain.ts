@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { runRegistry } from '@/ui/ai/runs'
 import type { ChatMessage } from '../messages'
 import { isChatQueueTaken, releaseChatQueueTake, subscribeChatQueue, takeQueuedChatMessage } from '../queue'
@@ -10,7 +11,7 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
   id: `queue_notice_${Date.now().toString(36)}`,
   role: 'system',
   isNotice: true,
-  content: `Eine wartende Anweisung konnte nicht laufen („${text}“): ${error}`,
+  content: `Eine wartende Anweisung konnte nicht laufen („${text}“): ${inWords(error)}`,
   createdAt: Date.now(),
 })
 

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
@@ -105,9 +105,9 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
         if (isShown(chatId) && !chat.isPinned()) chat.openChat(result.chatId)
         return
       }
-      reason = result.error || 'unbekannter Grund'
+      reason = inWords(result.error)
     } catch (error) {
-      reason = messageOf(error)
+      reason = inWords(error)
       fail(chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
     }
     say(chatId, userMessage(text), {
@@ -133,7 +133,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       dropChatData(chatId)
       return target
     } catch (error) {
-      fail(chatId, `Projekt konnte nicht angelegt werden — ${messageOf(error)}`, text)
+      fail(chatId, `Projekt konnte nicht angelegt werden — ${inWords(error)}`, text)
       return null
     }
   }
