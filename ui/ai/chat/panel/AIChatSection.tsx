@@ -143,6 +143,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         <CraftPanel runId={activeRun?.id ?? null} />
         <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />
         <ChatInput
+          chatId={chat.chatId}
           isStreaming={busy}
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={preparedRequest === null ? chat.stopStreaming : undefined}

@@ -1,7 +1,9 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatListEntry } from '../storage'
 import { answerLabel, answersOf, firstChoices } from './cards/questions'
+import { linksIn, progressText } from './composer/links'
 import { matchingCommands } from './composer/useCommands'
+import { linksPending } from './composer/useDeferredSend'
 import { errorHint, errorStepLabel } from './messages/errors'
 import { chatsMatching } from './sidebar/ChatsSidebar'
 import { relativeChatTime } from './sidebar/relativeChatTime'
@@ -81,6 +83,13 @@ test('answers to the gateway: own words, else the choice, else the suggestion', 
   expect(answerLabel(questions[0]!, { answers, auto: false })).toBe('drei')
   expect(answerLabel(questions[0]!, { answers: { a: '1' }, auto: false })).toBe('Eins')
   expect(answerLabel(questions[1]!, { answers, auto: true })).toBe('automatisch')
+})
+
+test('links', () => {
+  expect(linksIn(' https://a\n\nhttps://b ')).toEqual(['https://a', 'https://b'])
+  expect(progressText({ phase: 'download', percent: 41.6 })).toBe('Lädt 42 %')
+  const attached = { signature: [], linksLoading: 1, hasReference: false, hasTargets: true }
+  expect([linksPending(attached), linksPending({ ...attached, hasReference: true })]).toEqual([true, false])
 })
 
 test('errors of a run', () => {

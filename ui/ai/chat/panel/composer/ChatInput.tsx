@@ -1,9 +1,16 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
-import { Button, Icon, IconButton } from '@/ui/shell/kit'
+import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
+import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
+
+const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
 
 export interface ChatInputProps {
+  chatId: string
+  /** What is attached, and the row that shows it. */
+  attached?: Attached
+  attachments?: ReactNode
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
   isStreaming: boolean
@@ -17,18 +24,36 @@ export interface ChatInputProps {
   footer?: ReactNode
 }
 
+function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string {
+  if (isWaiting) return 'Wird gesendet, sobald der Link geladen ist — klicken zum Zurücknehmen'
+  if (busy) return 'Wartet oben in der Liste, bis der laufende Schritt fertig ist'
+  return isPending
+    ? 'Der Link lädt noch — die Nachricht geht raus, sobald das Video da ist'
+    : 'Senden (Enter)'
+}
+
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
-  const { isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
+  const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const [text, setText] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
 
-  const send = (sent: string) => {
+  const deferred = useDeferredSend({
+    chatId,
+    attached,
+    busy,
+    send(sent) {
+      onSend(sent)
+      // What was written since stays.
+      setText((now) => (now.startsWith(sent) ? now.slice(sent.length).trimStart() : now))
+    },
+  })
+  const sendNow = (sent: string) => {
     setText('')
     onSend(sent)
   }
-  const commands = useCommands(text, send)
+  const commands = useCommands(text, sendNow)
 
   useEffect(() => {
     if (!seedText) return
@@ -40,7 +65,14 @@ export function ChatInput(props: ChatInputProps) {
     })
   }, [seedText, onSeedConsumed])
 
-  const canSend = text.trim() !== ''
+  const canSend = text.trim() !== '' || (!busy && isAttached(attached))
+  const isPending = linksPending(attached)
+  const send = () => {
+    if (deferred.isWaiting) return deferred.withdraw()
+    if (!canSend) return
+    if (isPending) deferred.defer(text)
+    else sendNow(text)
+  }
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (commands.onKey(event)) return
@@ -52,12 +84,13 @@ export function ChatInput(props: ChatInputProps) {
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    if (canSend) send(text)
+    send()
   }
 
   return (
     <div className="relative rounded-2xl border border-line bg-surface-2 p-2 focus-within:border-accent">
-      <CommandList id={listId} commands={commands.found} chosen={commands.chosen} onChoose={send} />
+      <CommandList id={listId} commands={commands.found} chosen={commands.chosen} onChoose={sendNow} />
+      {props.attachments}
       <textarea
         ref={field}
         rows={1}
@@ -78,13 +111,20 @@ export function ChatInput(props: ChatInputProps) {
         {(!busy || text !== '') && (
           <Button
             size="sm"
-            title={busy ? 'Wartet oben in der Liste, bis der laufende Schritt fertig ist' : 'Senden (Enter)'}
+            title={sendHint(busy, deferred.isWaiting, isPending)}
             aria-label="Senden"
-            disabled={!canSend}
-            className="size-8 px-0!"
-            onClick={() => send(text)}
+            disabled={!canSend && !deferred.isWaiting}
+            className={deferred.isWaiting ? '' : 'size-8 px-0!'}
+            onClick={send}
           >
-            <Icon name={busy ? 'playlist_add' : 'arrow_upward'} size={18} />
+            {deferred.isWaiting ? (
+              <>
+                <Spinner inline size={14} tone="current" />
+                {attached.linksLoading > 0 ? 'Wartet auf Link' : 'Wartet auf Video'}
+              </>
+            ) : (
+              <Icon name={busy ? 'playlist_add' : 'arrow_upward'} size={18} />
+            )}
           </Button>
         )}
       </div>

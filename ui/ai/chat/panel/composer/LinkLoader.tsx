@@ -1,0 +1,142 @@
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
+import { type LinkItem, type LinkProgress, linksIn, newLinkItem, progressText, type Slot } from './links'
+
+interface LinkLoaderProps {
+  onDownload(
+    slot: Slot,
+    url: string,
+    onProgress: (progress: LinkProgress) => void,
+  ): Promise<{ ok: boolean; error?: string | null }>
+  /** How many links are on their way. */
+  onBusyChange: (count: number) => void
+  onFailed: (item: LinkItem) => void
+}
+
+/** Links and what became of them; they load one after the other. */
+function useLinks({ onDownload, onBusyChange, onFailed }: LinkLoaderProps) {
+  const [items, setItems] = useState<readonly LinkItem[]>([])
+  const queue = useRef(Promise.resolve())
+  const change = (id: number, fields: Partial<LinkItem>) =>
+    setItems((all) => all.map((item) => (item.id === id ? { ...item, ...fields } : item)))
+  const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
+
+  const busy = items.filter(({ error }) => error === null).length
+  const tell = useRef(onBusyChange)
+  tell.current = onBusyChange
+  useEffect(() => tell.current(busy), [busy])
+
+  async function load(item: LinkItem): Promise<void> {
+    change(item.id, { status: 'Startet…' })
+    const onProgress = (progress: LinkProgress) => change(item.id, { status: progressText(progress) })
+    const answer = await onDownload(item.slot, item.url, onProgress).catch((error: unknown) => ({
+      ok: false,
+      error: messageOf(error),
+    }))
+    if (answer.ok) return remove(item.id)
+    const failed = { ...item, status: '', error: answer.error || 'Fehler' }
+    change(item.id, failed)
+    onFailed(failed)
+  }
+
+  return {
+    items,
+    busy,
+    remove,
+    add(slot: Slot, urls: readonly string[]) {
+      const added = urls.map((url) => newLinkItem(slot, url))
+      setItems((all) => [...all, ...added])
+      for (const item of added) queue.current = queue.current.then(() => load(item))
+    },
+  }
+}
+
+function LinkRow({ item, onBack }: { item: LinkItem; onBack: () => void }) {
+  return (
+    <li className="flex items-center gap-2 text-xs">
+      <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
+      <span className="min-w-0 flex-1 truncate" title={item.url}>
+        {item.url}
+      </span>
+      {item.error === null ? (
+        <span className="shrink-0 text-muted">{item.status}</span>
+      ) : (
+        <>
+          <span className="max-w-40 truncate text-error" title={item.error}>
+            {item.error}
+          </span>
+          <IconButton icon="replay" iconSize={14} size="xs" title="Link zurück ins Feld" onClick={onBack} />
+        </>
+      )}
+    </li>
+  )
+}
+
+/** Takes videos from the web by their links. */
+export function LinkLoader(props: LinkLoaderProps) {
+  const [isOpen, setOpen] = useState(false)
+  const [text, setText] = useState('')
+  const links = useLinks(props)
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220 })
+  const urls = linksIn(text)
+  const take = (slot: Slot) => {
+    const taken = slot === 'reference' ? urls.slice(0, 1) : urls
+    links.add(slot, taken)
+    // Links that found no slot stay for the next press.
+    setText(urls.slice(taken.length).join('\n'))
+  }
+  return (
+    <>
+      <Button
+        ref={popover.triggerRef}
+        size="xs"
+        variant="secondary"
+        aria-expanded={isOpen}
+        title="Video über einen Link laden (TikTok, Instagram, YouTube, …)"
+        onClick={() => setOpen(!isOpen)}
+      >
+        {links.busy > 0 ? <Spinner inline size={14} tone="current" /> : <Icon name="link" size={16} />}
+        {links.busy > 0 ? `Link (${links.busy})` : 'Link'}
+      </Button>
+      <PopoverSurface popover={popover} className="flex w-90 flex-col gap-2 p-3">
+        <textarea
+          autoFocus
+          rows={3}
+          aria-label="Video-Link"
+          placeholder="Link einfügen – mehrere Links je eine Zeile"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          className="resize-none rounded-lg bg-text/5 px-2.5 py-2 text-[13px] outline-none placeholder:text-muted focus:outline focus:outline-accent"
+        />
+        <div className="flex gap-2">
+          <Button
+            size="xs"
+            variant="secondary"
+            disabled={urls.length === 0}
+            onClick={() => take('reference')}
+          >
+            Als Referenz
+          </Button>
+          <Button size="xs" disabled={urls.length === 0} onClick={() => take('target')}>
+            {urls.length > 1 ? `Als Ziele (${urls.length})` : 'Als Ziel'}
+          </Button>
+        </div>
+        {links.items.length > 0 && (
+          <ul className="flex flex-col gap-1">
+            {links.items.map((item) => (
+              <LinkRow
+                key={item.id}
+                item={item}
+                onBack={() => {
+                  links.remove(item.id)
+                  setText((now) => (now.trim() ? `${now.trimEnd()}\n${item.url}` : item.url))
+                }}
+              />
+            ))}
+          </ul>
+        )}
+      </PopoverSurface>
+    </>
+  )
+}

@@ -1,0 +1,37 @@
+export type Slot = 'reference' | 'target'
+
+export interface LinkItem {
+  id: number
+  slot: Slot
+  url: string
+  status: string
+  error: string | null
+}
+
+export interface LinkProgress {
+  phase: string
+  percent?: number
+}
+
+export const linksIn = (text: string): string[] => text.split(/\s+/).filter(Boolean)
+
+const PHASES: Readonly<Record<string, string>> = {
+  install: 'Downloader wird eingerichtet…',
+  update: 'Downloader wird aktualisiert, neuer Versuch…',
+  download: 'Lädt',
+  done: 'Fertig',
+}
+
+export function progressText({ phase, percent = 0 }: LinkProgress): string {
+  const text = PHASES[phase] ?? ''
+  return phase === 'download' ? `${text} ${Math.round(percent)} %` : text
+}
+
+let items = 0
+export const newLinkItem = (slot: Slot, url: string): LinkItem => ({
+  id: ++items,
+  slot,
+  url,
+  status: 'Wartet…',
+  error: null,
+})
