@@ -13,7 +13,7 @@ export const waveEffects: EffectDefinition[] = [
     renderFn: 'applyRadioWaves',
     gpuAccelerated: true,
     parameters: [
-      slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second', { isSpeed: true }),
+      slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second'),
       slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', { unit: 'px/s' }),
       slider('lifespan', 'Lebensdauer', 3, [0.5, 10, 0.1], 'Wave lifespan', {
         unit: 's',
