@@ -91,10 +91,7 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyParticleWorld',
     gpuAccelerated: false,
     parameters: [
-      slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', {
-        unit: '/s',
-        isSpeed: true,
-      }),
+      slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' }),
       slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' }),
       slider('velocity', 'Velocity', 100, [0, 500, 1], 'Initial speed', { unit: 'px/s' }),
       slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force'),
