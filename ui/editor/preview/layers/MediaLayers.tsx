@@ -6,7 +6,7 @@ import { UndrawnClipError } from '../frames/latePictures'
 import { type PictureElement, usePreviewScope, useRegistered } from '../panel/previewScope'
 import { AnimatedPicture } from './AnimatedPicture'
 import { EffectedPicture } from './EffectedPicture'
-import { ownTimeOf } from './style'
+import { loopTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 import { VideoPicture } from './VideoPicture'
@@ -95,7 +95,7 @@ function AnimatedImageLayer(props: LayerProps) {
           clipId={clip.id}
           address={props.address!}
           alt={clip.title ?? ''}
-          time={ownTimeOf(clip)}
+          time={loopTimeOf(clip)}
           className={className}
           register={isCopy ? undefined : register}
         />

@@ -4,6 +4,7 @@ import { cx } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
 import { presentFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
+import { pictureCame } from '../media/hasPicture'
 import { useMediaElement } from '../media/useMediaElement'
 import { usePreviewScope } from '../panel/previewScope'
 import { isTelevision } from './screenColours'
@@ -51,10 +52,14 @@ export function VideoElement({ clip, address, className, isCovered, isReplaced }
         style={hasRawColours ? { filter: TELEVISION_COLOURS } : undefined}
         onLoadedMetadata={() => resync(layerKey)}
         onLoadedData={({ currentTarget }) => {
+          pictureCame(currentTarget)
           setRawColours(globalThis.zerquillShowsRawColours === true && isTelevision(currentTarget))
           resync(layerKey)
         }}
-        onSeeked={() => resync(layerKey)}
+        onSeeked={({ currentTarget }) => {
+          pictureCame(currentTarget)
+          resync(layerKey)
+        }}
         onError={(event) => !isReplaced && onMediaError(clip, event.currentTarget)}
       />
       {hasRawColours && <TelevisionColours />}

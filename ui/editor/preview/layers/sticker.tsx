@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
 import { AnimatedPicture } from './AnimatedPicture'
-import { ownTimeOf } from './style'
+import { loopTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 
@@ -33,7 +33,7 @@ function Emoji({ clipId, emoji }: { clipId: string; emoji: string }) {
 function StickerLayer({ clip, style }: LayerProps) {
   const { props = {} } = clip
   const size = Number(props.fontSize) || 64
-  const time = ownTimeOf(clip)
+  const time = loopTimeOf(clip)
   // The project's own copy: the film must not wait for a foreign server.
   const gif = props.isGiphy ? String(clip.mediaItem?.url ?? props.url ?? '') : ''
   const address = gif || String(props.stickerSrc ?? '')

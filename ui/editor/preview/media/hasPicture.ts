@@ -2,6 +2,16 @@ import type { ActiveClip } from '@/common/timeline'
 import { isDrawable } from '../layers/effectFrame'
 import type { PreviewScope } from '../panel/previewScope'
 
+/** Milliseconds that an element's picture needs to the screen after the element says that it is there. */
+const ON_ITS_WAY = 40
+const cameAt = new WeakMap<HTMLVideoElement, number>()
+
+/** An element has loaded or ended a seek. */
+export const pictureCame = (video: HTMLVideoElement) => void cameAt.set(video, performance.now())
+
+const isOnScreen = (video: HTMLVideoElement) =>
+  !video.seeking && performance.now() - (cameAt.get(video) ?? 0) >= ON_ITS_WAY
+
 /** Whether nothing more is to come of a clip's file. */
 export function hasFailed(clip: ActiveClip, { elements, addressOf, mediaErrors }: PreviewScope): boolean {
   const address = addressOf(clip)
@@ -18,7 +28,7 @@ export function hasPicture(clip: ActiveClip, scope: PreviewScope): boolean {
     const own = pictures.get(clip.layerKey)
     // Slowed pictures are mixed on a canvas above the element, which has the nearest one long before.
     const picture = isDrawable(own) ? own : videoElements.get(clip.layerKey)
-    if (!isDrawable(picture) || (picture instanceof HTMLVideoElement && picture.seeking)) return false
+    if (!isDrawable(picture) || (picture instanceof HTMLVideoElement && !isOnScreen(picture))) return false
   }
   const withEffects = effected.get(clip.layerKey)
   if (withEffects && !withEffects.dataset.frameReady) return false

@@ -8,6 +8,9 @@ export const clipTimeOf = (clip: Pick<ActiveClip, 'timelineClipTime' | 'clipTime
 /** The same after the clip's time remap, for pictures that move by themselves. */
 export const ownTimeOf = (clip: ActiveClip) => timeRemapAt(clip.timeRemap, clipTimeOf(clip))
 
+/** Likewise for pictures that repeat: after a cut they go on where they were. */
+export const loopTimeOf = (clip: ActiveClip) => (clip.inPoint ?? 0) + ownTimeOf(clip)
+
 /** Seconds of the medium at which the shown picture lies, for what was measured there. */
 export const pictureTimeOf = (clip: ActiveClip) =>
   mediumTime(clip, clip.clipTime, mediaFrameRate(clip.mediaItem))

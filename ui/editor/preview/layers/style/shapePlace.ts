@@ -51,7 +51,8 @@ function motionPathPlace(path: readonly MotionPathPoint[], share: number): Point
 export function followedPlace(clip: ActiveClip): { posX: number; posY: number } | null {
   const { motionPath } = shapePropsOf(clip)
   if (clip.type !== 'shape' || !Array.isArray(motionPath) || motionPath.length < 2) return null
-  const { x, y } = motionPathPlace(motionPath, clip.duration > 0 ? clipTimeOf(clip) / clip.duration : 0)
+  const { headStart, length } = clip.props?.titleRun ?? { headStart: 0, length: clip.duration }
+  const { x, y } = motionPathPlace(motionPath, length > 0 ? (headStart + clipTimeOf(clip)) / length : 0)
   return { posX: x, posY: y }
 }
 
