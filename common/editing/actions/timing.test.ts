@@ -403,8 +403,11 @@ describe('everything in a clip stays at its picture', () => {
     expect(startsOf(copied, 'B')[0]).toBe(0)
   })
 
-  test('a title passes once, however often it is cut', () => {
-    const roll = { type: 'text' as const, mediaId: undefined, props: { titleMode: 'roll' } }
+  test.each([
+    ['title', { titleMode: 'roll' }],
+    ['shape on a path', { motionPath: [{ time: 0 }, { time: 1 }] }],
+  ])('a %s passes once, however often it is cut', (_, props) => {
+    const roll = { type: 'text' as const, mediaId: undefined, props }
     const title = project([track('text', [clip('A', 5, 10, roll)], { type: 'text' })])
     const split = (clipId: string, splitTime: number): EditorAction => ({
       type: 'SPLIT_CLIP',
