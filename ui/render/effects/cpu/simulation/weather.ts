@@ -61,10 +61,14 @@ export function applyCCRainfall(
     const nearness = 0.5 + (random() * spread) / 100
     const length = size * nearness * 3
     const half = (size * nearness) / 10
-    const way = time * speed * nearness
-    const y = wrap(random() * (height + length) + way, height + length) - length
+    const fallen = random() * (height + length) + time * speed * nearness
+    const fall = Math.floor(fallen / (height + length))
+    const way = fallen - fall * (height + length)
+    const y = way - length
     const margin = Math.abs(slant) * length
-    const x = wrap(random() * (width + margin) + way * slant, width + margin) - Math.max(0, slant * length)
+    // Each fall begins elsewhere, and the wind has moved it since then only: it may turn at any time.
+    const start = seededRandom(123 + drop + fall * 7919)() * (width + margin)
+    const x = wrap(start + way * slant, width + margin) - Math.max(0, slant * length)
     const strength = (opacity / 100) * Math.min(1, nearness) * Math.min(1, 2 * half)
     eachPixelAlong(image, [x, y], [x + slant * length, y + length], half + 0.5, (p, away, along) =>
       addGlow(data, p * 4, light, clamp01(half + 0.5 - away) * strength * along),
