@@ -221,7 +221,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               showsGrid={Boolean(state.transparencyGrid)}
               unit={unit}
             />
-            <KeptFrame frame={kept} playing={playing} scope={scope}>
+            <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
               <FilmLooks looks={looks} time={time} frame={scene}>
                 {entries.length > 0 && (
                   <PreviewErrorBoundary>

@@ -1,17 +1,26 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { ActiveClip } from '@/common/timeline'
 import { animationFrames } from '../frames/presented'
+import { hasPicture } from '../media/hasPicture'
 import type { PreviewScope } from '../panel/previewScope'
 
 interface Props {
   frame: ImageBitmap | null
   playing: boolean
   scope: PreviewScope
+  /** Those that the layers show. */
+  clips: readonly ActiveClip[]
   children: ReactNode
 }
 
+/** A film that runs on must not be hidden for longer by a picture that doesn't come. */
+const LONGEST_WAIT_MS = 2000
+
 /** Shows a kept picture over the layers, which stand still meanwhile. */
-export function KeptFrame({ frame, playing, scope, children }: Props) {
+export function KeptFrame({ frame, playing, scope, clips, children }: Props) {
   const { late, elements } = scope
+  const latest = useRef({ clips, scope })
+  latest.current = { clips, scope }
   const layers = useRef(children)
   if (!frame) layers.current = children
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -30,8 +39,16 @@ export function KeptFrame({ frame, playing, scope, children }: Props) {
     }
     if (surface.hidden) return
     if (playing) {
-      surface.hidden = true
-      return
+      // The players stood still below it, and have to find their place first.
+      const since = performance.now()
+      const look = () => {
+        const { clips, scope } = latest.current
+        surface.hidden =
+          clips.every((clip) => hasPicture(clip, scope)) || performance.now() - since > LONGEST_WAIT_MS
+        if (!surface.hidden) request = requestAnimationFrame(look)
+      }
+      let request = requestAnimationFrame(look)
+      return () => cancelAnimationFrame(request)
     }
     // The layers still show where the kept stretch began.
     let isOver = false
