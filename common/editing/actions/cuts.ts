@@ -1,5 +1,6 @@
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
+  canCutAt,
   clipEnd,
   type EditorState,
   sourceRange,
@@ -165,10 +166,15 @@ interface SplitClip {
 export const cutActions = {
   SPLIT_CLIP: step((state, { clipId, splitTime }: SplitClip) => {
     const meant = new Set([clipId, ...soundsOf(state, clipId)])
-    return splitAt(state, splitTime, (clip, track) => meant.has(clip.id) && !isHeld(track, clip))
+    return splitAt(
+      state,
+      splitTime,
+      (clip, track) =>
+        meant.has(clip.id) && !isHeld(track, clip) && (clip.id === clipId || canCutAt(clip, splitTime)),
+    )
   }, cutLabel),
   SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {
-    return splitAt(state, time, (clip, track) => !isHeld(track, clip))
+    return splitAt(state, time, (clip, track) => !isHeld(track, clip) && canCutAt(clip, time))
   }),
   DELETE_CLIP: step(deleteClip, ({ clipId }, after, before) =>
     labelled('Delete', clipTitle(clipId, before, after)),
