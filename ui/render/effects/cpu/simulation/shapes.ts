@@ -52,13 +52,13 @@ export function applyCCStarBurst(
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
-  const furthest = Math.hypot(width, height) / 2 + size
+  const corner = Math.hypot(width, height) / 2
   for (let star = 0; star < starCount; star++) {
     const random = seededRandom(7777 + star)
     const angle = random() * 2 * Math.PI
-    const way = speed * (1 + ((random() - 0.5) * scatter) / 100) * time + random() * furthest
-    const distance = way % furthest
-    const near = distance / furthest
+    const way = speed * (1 + ((random() - 0.5) * scatter) / 100) * time
+    const near = (random() + way / corner) % 1
+    const distance = near * (corner + size)
     // Small and faint where they come from.
     const radius = size * (0.4 + near)
     const x = width / 2 + Math.cos(angle) * distance

@@ -41,6 +41,16 @@ it.each(ids.filter((id) => id !== 'ball-action'))(
 )
 
 it.each([
+  ['snowfall', { size: 20 }, { size: 20.1 }],
+  ['rainfall', { size: 40 }, { size: 40.1 }],
+  ['star-burst', { size: 12 }, { size: 12.1 }],
+])('%s grows where it flies, also after a long time', (id, before, after) => {
+  const [small, large] = [before, after].map((params) => draw(id, 200, params))
+  const changed = small!.filter((code, i) => Math.abs(code - large![i]!) > 40).length
+  expect(changed / small!.length).toBeLessThan(0.01)
+})
+
+it.each([
   ['cc-particle-world', 0.5],
   ['particle-systems', 0.8],
   ['particleWorld', 0.5],

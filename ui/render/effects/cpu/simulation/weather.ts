@@ -7,6 +7,8 @@ import type { EffectFrame, Pixels } from '../../types'
 /** The remainder that is never negative. */
 const wrap = (value: number, length: number) => value - Math.floor(value / length) * length
 
+// Turns are counted by the picture's size alone: what flies may grow on its way.
+
 interface Snowfall {
   count: number
   speed: number
@@ -29,7 +31,7 @@ export function applyCCSnowfall(
     const radius = varied(size, random())
     // Flakes go out of sight before they come back on the other side.
     const place = (start: number, way: number, length: number) =>
-      wrap(start * (length + 2 * radius) + way, length + 2 * radius) - radius
+      wrap(start + way / length, 1) * (length + 2 * radius) - radius
     const sway = Math.sin(0.5 * time + flake) * wind
     const x = place(random(), sway + wind * time, width)
     const y = place(random(), varied(speed, random()) * time * 2, height)
@@ -61,9 +63,9 @@ export function applyCCRainfall(
     const nearness = 0.5 + (random() * spread) / 100
     const length = size * nearness * 3
     const half = (size * nearness) / 10
-    const fallen = random() * (height + length) + time * speed * nearness
-    const fall = Math.floor(fallen / (height + length))
-    const way = fallen - fall * (height + length)
+    const fallen = random() + (time * speed * nearness) / height
+    const fall = Math.floor(fallen)
+    const way = (fallen - fall) * (height + length)
     const y = way - length
     const margin = Math.abs(slant) * length
     // Each fall begins elsewhere, and the wind has moved it since then only: it may turn at any time.
