@@ -6,6 +6,7 @@ import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/grou
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
+import { noteImport } from './imports'
 
 export { changeIndex, loadIndex, saveIndex } from './assetIndex'
 export { importAsset } from './importAsset'
@@ -49,7 +50,9 @@ export async function removeAsset(
   uuid: string,
   deleteFile = false,
 ): Promise<{ success: true } | Failure> {
+  let forget = async () => {}
   try {
+    if (deleteFile && isPlainFileName(uuid)) forget = await noteImport(projectPath, uuid)
     const { removed, isShared } = await changeIndex(projectPath, (index) => {
       const removed = find(index, uuid)
       if (!removed) throw new Error(NOT_FOUND)
@@ -63,6 +66,8 @@ export async function removeAsset(
     return { success: true }
   } catch (error) {
     return report('removing asset', error)
+  } finally {
+    await forget().catch(() => {})
   }
 }
 

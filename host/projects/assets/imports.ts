@@ -13,15 +13,15 @@ const FORGOTTEN_MS = 24 * 60 * 60 * 1000
 
 const running = new Set<string>()
 
-const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER]
+const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER, 'assets/proxies']
 
 /** Its name says who imports: a program can be killed before it has written anything into a file. */
 const markOf = (projectPath: string, uuid: string) =>
   join(projectPath, 'assets', `${uuid}.${process.pid}.${COMPUTER}${MARK}`)
 
 /**
- * Notes that files named after this medium are being placed. Whatever ends the program before they have a record,
- * the next one knows that they are nobody's. Answers what removes the note.
+ * Notes that files named after this medium are being placed or deleted. Whatever ends the program while they have no
+ * record, the next one knows that they are nobody's. Answers what removes the note.
  */
 export async function noteImport(projectPath: string, uuid: string): Promise<() => Promise<void>> {
   const mark = markOf(projectPath, uuid)
