@@ -20,9 +20,9 @@ import {
   uploadBytesResumable,
   uploadString,
 } from 'firebase/storage'
+import { isReachable } from '@/ui/shell/account'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { CLOUD_AWAY, cloudReason, NOT_AUTHENTICATED } from './inWords'
-import { isReachable } from './reach'
 import { type CloudStores, cloudStores } from './stores'
 
 type CloudAnswer<Data = undefined> =

@@ -27,6 +27,10 @@ function connect(): { app: FirebaseApp; auth: Auth } | null {
 
 const connected = connect()
 
+export const signInServer = cloudProject?.emulators?.auth
+  ? `http://${cloudProject.emulators.auth}`
+  : 'https://identitytoolkit.googleapis.com'
+
 // Accounts and projects of this computer work without it.
 if (!cloudProject)
   console.info(

@@ -20,10 +20,11 @@ import {
 } from 'firebase/auth'
 import type { StockKeys } from '@/ui/shell/proxy'
 import { authApiBaseUrl, isAuthApiAnnounced } from './apiAddress'
-import { accountHome, firebaseAuth } from './cloud'
+import { accountHome, firebaseAuth, signInServer } from './cloud'
 import { type AuthError, authError, mapAuthError } from './errors'
 import { googleCredential } from './google'
 import { actionCode, forgetShownCode, requestLocalCode } from './localCodes'
+import { isReachable } from './reach'
 import { type AuthUser, toAuthUser } from './user'
 
 interface SignedIn {
@@ -41,9 +42,16 @@ const NOT_CONFIGURED =
 
 const SPENT_CODES: ReadonlySet<string> = new Set(['CODE_EXPIRED', 'CODE_USED', 'MAX_ATTEMPTS'])
 
+/** Fails when the cloud's sign-in doesn't answer; its own client would wait half a minute. */
+async function silence(): Promise<never> {
+  const isThere = accountHome !== 'cloud' || (await isReachable([signInServer]))
+  if (!isThere) throw authError('auth/network-request-failed', '')
+  return new Promise(() => {})
+}
+
 const mapped = async <Result>(work: Promise<Result>): Promise<Result> => {
   try {
-    return await work
+    return await Promise.race([work, silence()])
   } catch (error) {
     throw mapAuthError(error)
   }

@@ -1,0 +1,13 @@
+import { expect, test, vi } from 'vitest'
+
+vi.mock('./cloud', () => ({ accountHome: 'cloud', firebaseAuth: {}, signInServer: 'http://cloud' }))
+vi.mock('./reach', () => ({ isReachable: async () => false }))
+vi.mock('firebase/auth', async (original) => ({
+  ...(await original<object>()),
+  signInWithEmailAndPassword: () => new Promise(() => {}),
+}))
+
+test('a sign-in at a cloud that does not answer ends before its client gives up', async () => {
+  const { authService } = await import('./service')
+  await expect(authService.login('a@b.de', 'x')).rejects.toMatchObject({ code: 'NETWORK_ERROR' })
+})
