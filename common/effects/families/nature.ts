@@ -38,7 +38,11 @@ export const natureEffects: EffectDefinition[] = [
       perSecond('speed', 'Tempo', 1400, [100, 5000], 'Wie schnell der Regen fällt'),
       pixels('size', 'Größe', 14, [1, 60], 'Länge und Breite der Tropfen'),
       slider('wind', 'Wind', 10, [-100, 100, 1], 'Wie schräg der Regen fällt', { unit: '%' }),
-      percent('spread', 'Tiefe', 80, 'Wie verschieden weit die Tropfen weg sind'),
+      // Each drop's speed follows from it: keyed, all drops would jump.
+      slider('spread', 'Tiefe', 80, [0, 100, 1], 'Wie verschieden weit die Tropfen weg sind', {
+        unit: '%',
+        keyframeable: false,
+      }),
       percent('opacity', 'Deckkraft', 60, 'Wie deutlich die Tropfen sind'),
       color('color', 'Farbe', '#c8d8f0', 'Farbe der Tropfen'),
     ],
