@@ -41,7 +41,8 @@ float turbulence(vec2 at) {
 }
 void main() {
   vec2 at = v_texCoord * u_resolution / u_scale * u_frequency * 0.01;
-  float drift = u_evolution * 1000.0;
+  // Its whole range leads past so many eddies: more in a clip's few seconds would flicker.
+  float drift = u_evolution * 20.0;
   vec2 push = vec2(turbulence(at + vec2(drift, 0.0)), turbulence(at + vec2(100.0, 100.0 + drift))) - 0.5;
   fragColor = texture(u_texture, v_texCoord + push * max(u_amount, 0.0) * 2.0 / u_resolution);
 }`,
