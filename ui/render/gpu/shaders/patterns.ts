@@ -47,7 +47,8 @@ void main() {
   float line = u_feather > 0.01
     ? 1.0 - smoothstep(reach - u_feather, reach, away)
     : clamp(reach - away + 0.5, 0.0, 1.0);
-  fragColor = vec4(mix(c.rgb, u_color, line), max(c.a, line));
+  float alpha = mix(c.a, 1.0, line);
+  fragColor = vec4(mix(c.rgb * c.a, u_color, line) / max(alpha, 0.00001), alpha);
 }`,
 )
 
