@@ -158,6 +158,24 @@ describe('a plan', () => {
 })
 
 describe('a gesture', () => {
+  test('goes on when undo is pressed in its middle', () => {
+    let isPressed = true
+    const state = project([track('v2', many(3))])
+    const history = createEditorHistory(state, { isPressed: () => isPressed })
+    history.dispatch(opacity('c0', 10))
+    const drag = history.beginGesture()
+    for (const value of [80, 60]) {
+      history.dispatch(opacity('c1', value))
+      history.undo()
+    }
+    isPressed = false
+    drag.end()
+    const [c0, c1] = ['c0', 'c1'].map((id) => clipOf(history.getState(), id).props!.opacity)
+    expect([c0, c1, labels(history).length]).toEqual([10, 60, 3])
+    history.undo()
+    expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
+  })
+
   const move = (newStart: number): EditorAction => ({
     type: 'MOVE_CLIP',
     payload: { clipId: 'c2', trackId: 'v2', newStart },

@@ -37,12 +37,14 @@ interface HistoryOptions {
   onHeld?: () => void
   /** Whether the user is still pressing: a run of changes then never ends by itself. */
   isHeld?: () => boolean
+  /** Whether the pointer is down at this moment. */
+  isPressed?: () => boolean
 }
 
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = editorInitialState,
-  { reduce = syncedReducer, isHeld = () => false, onHeld }: HistoryOptions = {},
+  { reduce = syncedReducer, isHeld = () => false, isPressed = () => false, onHeld }: HistoryOptions = {},
 ): EditorHistory {
   const firstEntry = (): Step => ({
     state,
@@ -215,6 +217,9 @@ export function createEditorHistory(
     }
   }
 
+  /** The hand goes on with what it began, whatever keys are pressed meanwhile; Escape takes it back. */
+  const isDragging = () => waiting !== undefined && waiting.mergeKey === undefined && isPressed()
+
   function goTo(target: number) {
     const undone = target < index ? entries[target + 1]?.before : undefined
     index = target
@@ -254,12 +259,14 @@ export function createEditorHistory(
     },
     latestEdit: () => latest,
     undo() {
+      if (isDragging()) return
       latest = 'UNDO'
       closeWaiting()
       if (index > 0) goTo(index - 1)
       notify()
     },
     redo() {
+      if (isDragging()) return
       latest = 'REDO'
       closeWaiting()
       if (index < entries.length - 1) goTo(index + 1)

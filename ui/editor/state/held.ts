@@ -17,5 +17,7 @@ if (typeof window !== 'undefined') {
   addEventListener('blur', release)
 }
 
+export const isPointerDown = () => isDown
+
 /** Whether the user presses somewhere: what a drag changes is one step, however long it rests. */
 export const isPointerHeld = () => isDown || performance.now() - releasedAt < SETTLE_MS

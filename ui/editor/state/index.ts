@@ -1,4 +1,4 @@
 export * from './context'
 export { currentProject } from './currentProject'
 export { keepEffectLists, storedEffectLists } from './effectLists'
-export { isPointerHeld } from './held'
+export { isPointerDown, isPointerHeld } from './held'

@@ -18,6 +18,7 @@ import {
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
+  isPointerDown,
   isPointerHeld,
   keepEffectLists,
   PlayheadClock,
@@ -75,6 +76,7 @@ export function createEditorSession(): EditorSession {
     { ...editorInitialState, ...storedEffectLists() },
     {
       isHeld: isPointerHeld,
+      isPressed: isPointerDown,
       onHeld: () => globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind.'),
     },
   )
