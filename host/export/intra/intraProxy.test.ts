@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
 import { ensureIntraProxy, needsIntraProxy, prepareIntraProxies, pruneCache } from './intraProxy'
+import { expectedBytes, hasRoomFor } from './room'
 
 let folder: string
 const path = (name: string) => join(folder, name)
@@ -134,4 +135,15 @@ test('a full cache loses what was not used for longest, and what a crash has lef
   }
   await pruneCache(cache, 200, new Set([join(cache, 'spared.mp4')]))
   expect(readdirSync(cache)).toEqual(['new.mp4', 'spared.mp4'])
+})
+
+test('files made ahead of their time replace old ones only, and never fill the disk', async () => {
+  const cache = mkdtempSync(path('ahead-'))
+  for (const name of ['old.mp4', 'new.mp4']) writeFileSync(join(cache, name), Buffer.alloc(100))
+  utimesSync(join(cache, 'old.mp4'), 1, 1)
+  expect(await hasRoomFor(150, cache, 200)).toBe(false)
+  expect(readdirSync(cache)).toEqual(['new.mp4'])
+  expect(await hasRoomFor(1e18, cache, 2e18)).toBe(false)
+  const hour = { duration: 3600, width: 3840, height: 2160, fps: 30 }
+  expect(expectedBytes(hour) / 1e9).toBeGreaterThan(50)
 })

@@ -27,7 +27,7 @@ import {
 import { AbortedError, throwIfAborted } from '../messages/failures'
 
 const GIB = 1024 ** 3
-const DEFAULT_CACHE_CAP_BYTES = 20 * GIB
+export const CACHE_CAP_BYTES = 20 * GIB
 
 type Log = (message: string) => void
 
@@ -165,7 +165,13 @@ export async function ensureIntraProxy(source: string, options: IntraOptions): P
 }
 
 /** Removes what was not used for longest, until the folder is small enough; files in use are spared. */
-export async function pruneCache(folder: string, capBytes: number, spared: ReadonlySet<string>) {
+export async function pruneCache(
+  folder: string,
+  capBytes: number,
+  spared: ReadonlySet<string>,
+  /** Spares those that were used more lately, too. */
+  unusedForMs = 0,
+) {
   const names = await readdir(folder).catch(() => [])
   const files = await Promise.all(
     names.map(async (name) => {
@@ -182,9 +188,9 @@ export async function pruneCache(folder: string, capBytes: number, spared: Reado
     .filter(({ path }) => ['.mp4', '.webm'].includes(extname(path)))
     .sort((a, b) => a.usedAt - b.usedAt)
   let sum = kept.reduce((sum, { size }) => sum + size, 0)
-  for (const { path, size } of kept) {
+  for (const { path, size, usedAt } of kept) {
     if (sum <= capBytes) return
-    if (spared.has(path)) continue
+    if (spared.has(path) || Date.now() - usedAt < unusedForMs) continue
     const isGone = await rm(path).then(
       () => true,
       () => false,
@@ -224,7 +230,7 @@ interface PrepareOptions extends IntraOptions {
 
 /** Points a payload at files that the export page can draw. */
 export async function prepareIntraProxies(payload: ExportTimelinePayload, options: PrepareOptions) {
-  const { cacheDir, signal, onProgress, capBytes = DEFAULT_CACHE_CAP_BYTES } = options
+  const { cacheDir, signal, onProgress, capBytes = CACHE_CAP_BYTES } = options
   const drawn = drawnMediaIds(payload)
   const candidates = payload.media
     .filter(({ id, type, url }) => type === 'video' && url?.startsWith('local-media:') && drawn.has(id))

@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { AssetIndex } from '@/common/project'
+import type { AssetIndex, AssetRecord } from '@/common/project'
 import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground'
 import { assetSourcePath, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
-import { ensureIntraProxy } from './intraProxy'
+import { CACHE_CAP_BYTES, ensureIntraProxy, needsIntraProxy } from './intraProxy'
+import { expectedBytes, hasRoomFor } from './room'
 
 const WARM_THREADS = 4
 
@@ -21,11 +22,17 @@ function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions
   const queue = createSerialQueue(1)
   const known = new Set<string>()
 
-  const enqueue = async (source: string): Promise<string | null> => {
+  const enqueue = async (source: string, facts: AssetRecord): Promise<string | null> => {
     if (!source || known.has(source)) return null
     known.add(source)
     return queue
-      .enqueue(() => ensureIntraProxy(source, { cacheDir, ffmpeg, log, threads: WARM_THREADS }))
+      .enqueue(async () => {
+        if (!(await needsIntraProxy(source))) return null
+        if (await hasRoomFor(expectedBytes(facts), cacheDir, CACHE_CAP_BYTES))
+          return ensureIntraProxy(source, { cacheDir, ffmpeg, log, threads: WARM_THREADS })
+        log(`no room ahead of an export: ${basename(source)}`)
+        return null
+      })
       .catch((error) => {
         log(`warm failed for ${basename(source)}: ${messageOf(error)}`)
         return null
@@ -41,7 +48,7 @@ function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions
         .catch(() => ({}) as Partial<AssetIndex>)
       return Object.values(index.assets ?? {})
         .filter(({ type }) => type === 'video')
-        .map((asset) => enqueue(assetSourcePath(projectPath, asset)))
+        .map((asset) => enqueue(assetSourcePath(projectPath, asset), asset))
     },
     get pending() {
       return queue.size
@@ -61,6 +68,6 @@ export function warmIntraFromNowOn() {
     if (!readOnly) void theWarmer().warmProject(projectPath)
   })
   onHostEvent('mediumImported', ({ projectPath, record }) => {
-    if (record.type === 'video') void theWarmer().enqueue(assetSourcePath(projectPath, record))
+    if (record.type === 'video') void theWarmer().enqueue(assetSourcePath(projectPath, record), record)
   })
 }
