@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 
 vi.mock('./cloud', () => ({ accountHome: 'cloud', firebaseAuth: {}, signInServer: 'http://cloud' }))
+vi.mock('./apiAddress', () => ({ authApiBaseUrl: async () => 'http://away' }))
 vi.mock('./reach', () => ({ isReachable: async () => false }))
 vi.mock('firebase/auth', async (original) => ({
   ...(await original<object>()),
@@ -10,4 +11,13 @@ vi.mock('firebase/auth', async (original) => ({
 test('a sign-in at a cloud that does not answer ends before its client gives up', async () => {
   const { authService } = await import('./service')
   await expect(authService.login('a@b.de', 'x')).rejects.toMatchObject({ code: 'NETWORK_ERROR' })
+})
+
+test('settings of a server that does not answer hold nobody up', async () => {
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => signal!.throwIfAborted())
+  const { authService } = await import('./service')
+  expect(await authService.getAppConfig()).toBeNull()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })

@@ -40,6 +40,8 @@ interface AppConfig {
 const NOT_CONFIGURED =
   'Sign-in is unavailable: Firebase is not configured. Set VITE_FIREBASE_API_KEY in ".env" and build again.'
 
+const ANSWERS_WITHIN = 8000
+
 const SPENT_CODES: ReadonlySet<string> = new Set(['CODE_EXPIRED', 'CODE_USED', 'MAX_ATTEMPTS'])
 
 /** Fails when the cloud's sign-in doesn't answer; its own client would wait half a minute. */
@@ -125,7 +127,14 @@ class AuthService {
     if (user) this.accessToken = await user.getIdToken().catch(() => this.accessToken)
     const base = await authApiBaseUrl()
     const headers = { 'Content-Type': 'application/json', ...this.getAuthHeader(), ...options.headers }
-    const response = await fetch(base + path, { ...options, headers, credentials: 'include' }).catch(() => {
+    // The start waits for some of its answers.
+    const signal = AbortSignal.timeout(ANSWERS_WITHIN)
+    const response = await fetch(base + path, {
+      signal,
+      ...options,
+      headers,
+      credentials: 'include',
+    }).catch(() => {
       console.warn('[AuthService] Server not reachable:', base)
       throw authError('NETWORK_ERROR', 'Auth server not available', 0)
     })
