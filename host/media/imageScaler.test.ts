@@ -1,6 +1,7 @@
-import { appendFile, copyFile } from 'node:fs/promises'
+import { appendFile, copyFile, readFile, writeFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { generateDisplayVersion } from './imageScaler'
+import { sizeInHead } from './still/size'
 import { prepareTestMedia } from './testMedia'
 
 const media = prepareTestMedia()
@@ -45,6 +46,20 @@ test('the copy of a transparent picture is as transparent', async () => {
   const [, , , alpha] = await media.decode(media.path(display_path!), '-vf', 'format=rgba', '-f', 'rawvideo')
   expect(alpha).toBeCloseTo(127, -1)
 })
+
+test.each(['photo.jpg', 'drawing.png', 'moving.gif'])(
+  'the size of %s is known without a program',
+  async (name) => {
+    const path = await picture(name, '600x400')
+    // As cameras do: a small picture and much text before the large one.
+    if (name.endsWith('.jpg')) {
+      const bytes = await readFile(path)
+      const note = Buffer.concat([Buffer.from([0xff, 0xe1, 0xff, 0xf0]), Buffer.alloc(0xffee, 0xff)])
+      await writeFile(path, Buffer.concat([bytes.subarray(0, 2), note, bytes.subarray(2)]))
+    }
+    expect(await sizeInHead(path)).toEqual(name.endsWith('.gif') ? null : { width: 600, height: 400 })
+  },
+)
 
 test('what is no picture gets no copy, and says why', async () => {
   await copyFile(import.meta.filename, media.path('text.jpg'))

@@ -5,6 +5,7 @@ import { ensureFolder, isPlainFileName } from '@/host/ground'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
+import { sizeInHead } from './still/size'
 
 const MAX_DISPLAY_DIM = 1920
 const MIN_BYTES_TO_SCALE = 5 * 1024 * 1024
@@ -55,6 +56,13 @@ export async function generateDisplayVersion(
     return none('stat_failed')
   }
 
+  // Pages can't draw every format that projects take.
+  const isShown = contentTypeOf(source).startsWith('image/')
+  const isSmall = ({ width, height }: { width: number; height: number }) =>
+    isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE
+  const known = await sizeInHead(source).catch(() => null)
+  if (known && isSmall(known)) return none('small_enough', known)
+
   let size: Awaited<ReturnType<typeof probeSize>>
   try {
     size = await probeSize(source)
@@ -62,10 +70,7 @@ export async function generateDisplayVersion(
     console.warn(`[ImageScaler] ffprobe failed for ${name}:`, (error as Error).message)
     return none('unsupported_format')
   }
-  // Pages can't draw every format that projects take.
-  const isShown = contentTypeOf(source).startsWith('image/')
-  if (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(size.width, size.height) <= MIN_DIM_TO_SCALE)
-    return none('small_enough', size)
+  if (isSmall(size)) return none('small_enough', size)
 
   const hasAlpha = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/.test(size.pix_fmt ?? '')
   const display_path = `assets/media/display/${assetUuid}_display.${hasAlpha ? 'png' : 'jpg'}`
