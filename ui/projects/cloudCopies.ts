@@ -2,7 +2,8 @@ import { createStore } from '@/ui/shell/store'
 
 /** How a project's copy in the cloud stands; null while nothing is known of it. */
 export type CloudCopy =
-  | { kind: 'sending' }
+  /** With the reason why the try before it failed. */
+  | { kind: 'sending'; reason?: string }
   | { kind: 'current'; at: number }
   /** The cloud lacks something that is saved here. */
   | { kind: 'behind'; reason: string }
@@ -22,9 +23,12 @@ export function cloudCopyOf(projectId: string): CloudCopy | null {
 /** What did not arrive is still missing after a restart. */
 export function setCloudCopy(projectId: string, copy: CloudCopy): void {
   const key = keyOf(projectId)
+  const former = cloudCopyOf(projectId)
+  if (copy.kind === 'sending' && former && former.kind !== 'current')
+    copy = { ...copy, reason: former.reason }
   try {
     if (copy.kind === 'current') localStorage.removeItem(key)
-    else localStorage.setItem(key, copy.kind === 'behind' ? copy.reason : INTERRUPTED)
+    else localStorage.setItem(key, copy.reason ?? INTERRUPTED)
   } catch {
     // without room for it, this window still knows
   }

@@ -1,37 +1,44 @@
 import { useSyncExternalStore } from 'react'
 import { featuresWith } from '@/ui/editor/features'
+import { TroubleNote } from '@/ui/editor/kit'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { cx, Icon } from '@/ui/shell/kit'
+import { Icon } from '@/ui/shell/kit'
 import { useSession } from '../session/context'
 
-/** Tells without a word whether the work is safe. */
-export function SaveState() {
+/** Tells whether the work is safe: without a word while it is. */
+function OwnState() {
   const { subscribe } = useEditor()
   const { saver } = useSession()
-  const saving = useStoreSelector(saver.status, (status) => status.saving)
-  const savedAt = useStoreSelector(saver.status, (status) => status.savedAt)
-  const failure = useStoreSelector(saver.status, (status) => status.failure)
+  const { saving, savedAt, failure } = useStoreSelector(saver.status, (status) => status)
   const dirty = useSyncExternalStore(subscribe, saver.isDirty)
+  if (failure && dirty)
+    return (
+      <TroubleNote
+        isError
+        icon="alertTriangle"
+        label="Nicht gespeichert"
+        text={failure}
+        busy={saving}
+        onRetry={() => void saver.save(true)}
+      />
+    )
   const [icon, title] = saving
     ? ['sync', 'Wird gespeichert…']
     : dirty
-      ? failure
-        ? ['alertTriangle', failure]
-        : ['edit', 'Änderungen noch nicht gespeichert']
+      ? ['edit', 'Änderungen noch nicht gespeichert']
       : ['check', savedAt ? `Gespeichert um ${new Date(savedAt).toLocaleTimeString('de-DE')}` : 'Gespeichert']
   return (
-    <>
-      <span
-        role="status"
-        title={title}
-        aria-label={title}
-        className={cx('flex px-1', failure && dirty ? 'text-error' : 'text-muted')}
-      >
-        <Icon name={icon} size={14} />
-      </span>
-      {featuresWith('SaveNote').map(({ id, SaveNote }) => (
-        <SaveNote key={id} />
-      ))}
-    </>
+    <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
+      <Icon name={icon} size={14} />
+    </span>
   )
 }
+
+export const SaveState = () => (
+  <>
+    <OwnState />
+    {featuresWith('SaveNote').map(({ id, SaveNote }) => (
+      <SaveNote key={id} />
+    ))}
+  </>
+)

@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { Button, cx, Icon, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+
+interface TroubleNoteProps {
+  icon: string
+  label: string
+  /** Why, and what that means for the work. */
+  text: string
+  isError?: boolean
+  /** A new try is under way. */
+  busy: boolean
+  onRetry: () => void
+}
+
+/** Says that the work isn't where people believe it to be; a click tells why and offers another try. */
+export function TroubleNote({ icon, label, text, isError = false, busy, onRetry }: TroubleNoteProps) {
+  const [isOpen, setOpen] = useState(false)
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 120 })
+  return (
+    <span role="status" className="shrink-0">
+      <Button
+        ref={popover.triggerRef}
+        size="xs"
+        variant="ghost"
+        aria-expanded={isOpen}
+        title={text}
+        className={cx('whitespace-nowrap', isError ? 'text-error!' : 'text-warning!')}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon name={icon} size={14} />
+        {label}
+      </Button>
+      <PopoverSurface
+        popover={popover}
+        width={300}
+        role="dialog"
+        label={label}
+        className="flex flex-col items-start gap-3 p-3 text-[13px]"
+      >
+        <p className="wrap-anywhere select-text">{text}</p>
+        <Button size="xs" autoFocus loading={busy} onClick={onRetry}>
+          Noch einmal versuchen
+        </Button>
+      </PopoverSurface>
+    </span>
+  )
+}
