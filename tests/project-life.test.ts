@@ -56,6 +56,8 @@ test('work that can not be saved keeps the editor open, and is saved once its di
   await page.waitForSelector('text/gehen die letzten Änderungen verloren')
   await page.keyboard.press('Escape')
   await page.waitForSelector('[role=dialog]', { hidden: true })
+  await page.locator('[role=status] button ::-p-text(Nicht gespeichert)').click()
+  await page.waitForSelector('[role=dialog] ::-p-text(Speichern fehlgeschlagen)')
   renameSync(away, here)
   await page.waitForSelector('[title^="Gespeichert um"]')
   expect(JSON.parse(readFileSync(join(here, 'timeline/timeline_v1.json'), 'utf8')).projectName).toBe('Reise')
