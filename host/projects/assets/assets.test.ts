@@ -12,6 +12,7 @@ import { sweepPendingDeletes } from '../shelf/deleteProject'
 import { givenProjectsRoot } from '../testProjects'
 import { resolveAssetDest } from './assetDest'
 import {
+  changeIndex,
   importAsset,
   listAssets,
   loadIndex,
@@ -107,6 +108,23 @@ test('forty imports and changes at once all stay in the index', async () => {
     expect(assets[uuid]).toMatchObject({ checksum: stdout.slice(0, 64), proxy_status: 'pending' })
   }
 }, 300_000)
+
+test('changes that come together are written together, without one that fails', async () => {
+  const writes = vi.spyOn(fs, 'rename')
+  const note = (key: string) => changeIndex(project, (index) => Object.assign(index, { [key]: true }) && key)
+  const broken = changeIndex(project, (index) => {
+    Object.assign(index, { broken: true })
+    throw new Error('no')
+  })
+  const answers = await Promise.allSettled([note('a'), broken, note('b'), note('c')])
+  expect(answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : null))).toEqual([
+    ...['a', null, 'b', 'c'],
+  ])
+  expect(writes.mock.calls.filter(([, target]) => String(target).endsWith('index.json'))).toHaveLength(1)
+  const index = await loadIndex(project)
+  expect(index).toMatchObject({ a: true, b: true, c: true })
+  expect(index).not.toHaveProperty('broken')
+})
 
 test('a damaged index is kept aside and its records come back from the backup', async () => {
   const first = await imported(project, await source('a.wav'))
