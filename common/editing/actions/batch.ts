@@ -16,7 +16,7 @@ import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { compositionClip, wouldBury } from '../ops/nesting'
-import { replaceClips } from '../ops/replace'
+import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { withEnd } from '../ops/trim'
@@ -194,9 +194,10 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
     start,
     duration,
   })
-  const ids = new Set(clips.map((clip) => clip.id))
-  const replaced = replaceClips(voiced, (clip) =>
-    ids.has(clip.id) ? (clip.id === clips[0]!.id ? [merged] : []) : undefined,
+  const replaced = replaceByOne(
+    voiced,
+    clips.map(({ id }) => findClip(voiced.tracks, id)!.clip),
+    merged,
   )
   return selectIds({ ...replaced, compositions: [...replaced.compositions, composition] }, [merged.id])
 }
@@ -207,12 +208,7 @@ function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): Edi
   if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
   if (wouldBury(first.track, new Set(clipIds))) return state
   const clips = inTimeOrder(found.map((entry) => entry.clip))
-  const rest = new Set(clips.slice(1))
-  const joinInto = (joined: TimelineClip) =>
-    selectIds(
-      replaceClips(state, (clip) => (clip === clips[0] ? [joined] : rest.has(clip) ? [] : undefined)),
-      [joined.id],
-    )
+  const joinInto = (joined: TimelineClip) => selectIds(replaceByOne(state, clips, joined), [joined.id])
   if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
     return joinInto(clips.reduce(joinClips))
   if (clips.every((clip) => clip.type === 'text')) {

@@ -6,10 +6,13 @@ import {
   MAIN_COMPOSITION_ID,
   type TimelineClip,
 } from '@/common/project'
+import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { findClip, mapKeeping } from '../ops/find'
+import { meanRate } from '../ops/limits'
 import { placeClip } from '../ops/place'
 import { replaceClips } from '../ops/replace'
+import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
 
 interface Target {
@@ -70,17 +73,23 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   if (!found || !composition) return state
   const { clip, track: home } = found
   const offset = clip.inPoint ?? clip.sourceIn ?? 0
+  const rate = meanRate(clip)
   const shown = (inner: TimelineClip): TimelineClip[] => {
     const from = Math.max(0, offset - inner.start)
-    const to = Math.min(inner.duration, offset + clip.duration - inner.start)
+    const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)
     if (to - from <= 0.000001) return []
-    const piece = pieceOf(inner, from, to, generateId('clip'))
-    return [{ ...piece, start: clip.start + piece.start - offset }]
+    const piece = timesAsFast(pieceOf(inner, from, to, inner.id), rate)
+    return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
   }
+  const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))
+  // What they name, such as the clip that one follows, comes along.
+  const copied = copyClips(state, pieces.flat())
+  const copies = copied.clips.values()
   const layers = composition.tracks
-    .map((track) => ({ ...track, clips: track.clips.flatMap(shown) }))
+    .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
   const emptied = replaceClips(state, (other) => (other === clip ? [] : undefined))
+  const linkedPairs = [...emptied.linkedPairs, ...copied.linkedPairs]
   // The lowest picture layer takes the clip's own place; the others come above it, sounds below everything.
   const pictures = layers.filter((track) => track.type !== 'audio')
   const base = pictures.at(-1)
@@ -96,7 +105,11 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const filled = base ? base.clips.reduce(placeClip, track) : track
     return [...pictures.slice(0, -1).map(fresh), filled]
   })
-  return { ...emptied, tracks: [...tracks, ...layers.filter((track) => track.type === 'audio').map(fresh)] }
+  return {
+    ...emptied,
+    linkedPairs,
+    tracks: [...tracks, ...layers.filter((track) => track.type === 'audio').map(fresh)],
+  }
 }
 
 export const compositionActions = {

@@ -236,6 +236,26 @@ test('a nested composition dissolves into the clips it showed', () => {
   ).toEqual([[['top', 5, 1]], [['low', 5, 4]]])
 })
 
+test('it dissolves at its own speed, and its clips go on naming each other', () => {
+  const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead' }), clip('lead', 6, 2)])]
+  const speed = { mode: 'standard' as const, rate: 2 }
+  const state = project([
+    track('v2', [clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 0, outPoint: 8, speed })]),
+  ])
+  const flat = run(
+    {
+      ...state,
+      compositions: [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }],
+    },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } },
+  )
+  const [led, lead] = flat.tracks[0]!.clips
+  expect([led, lead]).toMatchObject([
+    { start: 6, duration: 2, inPoint: 0, outPoint: 4, speed, parentClipId: lead!.id },
+    { start: 8, duration: 1, speed },
+  ])
+})
+
 test('another source shows itself, and nothing that was made of the old one', () => {
   const backwards = {
     isReversed: true,

@@ -18,7 +18,7 @@ import { isHeld } from '../ops/locks'
 import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
-import { replaceClips } from '../ops/replace'
+import { replaceByOne, replaceClips } from '../ops/replace'
 import { ADJACENT, rippleTrack } from '../ops/ripple'
 import { changeTimed } from '../ops/timed'
 import { step } from '../reducer/definition'
@@ -144,9 +144,7 @@ function heal(
   const left = findClip(state.tracks, leftClipId, trackId)?.clip
   const right = findClip(state.tracks, rightClipId, trackId)?.clip
   if (!left || !right || !isThroughEdit(left, right)) return state
-  const joined = replaceClips(state, (clip) =>
-    clip === left ? [joinClips(left, right)] : clip === right ? [] : undefined,
-  )
+  const joined = replaceByOne(state, [left, right], joinClips(left, right))
   // The sounds below were cut together with the pictures.
   const soundOf = (id: string) => findClip(state.tracks, soundsOf(state, id)[0])
   const [before, after] = [soundOf(leftClipId), soundOf(rightClipId)]

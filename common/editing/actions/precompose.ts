@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { clipEnd, type EditorState, emptyTrack, isMainTrack } from '@/common/project'
 import { compositionClip, wouldBury } from '../ops/nesting'
-import { replaceClips } from '../ops/replace'
+import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { step } from '../reducer/definition'
 
@@ -44,10 +44,8 @@ function precompose(
   })
 
   const moved = new Set(clips.map((clip) => clip.id))
-  const first = home.clips[0]!.id
-  const emptied = replaceClips(state, (clip) =>
-    moved.has(clip.id) ? (clip.id === first ? [nested] : []) : undefined,
-  )
+  const [first] = home.clips
+  const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)
   // Clips from above may reach further than the one that made room for them.
   const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
   const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })

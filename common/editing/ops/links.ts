@@ -29,13 +29,18 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
   if (!state.linkedPairs.some(isTouched)) return state.linkedPairs
   const clips = new Map(allClips(state.tracks).map((clip) => [clip.id, clip]))
   const now = (id: string) => pieces.get(id) ?? (clips.has(id) ? [clips.get(id)!] : [])
+  const known = new Set<string>()
   return state.linkedPairs.flatMap((pair) => {
     if (!isTouched(pair)) return [pair]
     const videos = now(pair.videoClipId)
     const audios = now(pair.audioClipId)
     const matches = new Map<string, LinkedPair>()
     const match = (video?: TimelineClip, audio?: TimelineClip) => {
-      if (video && audio) matches.set(`${video.id} ${audio.id}`, linkPair(video.id, audio.id))
+      if (!video || !audio || video.id === audio.id) return
+      const key = `${video.id} ${audio.id}`
+      // Clips that became one had a pair each.
+      if (!known.has(key)) matches.set(key, linkPair(video.id, audio.id))
+      known.add(key)
     }
     for (const video of videos) match(video, nearest(video, audios))
     for (const audio of audios) match(nearest(audio, videos), audio)
@@ -51,7 +56,8 @@ function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineCl
   }
   for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
     const list = clip[key] ? pieces.get(clip[key]) : undefined
-    if (list) change({ [key]: (nearest(clip, list) ?? list[0])?.id })
+    const now = list && (nearest(clip, list) ?? list[0])?.id
+    if (list) change({ [key]: now === clip.id ? undefined : now })
   }
   const before = clip.crossfadeIn && pieces.get(clip.crossfadeIn.linkedClipId)
   if (before)

@@ -21,3 +21,22 @@ export function replaceClips(
   })
   return replaced.size ? carryOver({ ...state, tracks }, replaced) : state
 }
+
+/** Puts one clip in the place of the first of several; sounds, parents and mattes of all of them are its own now. */
+export function replaceByOne(
+  state: EditorState,
+  clips: readonly TimelineClip[],
+  one: TimelineClip,
+): EditorState {
+  const [first] = clips
+  const gone = new Set(clips)
+  const tracks = mapKeeping(state.tracks, (track) =>
+    track.clips.some((clip) => gone.has(clip))
+      ? withClips(
+          track,
+          track.clips.flatMap((clip) => (clip === first ? [one] : gone.has(clip) ? [] : [clip])),
+        )
+      : track,
+  )
+  return carryOver({ ...state, tracks }, new Map(clips.map(({ id }) => [id, [one]])))
+}

@@ -1,4 +1,4 @@
-import { isRemapped, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { isFreeDurationClip, isRemapped, type SpeedSettings, type TimelineClip } from '@/common/project'
 import {
   curveLengthOf,
   curveWays,
@@ -55,4 +55,14 @@ export function atSpeed(clip: TimelineClip, speed: SpeedSettings): TimelineClip 
   if (isRemapped(clip)) return remappedAt(clip, speed)
   const duration = speedAdjustedDuration(playedSourceLength(clip), speed)
   return { ...retime(clip, speed, duration), speed, duration }
+}
+
+/** The clip so many times as fast as it is. */
+export function timesAsFast(clip: TimelineClip, factor: number): TimelineClip {
+  if (factor === 1) return clip
+  const duration = clip.duration / factor
+  const faster = { ...retime(clip, clip.speed, duration), duration }
+  // Along a curve it plays the same stretch anyway.
+  if (isFreeDurationClip(clip) || speedCurveOf(clip.speed)) return faster
+  return { ...faster, speed: { ...clip.speed, mode: 'standard', rate: (clip.speed?.rate || 1) * factor } }
 }
