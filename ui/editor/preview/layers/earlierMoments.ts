@@ -1,4 +1,4 @@
-import type { EffectInstance } from '@/common/project'
+import { type EffectInstance, isRemapped } from '@/common/project'
 import { clipWays } from '@/common/speed'
 import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget, shownFrameTime } from '@/common/timeline'
 import { earlierFramesOf } from '@/ui/render/effects'
@@ -29,7 +29,7 @@ export function earlierMoments(clip: ActiveClip, effects: readonly EffectInstanc
     timeOf(framesAgo: number): number {
       const elapsed = first + (now - framesAgo) / fps
       const clipTime =
-        elapsed < 0 && !clip.timeRemap?.enabled
+        elapsed < 0 && !isRemapped(clip)
           ? Math.max(0, clipWays(clip).toSource(elapsed))
           : shownFrameTime(clip, elapsed, source)
       return seekTarget(elementTimeOf({ ...clip, clipTime }), rate)
