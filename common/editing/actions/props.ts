@@ -1,4 +1,10 @@
-import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  type EditorState,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
@@ -135,6 +141,14 @@ const setParent = (state: EditorState, clipId: string, parentClipId: string | nu
     return { ...(clip.props?.parentId ? withProps(clip, { parentId: undefined }) : clip), parentClipId }
   })
 
+/** A piece of a clip that ran backwards shows the same stretch of its medium when it runs forwards again. */
+function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
+  const { isReversed, reversedMediaPath, reversedSourceIn: from, reversedSourceOut: to } = clip
+  if (!isReversed || !reversedMediaPath || from === undefined || to === undefined) return {}
+  const range = sourceRangeOf(clip)
+  return sourceRange(from + to - range.out, from + to - range.in)
+}
+
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
   UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas),
@@ -156,12 +170,14 @@ export const propsActions = {
         reversedSourceOut?: number
       },
     ) =>
-      updateClipById(state, clipId, {
+      updateClipById(state, clipId, (clip) => ({
+        ...clip,
+        ...(!isReversed && forwardRange(clip)),
         isReversed,
         reversedMediaPath: reversedMediaPath ?? null,
         reversedSourceIn,
         reversedSourceOut,
-      }),
+      })),
   ),
   SET_CLIP_LABEL_COLOR: step((state, { clipId, color }: { clipId: string; color: string | null }) =>
     setField('labelColor')(state, clipId, color),

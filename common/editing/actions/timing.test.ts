@@ -293,6 +293,22 @@ describe('trims', () => {
     expect(edited('SLIP_CLIP', { slipAmount: -4 })).toEqual([5, 3, 2, 5])
   })
 
+  test('a piece of a clip that ran backwards shows the same stretch forwards again', () => {
+    const copy = {
+      isReversed: true,
+      reversedMediaPath: '/back.mp4',
+      reversedSourceIn: 2,
+      reversedSourceOut: 8,
+    }
+    const state = project([track('v2', [clip('A', 0, 6, { ...copy, inPoint: 2, outPoint: 8 })])])
+    const forwards = run(
+      state,
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } },
+      { type: 'UPDATE_CLIP_REVERSED', payload: { clipId: 'A_a', isReversed: false } },
+    )
+    expect(times(forwards, 'A_a')).toEqual([0, 2, 6, 8])
+  })
+
   test('a ripple trim takes the later clips along', () => {
     const trimmed = run(neighbours(), {
       type: 'RIPPLE_TRIM_CLIP',
