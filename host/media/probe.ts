@@ -1,8 +1,10 @@
-import { stat } from 'node:fs/promises'
 import type { MediaFacts, VideoMetadata } from '@/common/media'
 import type { Probed, ProbedStream } from './footage/probed'
 import { traitsOf } from './footage/traits'
-import { NOT_INITIALIZED, programs, runFfprobe } from './run/programs'
+import { probe } from './run/probe'
+import { NOT_INITIALIZED, programs } from './run/programs'
+
+export { probe } from './run/probe'
 
 /** A share above this between the two frame rates means that the rate varies. */
 const VARIABLE_RATE = 0.1
@@ -62,25 +64,6 @@ export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
     facts.audioSampleRate = Math.trunc(number(sound.sample_rate))
   }
   return facts
-}
-
-const KEPT_ANSWERS = 500
-const answers = new Map<string, Probed>()
-
-/**
- * Container and streams as FFprobe names them. Fails with its message. Starting the program takes longer than its
- * answer, so a file that hasn't changed is asked once, however many want to know.
- */
-export async function probe(path: string): Promise<Probed> {
-  const found = await stat(path).catch(() => null)
-  const key = found && [path, found.ino, found.size, found.mtimeMs].join(':')
-  const known = key && answers.get(key)
-  if (known) return known
-  const args = ['-show_format', '-show_streams', '-i', path]
-  const answer = await runFfprobe<Probed>(args, { timeoutMs: 60_000 })
-  if (key) answers.set(key, answer)
-  if (answers.size > KEPT_ANSWERS) answers.delete(answers.keys().next().value!)
-  return answer
 }
 
 export async function getVideoMetadata(path: string): Promise<VideoMetadata> {

@@ -17,9 +17,9 @@ import {
   copyExtension,
   decoderArgs,
   failureOf,
+  probe,
   type RunOptions,
   readTraits,
-  runFfprobe,
   runProgram,
   screenPictures,
   wholePictures,
@@ -45,11 +45,6 @@ const READABLE_CONTAINER = /mp4|matroska|webm/
 const READABLE_CODECS = new Set(['h264', 'vp8', 'vp9', 'av1'])
 const READABLE_PIXELS = new Set(['yuv420p', 'yuvj420p'])
 
-interface Probe {
-  format?: { format_name?: string }
-  streams?: { codec_name?: string; pix_fmt?: string }[]
-}
-
 const probes = createSerialQueue(4)
 const readable = new Set<string>()
 
@@ -59,16 +54,10 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
   const identity = `${source}|${size}|${mtimeMs}`
   if (readable.has(identity)) return false
   try {
-    const entries = [
-      '-select_streams',
-      'v:0',
-      '-show_entries',
-      'format=format_name:stream=codec_name,pix_fmt',
-    ]
-    const { format, streams } = await probes.enqueue(() =>
-      runFfprobe<Probe>([...entries, source], { signal }),
-    )
-    const { codec_name: codec = '', pix_fmt: pixels = '' } = streams?.[0] ?? {}
+    // Others have asked for the same already.
+    const { format, streams = [] } = await probes.enqueue(() => probe(source), signal)
+    const { codec_name: codec = '', pix_fmt: pixels = '' } =
+      streams.find(({ codec_type }) => codec_type === 'video') ?? {}
     const isReadable =
       READABLE_CONTAINER.test(format?.format_name ?? '') &&
       READABLE_CODECS.has(codec) &&

@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises'
 import type { FieldOrder, PictureTraits } from '@/common/media'
-import { runFfmpeg, runFfprobe } from '../run/programs'
+import { probe } from '../run/probe'
+import { runFfmpeg } from '../run/programs'
 import { readFieldCounts } from './fields'
-import type { Probed, ProbedStream } from './probed'
+import type { ProbedStream } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -13,12 +14,6 @@ const FIELD_ORDERS: Record<string, FieldOrder> = {
 const HDR: Record<string, PictureTraits['hdr']> = { smpte2084: 'pq', 'arib-std-b67': 'hlg' }
 const WITH_ALPHA = /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/
 const RGB = /^(rgb|bgr|argb|abgr|gbr|0rgb|0bgr|x2rgb|x2bgr|pal8)/
-
-/** What FFprobe has to tell of a stream for its traits. */
-const TRAIT_ENTRIES = [
-  'format=start_time:stream=codec_name,pix_fmt,height,field_order,sample_aspect_ratio',
-  ',color_space,color_primaries,color_transfer:stream_tags=alpha_mode,ALPHA_MODE',
-].join('')
 
 /** FFmpeg's own ones leave it out. */
 const ALPHA_DECODERS: Record<string, string> = { vp8: 'libvpx', vp9: 'libvpx-vp9' }
@@ -86,9 +81,8 @@ export async function readTraits(path: string): Promise<PictureTraits> {
 }
 
 async function read(path: string): Promise<PictureTraits> {
-  const { streams, format } = await runFfprobe<Probed>([
-    ...['-select_streams', 'v:0', '-show_entries', TRAIT_ENTRIES, path],
-  ])
-  const traits = traitsOf(streams?.[0] ?? {}, Number(format?.start_time) || 0)
+  const { streams = [], format } = await probe(path)
+  const picture = streams.find(({ codec_type }) => codec_type === 'video')
+  const traits = traitsOf(picture ?? {}, Number(format?.start_time) || 0)
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }
