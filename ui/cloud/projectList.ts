@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import {
   changeProjects,
   type HomeProjectEntry,
+  isRemovalPending,
   isTombstoned,
   onProjectsLoaded,
   onRemoval,
@@ -66,7 +67,7 @@ async function mergeCloud(): Promise<void> {
   toldFailure = ''
   const found = answer.data.projects.map(toEntry)
   // By id only: a name also belongs to other projects, of this and of other computers.
-  for (const { id } of found.filter((entry) => isTombstoned(entry.id))) void cloudApi.deleteProject(id)
+  for (const { id } of found) if (isTombstoned(id) && !isRemovalPending(id)) void cloudApi.deleteProject(id)
   const inCloud = new Set(found.map(({ id }) => id))
   const shown = visibleEntries(found, 'id or name')
   changeProjects(

@@ -14,7 +14,7 @@ export {
 } from './names/names'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
-export { onRemoval } from './removal'
+export { isRemovalPending, onRemoval } from './removal'
 export {
   isTombstoned,
   markDuzProjectDeleted,

@@ -25,6 +25,10 @@ export function planRemovals(removals: readonly Removal[]): void {
   writeLocal(PENDING, [...known, ...fresh.map(({ id, name, path }) => ({ id, name, path }))])
 }
 
+/** Deleted, but the deletion may still be taken back or goes on at the next start. */
+export const isRemovalPending = (id: string): boolean =>
+  pendingRemovals().some((removal) => removal.id === id)
+
 export function dropRemovals(ids: readonly string[]): void {
   writeLocal(
     PENDING,

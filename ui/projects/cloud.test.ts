@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+
+const deleteProject = vi.fn(async (_: string) => ({ success: true }))
+const projects = [{ projectId: 'a', projectName: 'Reel', updatedAt: 1, thumbnailUrl: null }]
+const listProjects = async () => ({ success: true, data: { projects, totalCount: 1 } })
+vi.mock('@/ui/cloud/cloudApi', () => ({ cloudApi: { listProjects, deleteProject } }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+test('the copy in the cloud stays as long as a deletion can be taken back', async () => {
+  const kept: Record<string, string> = {}
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept[key] ?? null,
+    setItem: (key: string, value: string) => void Object.assign(kept, { [key]: value }),
+    removeItem: (key: string) => void Reflect.deleteProperty(kept, key),
+  })
+  vi.useFakeTimers()
+  const { connectCloud } = await import('@/ui/cloud')
+  const { deleteProjects } = await import('./deletion')
+  const { loadProjects, projectList } = await import('./list')
+  connectCloud()
+  const load = async () => {
+    await loadProjects()
+    await vi.runAllTimersAsync()
+  }
+  await load()
+  const shown = () => projectList.get().projects.map(({ id }) => id)
+  expect(shown()).toEqual(['a'])
+
+  const deletion = deleteProjects([{ id: 'a', name: 'Reel', path: null }])
+  await load()
+  expect(shown()).toEqual([])
+  expect(deleteProject).not.toHaveBeenCalled()
+  deletion.undo()
+  await load()
+  expect(shown()).toEqual(['a'])
+
+  await deleteProjects([{ id: 'a', name: 'Reel', path: null }]).finish()
+  expect(deleteProject).toHaveBeenCalledWith('a')
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
