@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { clipPanAt, clipVolumeAt } from '@/common/audio'
 import {
   type EditorState,
   loadProjectPayload,
@@ -129,6 +130,31 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   })
   expect(split.linkedPairs).toEqual([linkPair('V', 'V_audio')])
   expect(clipOf(split, 'V').audio!.muted).toBe(true)
+})
+
+test('a sound on a track of its own is heard as it was', () => {
+  const video = clip('V', 1, 5, {
+    audio: { volume: 60, fadeIn: 1, effects: { reverb: { enabled: true } }, clipGain: 150 },
+    keyframes: { pan: [{ time: 0, value: -100 }], scale: [{ time: 0, value: 50 }] },
+    props: { volume: 100, isDuckable: true, scale: 20 },
+    isReversed: true,
+    reversedMediaPath: '/back.mp4',
+  })
+  const split = run(project([track('t1', [video])]), {
+    type: 'EXTRACT_AUDIO_FROM_CLIP',
+    payload: { clipId: 'V' },
+  })
+  const sound = clipOf(split, 'V_audio')
+  for (const time of [0.5, 3])
+    expect([clipVolumeAt(sound, time), clipPanAt(sound, time)]).toEqual([
+      clipVolumeAt(video, time),
+      clipPanAt(video, time),
+    ])
+  expect(sound).toMatchObject({ audio: { effects: { reverb: {} } }, reversedMediaPath: '/back.mp4' })
+  expect([sound.props, sound.keyframes]).toEqual([
+    { volume: 100, isDuckable: true },
+    { pan: video.keyframes!.pan },
+  ])
 })
 
 describe('edits from the source monitor', () => {

@@ -5,7 +5,13 @@ import { linkPair } from './links'
 import { insertClip } from './place'
 import { overlaps } from './ripple'
 
-/** The sound of a video clip as a clip of its own, in step with the picture. */
+const pick = <Value>(record: Record<string, Value> | undefined, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
+
+/** Of a clip's properties, what its sound is made from. */
+const HEARD = ['enhancedAudioSrc', 'isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease']
+
+/** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
 function linkedAudioClipFor(video: TimelineClip): TimelineClip {
   const start = video.inPoint ?? 0
   const end = video.outPoint ?? start + video.duration * (video.speed?.rate || 1)
@@ -23,16 +29,24 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     outPoint: end,
     ...(video.speed && { speed: structuredClone(video.speed) }),
     ...(video.timeRemap && { timeRemap: structuredClone(video.timeRemap) }),
+    ...(video.isReversed && {
+      isReversed: true,
+      reversedMediaPath: video.reversedMediaPath,
+      reversedSourceIn: video.reversedSourceIn,
+      reversedSourceOut: video.reversedSourceOut,
+    }),
+    ...(video.essentialSoundType && { essentialSoundType: video.essentialSoundType }),
     audio: {
       volume: video.props?.volume ?? 100,
-      pan: 0,
+      pan: video.props?.pan ?? 0,
       fadeIn: 0,
       fadeOut: 0,
-      muted: false,
       effects: {},
+      ...structuredClone(video.audio),
+      muted: false,
     },
-    props: { volume: 100 },
-    keyframes: {},
+    props: { volume: 100, ...pick(video.props, HEARD) },
+    keyframes: structuredClone(pick(video.keyframes, ['volume', 'pan'])),
     linkedVideoClipId: video.id,
   }
 }
