@@ -1,6 +1,7 @@
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable } from '../layers/effectFrame'
 import type { PreviewScope } from '../panel/previewScope'
+import { elementTimeOf } from './address'
 
 /** Milliseconds that an element's picture needs to the screen after the element says that it is there. */
 const ON_ITS_WAY = 40
@@ -9,8 +10,23 @@ const cameAt = new WeakMap<HTMLVideoElement, number>()
 /** An element has loaded or ended a seek. */
 export const pictureCame = (video: HTMLVideoElement) => void cameAt.set(video, performance.now())
 
-const isOnScreen = (video: HTMLVideoElement) =>
-  !video.seeking && performance.now() - (cameAt.get(video) ?? 0) >= ON_ITS_WAY
+/** Whether a clip's element shows a picture, if only one of another time. */
+export function hasOldPicture({ layerKey }: ActiveClip, { elements }: PreviewScope): boolean {
+  const video = elements.videoElements.get(layerKey)
+  return Boolean(video && cameAt.has(video))
+}
+
+/** Seconds; one that was loaded before its cut may still stand there, and is sent further only now. */
+const NEAR = 0.5
+
+function isThere(video: HTMLVideoElement, clip: ActiveClip): boolean {
+  const wanted = Math.min(elementTimeOf(clip), video.duration || Number.POSITIVE_INFINITY)
+  return (
+    !video.seeking &&
+    Math.abs(video.currentTime - wanted) < NEAR &&
+    performance.now() - (cameAt.get(video) ?? 0) >= ON_ITS_WAY
+  )
+}
 
 /** Whether nothing more is to come of a clip's file. */
 export function hasFailed(clip: ActiveClip, { elements, addressOf, mediaErrors }: PreviewScope): boolean {
@@ -28,7 +44,7 @@ export function hasPicture(clip: ActiveClip, scope: PreviewScope): boolean {
     const own = pictures.get(clip.layerKey)
     // Slowed pictures are mixed on a canvas above the element, which has the nearest one long before.
     const picture = isDrawable(own) ? own : videoElements.get(clip.layerKey)
-    if (!isDrawable(picture) || (picture instanceof HTMLVideoElement && !isOnScreen(picture))) return false
+    if (!isDrawable(picture) || (picture instanceof HTMLVideoElement && !isThere(picture, clip))) return false
   }
   const withEffects = effected.get(clip.layerKey)
   if (withEffects && !withEffects.dataset.frameReady) return false

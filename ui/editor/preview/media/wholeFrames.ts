@@ -13,6 +13,8 @@ interface Moment {
   visible: readonly ActiveClip[]
   /** Whether all that a clip shows can be seen now. */
   isReady(clip: ActiveClip): boolean
+  /** Whether it shows at least an earlier picture, while its own is on its way. */
+  hasOld?(clip: ActiveClip): boolean
   /** What is there of the frame will do for now. */
   isEnough?: boolean
   /** Milliseconds of the monotonic clock. */
@@ -51,12 +53,12 @@ export class WholeFrames {
   /** The clips that the next frame waits for. */
   awaited: readonly ActiveClip[] = []
 
-  next({ visible, isReady, isEnough, now }: Moment): FramePart[] {
+  next({ visible, isReady, hasOld = () => false, isEnough, now }: Moment): FramePart[] {
     const before = this.shown
     for (const clip of [...before, ...visible])
       if (!this.seen.has(clip.layerKey) && isReady(clip)) this.seen.add(clip.layerKey)
     const isSeen = ({ layerKey }: ActiveClip) => this.seen.has(layerKey)
-    const gone = before.filter((clip) => isSeen(clip) && !has(visible, clip))
+    const gone = before.filter((clip) => !has(visible, clip) && (isSeen(clip) || hasOld(clip)))
     const late = gone.length > 0 ? visible.filter((clip) => !isSeen(clip) && !has(before, clip)) : []
     if (late.some((clip) => !has(this.awaited, clip))) this.since = now
     this.awaited = late

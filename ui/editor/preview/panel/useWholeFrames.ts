@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
 import { type ActiveClip, withNested } from '@/common/timeline'
 import { isScrubbable } from '../layers/ScrubPicture'
-import { hasPicture } from '../media/hasPicture'
+import { hasOldPicture, hasPicture } from '../media/hasPicture'
 import { type FramePart, WholeFrames } from '../media/wholeFrames'
 import type { PreviewScope } from './previewScope'
 
-const PICTURED = new Set(['video', 'image', 'precomp'])
+const PICTURED = new Set(['video', 'precomp'])
 
 interface Options {
   /** Whoever takes pictures of frames waits for them instead. */
@@ -36,8 +36,9 @@ export function useWholeFrames(
   // A dragged playhead needs something to see at once, not all of each frame on the way.
   const isEnough =
     isDragged && visible.some((clip) => PICTURED.has(clip.type) && (isReady(clip) || isCarried(clip)))
+  const hasOld = (clip: ActiveClip) => hasOldPicture(clip, scope)
   const parts = isOn
-    ? frames.next({ visible, isReady, isEnough, now: performance.now() })
+    ? frames.next({ visible, isReady, hasOld, isEnough, now: performance.now() })
     : frames.cut(visible)
   const isWaiting = frames.awaited.length > 0
 
