@@ -31,15 +31,15 @@ export function CompositorPreview({ layers, scene, ground, onMissing }: Props) {
   const { width, height } = scene
   const [size, setSize] = useState('')
   useLayoutEffect(() => {
-    const made = createOutput(
-      canvas.current!,
-      Math.round(width * RESOLUTION),
-      Math.round(height * RESOLUTION),
-    )
+    const surface = canvas.current!
+    const made = createOutput(surface, Math.round(width * RESOLUTION), Math.round(height * RESOLUTION))
     output.current = made
     if (!made) return onMissing()
     setSize(`${width}x${height}`)
+    // A card that was reset or is overloaded takes its contexts back.
+    surface.addEventListener('webglcontextlost', onMissing)
     return () => {
+      surface.removeEventListener('webglcontextlost', onMissing)
       output.current = null
       made.dispose()
     }
