@@ -24,6 +24,8 @@ export interface AssetRecord {
   codec: string | null
   /** As FFmpeg names it; older indexes lack it. */
   pixelFormat?: string | null
+  /** Likewise; null for a file that has taken the place of the one that was looked at. */
+  container?: string | null
   /** Older indexes lack it. */
   traits?: PictureTraits | null
   bitrate: number | null
@@ -36,6 +38,8 @@ export interface AssetRecord {
   local_path: string | null
   proxy_available: boolean
   proxy_path: string | null
+  /** Bytes of the whole copy: one of this size needs no second look. */
+  proxy_size?: number
   /** A smaller copy of a large picture, for the canvas. */
   display_path: string | null
   display_width: number | null

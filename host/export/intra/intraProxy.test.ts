@@ -4,8 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload } from '@/common/project'
-import { ensureIntraProxy, needsIntraProxy, prepareIntraProxies, pruneCache } from './intraProxy'
+import type { AssetRecord, ExportTimelinePayload } from '@/common/project'
+import {
+  ensureIntraProxy,
+  learnFromRecord,
+  needsIntraProxy,
+  prepareIntraProxies,
+  pruneCache,
+} from './intraProxy'
 import { expectedBytes, hasRoomFor } from './room'
 
 let folder: string
@@ -33,6 +39,20 @@ test.each([
   ['gone.mp4', true],
 ])('the page needs another file for %s: %s', async (name, expected) => {
   expect(await needsIntraProxy(path(name))).toBe(expected)
+})
+
+test.each([
+  ['as it was imported', {}, false],
+  ['changed since', { size: 4 }, true],
+  ['replaced by another', { container: null }, true],
+  ['of a codec that the page can not draw', { codec: 'hevc' }, true],
+])('a film %s needs another file, by what the project knows of it: %s', async (name, facts, expected) => {
+  const film = path(`${name}.mp4`)
+  writeFileSync(film, 'known')
+  const traits = { fields: null, hdr: null, isRgb: false, isStretched: false, startsLate: false }
+  const record = { container: 'mov,mp4', codec: 'h264', pixelFormat: 'yuv420p', size: 5, traits, ...facts }
+  await learnFromRecord(film, record as unknown as AssetRecord)
+  expect(await needsIntraProxy(film)).toBe(expected)
 })
 
 const payloadOf = (files: string[], trackType = 'video') =>

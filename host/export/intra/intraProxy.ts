@@ -4,6 +4,7 @@ import { basename, extname, join, resolve } from 'node:path'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import {
+  type AssetRecord,
   type Composition,
   clipEnd,
   type ExportTimelinePayload,
@@ -48,23 +49,36 @@ const READABLE_PIXELS = new Set(['yuv420p', 'yuvj420p'])
 const probes = createSerialQueue(4)
 const readable = new Set<string>()
 
+const identityOf = async (source: string) => {
+  const { size, mtimeMs } = await stat(source).catch(() => ({ size: 0, mtimeMs: 0 }))
+  return { size, identity: `${source}|${size}|${mtimeMs}` }
+}
+
+const isReadable = (container = '', codec = '', pixels = '') =>
+  READABLE_CONTAINER.test(container) && READABLE_CODECS.has(codec) && (!pixels || READABLE_PIXELS.has(pixels))
+
+/** Learns from the project's list what its import has seen: asking each film again would take as many programs. */
+export async function learnFromRecord(source: string, record: AssetRecord) {
+  const { container, codec, pixelFormat, traits } = record
+  if (!container || !traits || !isPlainPicture(traits)) return
+  if (!isReadable(container, codec ?? '', pixelFormat ?? '')) return
+  const { size, identity } = await identityOf(source)
+  if (size > 0 && size === record.size) readable.add(identity)
+}
+
 /** Whether the export page needs another file to draw this one exactly. */
 export async function needsIntraProxy(source: string, { signal }: Pick<IntraOptions, 'signal'> = {}) {
-  const { size, mtimeMs } = await stat(source).catch(() => ({ size: 0, mtimeMs: 0 }))
-  const identity = `${source}|${size}|${mtimeMs}`
+  const { identity } = await identityOf(source)
   if (readable.has(identity)) return false
   try {
     // Others have asked for the same already.
     const { format, streams = [] } = await probes.enqueue(() => probe(source), signal)
-    const { codec_name: codec = '', pix_fmt: pixels = '' } =
-      streams.find(({ codec_type }) => codec_type === 'video') ?? {}
-    const isReadable =
-      READABLE_CONTAINER.test(format?.format_name ?? '') &&
-      READABLE_CODECS.has(codec) &&
-      (!pixels || READABLE_PIXELS.has(pixels)) &&
+    const picture = streams.find(({ codec_type }) => codec_type === 'video')
+    const isDrawn =
+      isReadable(format?.format_name, picture?.codec_name, picture?.pix_fmt) &&
       isPlainPicture(await readTraits(source))
-    if (isReadable) readable.add(identity)
-    return !isReadable
+    if (isDrawn) readable.add(identity)
+    return !isDrawn
   } catch {
     throwIfAborted(signal)
     return true

@@ -4,7 +4,7 @@ import type { AssetIndex, AssetRecord } from '@/common/project'
 import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground'
 import { assetSourcePath, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
-import { CACHE_CAP_BYTES, ensureIntraProxy, needsIntraProxy } from './intraProxy'
+import { CACHE_CAP_BYTES, ensureIntraProxy, learnFromRecord, needsIntraProxy } from './intraProxy'
 import { expectedBytes, hasRoomFor } from './room'
 
 const WARM_THREADS = 4
@@ -27,6 +27,7 @@ function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions
     known.add(source)
     return queue
       .enqueue(async () => {
+        await learnFromRecord(source, facts)
         if (!(await needsIntraProxy(source))) return null
         if (await hasRoomFor(expectedBytes(facts), cacheDir, CACHE_CAP_BYTES))
           return ensureIntraProxy(source, { cacheDir, ffmpeg, log, threads: WARM_THREADS })

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
 import { pathExists } from '@/host/ground'
@@ -116,11 +117,15 @@ export async function generateProxy(
   const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}${copyExtension(traits)}`
   const path = join(projectPath, proxyPath)
   const { updateAsset } = assetStore()
-  const ready = { proxy_available: true, proxy_path: proxyPath, proxy_status: 'ready' }
+  const enter = async () => {
+    const { size } = await stat(path)
+    const ready = { proxy_available: true, proxy_path: proxyPath, proxy_status: 'ready', proxy_size: size }
+    await updateAsset(projectPath, assetUuid, ready)
+  }
 
   if (await hasContent(path)) {
     if (await isCompleteCopy(path, assetPath)) {
-      await updateAsset(projectPath, assetUuid, ready)
+      await enter()
       return { success: true, proxyPath, alreadyExists: true }
     }
     console.log('[ProxyGenerator] Proxy is incomplete, remaking it:', path)
@@ -149,7 +154,7 @@ export async function generateProxy(
     }
   })
   onProgress(100)
-  await updateAsset(projectPath, assetUuid, ready)
+  await enter()
   console.log('[ProxyGenerator] Proxy generated successfully:', path)
   return { success: true, proxyPath }
 }

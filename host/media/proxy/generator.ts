@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { readdir, rm, unlink } from 'node:fs/promises'
+import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
 import { assetNeedsProxy } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
@@ -132,8 +132,13 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
       if (!assetNeedsProxy(asset) || (used && !used.has(uuid))) continue
       const source = assetSourcePath(projectPath, asset)
       const proxy = asset.proxy_available ? proxyFileOf(projectPath, asset.proxy_path) : null
-      if (proxy && (await pathExists(proxy))) {
-        if (!source || (await isCompleteCopy(proxy, source))) continue
+      const copy = proxy && (await stat(proxy).catch(() => null))
+      if (copy) {
+        if (!source || copy.size === asset.proxy_size) continue
+        if (await isCompleteCopy(proxy, source)) {
+          await updateAsset(projectPath, uuid, { proxy_size: copy.size })
+          continue
+        }
         console.log('[ProxyGenerator] Proxy is incomplete, rebuilding:', proxy)
         await rm(proxy, { force: true }).catch(() => {})
       }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { AssetIndex, AssetRecord } from '@/common/project'
@@ -106,6 +106,27 @@ test('a copy that was cut off goes on after the next start', async () => {
   expect(await settled(next)).toBe('completed')
   expect(await readdir(join(project, 'assets/proxies'))).toEqual(['film_720p30.mp4'])
 }, 300_000)
+
+test('a copy that was once found whole is not looked through at each start', async () => {
+  const source = await bigFilm()
+  const [uuid, proxy_path] = ['film', 'assets/proxies/film_720p30.mp4']
+  addAsset(uuid, {
+    ...{ width: 3840, height: 2160, original_path: source },
+    proxy_available: true,
+    proxy_path,
+  })
+  await copyFile(source, join(project, proxy_path))
+  const open = async () => {
+    const generator = new ProxyGenerator()
+    return generator.queueMissingProxies(project).finally(() => generator.stopAll())
+  }
+  expect(await open()).toMatchObject({ queued: 0 })
+  // Whoever looks at it again now finds no film.
+  await writeFile(join(project, proxy_path), Buffer.alloc(index.assets[uuid]!.proxy_size!))
+  expect(await open()).toMatchObject({ queued: 0 })
+  await writeFile(join(project, proxy_path), 'cut off')
+  expect(await open()).toMatchObject({ queued: 1 })
+})
 
 test('a project that leaves takes its work along, and no folder comes back in its place', async () => {
   const source = await bigFilm()

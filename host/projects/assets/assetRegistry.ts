@@ -42,7 +42,7 @@ export async function updateAsset(
 async function measureFile(projectPath: string, localPath: string): Promise<Partial<AssetRecord>> {
   const path = join(projectPath, localPath)
   if (!isEqualOrUnder(path, projectPath) || !(await pathExists(path))) return {}
-  return { size: (await stat(path)).size, checksum: await calculateChecksum(path) }
+  return { size: (await stat(path)).size, checksum: await calculateChecksum(path), container: null }
 }
 
 export async function removeAsset(

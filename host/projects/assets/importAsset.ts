@@ -140,6 +140,7 @@ function describe(
     resolution: (isPlayed && width && height ? `${width}x${height}` : facts.resolution) || null,
     codec: probed?.codec || facts.codec || null,
     pixelFormat: probed?.pixelFormat || null,
+    container: probed?.format || null,
     ...(probed?.traits && { traits: probed.traits }),
     bitrate: probed?.bitrate || facts.bitrate || null,
     fps: probed?.fps || facts.fps || null,
