@@ -234,6 +234,10 @@ const uploadAsset = (
     }
   })
 
+/** Whether a file lies where the signed-in user's do: two people may use one computer. */
+export const isOwnFile = (remoteKey: string): boolean =>
+  remoteKey.startsWith(`projects/${cloudStores()?.uid}/`)
+
 /** The address from which a file of the store can be loaded. */
 export const cloudFileUrl = (remoteKey: string): Promise<CloudAnswer<string>> =>
   withStores(async ({ files }) => ({ success: true, data: await getDownloadURL(ref(files, remoteKey)) }))

@@ -4,7 +4,7 @@ import type { SavedProject } from '@/ui/editor/features'
 const getProject = vi.fn()
 const cloudFileUrl = vi.fn()
 const syncProject = vi.fn(async (_: unknown) => ({ success: true }))
-vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject }, cloudFileUrl }))
+vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject }, cloudFileUrl, isOwnFile: () => true }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const asset = (assetId: string, remoteKey: string) => ({

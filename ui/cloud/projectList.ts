@@ -8,6 +8,7 @@ import {
   onRemoval,
   visibleEntries,
 } from '@/ui/projects'
+import { authService } from '@/ui/shell/account'
 import { globalToast } from '@/ui/shell/toast'
 import { type CloudProjectSummary, cloudApi } from './cloudApi'
 import { NOT_AUTHENTICATED } from './inWords'
@@ -43,7 +44,9 @@ export function mergeCloudProjects(
     .filter(({ id }) => local.has(id))
     .map((entry) => {
       const { cloudUpdatedAt } = byId.get(entry.id) ?? {}
-      return cloudUpdatedAt ? { ...entry, cloudSynced: true, cloudUpdatedAt } : entry
+      if (cloudUpdatedAt) return { ...entry, cloudSynced: true, cloudUpdatedAt }
+      // Another computer has deleted it there, or somebody else is signed in.
+      return entry.cloudSynced ? { ...entry, cloudSynced: false, cloudUpdatedAt: undefined } : entry
     })
   return [...cloud.filter(({ id }) => !local.has(id)), ...marked]
 }
@@ -66,10 +69,10 @@ async function mergeCloud(): Promise<void> {
   }
   toldFailure = ''
   const found = answer.data.projects.map(toEntry)
-  // By id only: a name also belongs to other projects, of this and of other computers.
+  // By id only, here and below: other projects, of this and of other computers, have the same names.
   for (const { id } of found) if (isTombstoned(id) && !isRemovalPending(id)) void cloudApi.deleteProject(id)
   const inCloud = new Set(found.map(({ id }) => id))
-  const shown = visibleEntries(found, 'id or name')
+  const shown = visibleEntries(found, 'id')
   changeProjects(
     (entries) => {
       for (const { id } of entries) if (!inCloud.has(id)) forgetUploaded(id)
@@ -85,6 +88,13 @@ let isConnected = false
 export function connectCloud(): void {
   if (isConnected) return
   isConnected = true
+  let owner: string | undefined
+  authService.onAuthChange((user) => {
+    // What the one before had in the cloud is nobody else's business.
+    if (owner && user?.id !== owner)
+      changeProjects((entries) => mergeCloudProjects(entries, []), { cached: false })
+    owner = user?.id
+  })
   onProjectsLoaded(() =>
     mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
   )

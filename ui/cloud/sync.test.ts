@@ -3,7 +3,9 @@ import type { SavedProject } from '@/ui/editor/features'
 
 const syncProject = vi.fn()
 const uploadAsset = vi.fn()
-vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset } }))
+let user = 'u'
+const isOwnFile = (key: string) => key.startsWith(`projects/${user}/`)
+vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset }, isOwnFile }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
@@ -60,4 +62,16 @@ test('a medium that the cloud refused is named', async () => {
   })
   await sync()
   expect(copy()).toMatchObject({ kind: 'current' })
+})
+
+test('media are sent for each person who uses this computer', async () => {
+  const { sync } = await start()
+  uploadAsset.mockClear()
+  await sync()
+  await sync()
+  expect(uploadAsset).toHaveBeenCalledTimes(1)
+  user = 'v'
+  await sync()
+  expect(uploadAsset).toHaveBeenCalledTimes(2)
+  user = 'u'
 })

@@ -4,7 +4,7 @@ import type { AssetRecord } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
 import { type CloudCopy, setCloudCopy } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
-import { type CloudAsset, cloudApi } from './cloudApi'
+import { type CloudAsset, cloudApi, isOwnFile } from './cloudApi'
 import { CLOUD_AWAY, cloudErrorText } from './inWords'
 import { isSameContent, missingMedia, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
@@ -52,6 +52,12 @@ const assetOf = (
   uploaded: Record<string, UploadedFile>,
 ): CloudAsset => ({ ...asset, ...uploaded[asset.assetId] })
 
+/** What lies in the store of whoever is signed in. */
+const uploadedByUser = (projectId: string): Record<string, UploadedFile> =>
+  Object.fromEntries(
+    Object.entries(uploadedMedia(projectId)).filter(([, { remoteKey }]) => isOwnFile(remoteKey)),
+  )
+
 async function syncOnce({ projectPath, projectId, projectName, timeline }: SavedProject): Promise<void> {
   const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
   // Without this the cloud's copy would lose its media.
@@ -62,7 +68,7 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
   const used = new Set(timeline.media?.map(({ id }) => id))
   const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
   const send = async () => {
-    const uploaded = uploadedMedia(projectId)
+    const uploaded = uploadedByUser(projectId)
     const answer = await cloudApi.syncProject({
       projectId,
       projectName,
@@ -74,7 +80,7 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
   await send()
   const failures: string[] = []
   let isNew = false
-  const known = uploadedMedia(projectId)
+  const known = uploadedByUser(projectId)
   for (const file of files) {
     const former = known[file.assetId]
     if (isSameContent(former, file)) continue

@@ -1,12 +1,27 @@
 import { expect, test, vi } from 'vitest'
+import type { HomeProjectEntry } from './entries'
 
 const deleteProject = vi.fn(async (_: string) => ({ success: true }))
 const projects = [{ projectId: 'a', projectName: 'Reel', updatedAt: 1, thumbnailUrl: null }]
 const listProjects = async () => ({ success: true, data: { projects, totalCount: 1 } })
 vi.mock('@/ui/cloud/cloudApi', () => ({ cloudApi: { listProjects, deleteProject } }))
+type Listener = (user: { id: string } | null) => void
+let signIn: Listener = () => {}
+const onAuthChange = (listener: Listener) => {
+  signIn = listener
+}
+vi.mock('@/ui/shell/account', () => ({ authService: { onAuthChange } }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
-test('the copy in the cloud stays as long as a deletion can be taken back', async () => {
+test('the list follows the cloud: what has gone there is only on this computer', async () => {
+  const { mergeCloudProjects } = await import('@/ui/cloud')
+  const entry = { id: 'a', name: 'Reel', cloudSynced: true, cloudUpdatedAt: 1 } as HomeProjectEntry
+  const other = { id: 'b', cloudOnly: true } as HomeProjectEntry
+  expect(mergeCloudProjects([other, entry], [])).toMatchObject([{ id: 'a', cloudSynced: false }])
+  expect(mergeCloudProjects([entry], [other]).map(({ id }) => id)).toEqual(['b', 'a'])
+})
+
+test('projects of the cloud go with their user, and stay there as long as a deletion can be taken back', async () => {
   const kept: Record<string, string> = {}
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept[key] ?? null,
@@ -25,6 +40,11 @@ test('the copy in the cloud stays as long as a deletion can be taken back', asyn
   await load()
   const shown = () => projectList.get().projects.map(({ id }) => id)
   expect(shown()).toEqual(['a'])
+  signIn({ id: 'ada' })
+  expect(shown()).toEqual(['a'])
+  signIn(null)
+  expect(shown()).toEqual([])
+  await load()
 
   const deletion = deleteProjects([{ id: 'a', name: 'Reel', path: null }])
   await load()
