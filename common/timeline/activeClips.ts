@@ -17,7 +17,8 @@ import {
   type TimelineTrack,
   type TrackType,
 } from '@/common/project'
-import { compositionOf } from './compositions'
+import { sortedClipsOf, timelineEnd } from './clipOrder'
+import { compositionLength, compositionOf } from './compositions'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
@@ -31,34 +32,6 @@ import type { ActiveClip, Timeline } from './types'
 /** Times that were computed in two ways may differ in their last digits. */
 const SAME_INSTANT = 1e-7
 const PICTURELESS_TRACKS: ReadonlySet<TrackType> = new Set(['audio', 'overlay', 'effect'])
-
-const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
-
-/** A track's clips by start; worked out once for as long as the list stays the same. */
-export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly TimelineClip[] {
-  const clips = track.clips ?? []
-  let sorted = ordered.get(clips)
-  if (!sorted) {
-    sorted = clips.toSorted((a, b) => a.start - b.start)
-    ordered.set(clips, sorted)
-  }
-  return sorted
-}
-
-const ends = new WeakMap<readonly TimelineTrack[], number>()
-
-/** Where the last clip of all tracks ends. */
-export function timelineEnd(tracks: readonly TimelineTrack[]): number {
-  let end = ends.get(tracks)
-  if (end === undefined) {
-    end = tracks.reduce((latest, track) => {
-      const last = sortedClipsOf(track).at(-1)
-      return last ? Math.max(latest, clipEnd(last)) : latest
-    }, 0)
-    ends.set(tracks, end)
-  }
-  return end
-}
 
 /** Place of the first clip that has not ended; clips of a track don't overlap. */
 function firstCandidate(clips: readonly TimelineClip[], time: number): number {
@@ -162,7 +135,7 @@ function activate(
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
   const composition = compositionOf(clip, compositions)
   const source = composition
-    ? { duration: composition.duration, fps: composition.frameRate }
+    ? { duration: compositionLength(composition), fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = isTrackMuted(track, trackControls)

@@ -1,4 +1,5 @@
 export * from './activeClips'
+export * from './clipOrder'
 export * from './compositions'
 export { computeEffectiveScale, parentIdOf } from './effectiveScale'
 export * from './motionBlur'

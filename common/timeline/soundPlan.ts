@@ -17,7 +17,7 @@ import {
   type TrackControls,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
-import { compositionOf } from './compositions'
+import { compositionLength, compositionOf } from './compositions'
 import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
 
@@ -155,7 +155,11 @@ function soundsOf(scope: Scope): PlannedSound[] {
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
       const layerKey = scope.keyPrefix + clip.id
       const trackId = scope.trackId ?? track.id
-      const pieces = piecesIn(scope.windows, clip, (composition ?? media)?.duration || 0)
+      const pieces = piecesIn(
+        scope.windows,
+        clip,
+        (composition ? compositionLength(composition) : media?.duration) || 0,
+      )
       if (!pieces.length) return []
       const own = (time: number) => elapsedAt(pieces, time)
       const volumeAt = (time: number) => clipVolumeAt(clip, own(time))

@@ -12,6 +12,7 @@ import {
   type ToneParams,
   trackEnd,
 } from '@/common/project'
+import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { copyClips, selectedIds } from '../ops/copy'
 import { allClips, coverClips, findTrack, updateClipById, updateTrack } from '../ops/find'
@@ -134,7 +135,7 @@ const addPrecomp = (
 ) => {
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
-  const length = duration || composition.duration || 5
+  const length = duration || compositionLength(composition) || 5
   return addClip(state, {
     trackId,
     clip: {

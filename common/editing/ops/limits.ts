@@ -7,21 +7,28 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { clipWays } from '@/common/speed'
-import { sourceLimits } from '@/common/timeline'
+import { compositionLength, compositionOf, sourceLimits } from '@/common/timeline'
 
 /** Shorter clips can't be taken hold of any more. */
 export const MIN_CLIP_S = 0.1
 
 const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
 
+/** How long the medium or nested composition is that a clip plays, where that is known. */
+export function sourceLengthOf(
+  { media, compositions }: Pick<EditorState, 'media' | 'compositions'>,
+  clip: TimelineClip,
+): number | undefined {
+  const composition = compositionOf(clip, compositions)
+  if (composition) return compositionLength(composition)
+  return clip.mediaId ? media.find(({ id }) => id === clip.mediaId)?.duration : undefined
+}
+
 /** Between which source seconds the clip can play; no end for pictures, texts and the like. */
 export function sourceLimitsOf(state: EditorState, clip: TimelineClip): { from: number; to: number } {
   if (isEndless(clip)) return { from: 0, to: Number.POSITIVE_INFINITY }
-  const medium = clip.mediaId ? state.media.find((item) => item.id === clip.mediaId) : undefined
-  return sourceLimits(
-    clip,
-    medium?.duration || clip.originalDuration || Math.max(clip.duration, sourceRangeOf(clip).out),
-  )
+  const length = sourceLengthOf(state, clip) || clip.originalDuration
+  return sourceLimits(clip, length || Math.max(clip.duration, sourceRangeOf(clip).out))
 }
 
 /** Source seconds per timeline second, on average over the clip. */

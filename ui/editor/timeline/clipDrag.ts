@@ -1,3 +1,4 @@
+import { sourceLengthOf } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DragPoint } from './edgeScroll'
 import { GESTURES } from './gestures'
@@ -7,7 +8,7 @@ import { type ClipDrag, type ClipGesture, type GestureDefinition, NO_DRAG_VIEW }
 import { lanesOnScreen } from './gestures/lanes'
 import { moveGesture } from './gestures/move'
 import type { DragMode } from './gestures/press'
-import { mediaOf, sourceStretch } from './gestures/source'
+import { sourceStretch } from './gestures/source'
 import { followPointer } from './pointerDrag'
 import { findClip } from './selection'
 import { clipEdgeTimes, SnapHold } from './snapping'
@@ -107,7 +108,7 @@ export function startClipDrag(
     editor,
     clip,
     track,
-    source: sourceStretch(clip, mediaOf(editor.getState().media, clip)),
+    source: sourceStretch(clip, { duration: sourceLengthOf(editor.getState(), clip) }),
     pressed,
     pxPerSec: () => editor.zoom.pxPerSec,
     dispatch: editor.dispatch,

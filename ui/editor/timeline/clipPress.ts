@@ -1,10 +1,11 @@
+import { sourceLengthOf } from '@/common/editing'
 import { canCutAt, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clipDrag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
 import { clipAfter, clipBefore } from './gestures/roll'
 import { hasSlipRoom } from './gestures/slip'
-import { mediaOf, sourceStretch } from './gestures/source'
+import { sourceStretch } from './gestures/source'
 import { findClip } from './selection'
 import type { Stage } from './stage'
 
@@ -92,7 +93,10 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   const act = withoutDrag[result]
   if (act) act(stage, pressed, stage.timeAt(event.clientX))
   else if (result === 'select') selectAtPress(stage, event, clip)
-  else if (result === 'slip' && !hasSlipRoom(sourceStretch(clip, mediaOf(state.media, clip)))) {
+  else if (
+    result === 'slip' &&
+    !hasSlipRoom(sourceStretch(clip, { duration: sourceLengthOf(state, clip) }))
+  ) {
     globalToast.info(NO_SLIP_ROOM)
   } else {
     const onClick = selectAtPress(stage, event, clip)

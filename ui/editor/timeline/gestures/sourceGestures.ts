@@ -1,3 +1,4 @@
+import { sourceLengthOf } from '@/common/editing'
 import { clipEnd, isMainTrack } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
 import { type ClipDrag, type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
@@ -133,8 +134,8 @@ function roll(edge: 'left' | 'right'): GestureDefinition {
       const [left, right] =
         edge === 'left' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
       if (!left || !right) return NOTHING
-      const { media } = drag.editor.getState()
-      const sourceOf = (side: typeof left) => sourceStretch(side, mediaOf(media, side))
+      const state = drag.editor.getState()
+      const sourceOf = (side: typeof left) => sourceStretch(side, { duration: sourceLengthOf(state, side) })
       const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right))
       const origin = edge === 'left' ? clip.start : clipEnd(clip)
       let last = origin

@@ -15,14 +15,14 @@ export function InsertMenus() {
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
     const trackId = tracks.find((track) => track.type === 'video')?.id
     if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
-    return others.map(({ id, name, duration }) => ({
+    return others.map(({ id, name }) => ({
       label: name,
       icon: 'layers',
       disabled: !trackId,
       onSelect: () =>
         editor.dispatch({
           type: 'ADD_PRECOMP_CLIP',
-          payload: { trackId: trackId!, compositionId: id, start: time(), duration: duration || 5 },
+          payload: { trackId: trackId!, compositionId: id, start: time() },
         }),
     }))
   }

@@ -1,0 +1,29 @@
+import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+
+const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
+
+/** A track's clips by start; worked out once for as long as the list stays the same. */
+export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly TimelineClip[] {
+  const clips = track.clips ?? []
+  let sorted = ordered.get(clips)
+  if (!sorted) {
+    sorted = clips.toSorted((a, b) => a.start - b.start)
+    ordered.set(clips, sorted)
+  }
+  return sorted
+}
+
+const ends = new WeakMap<readonly TimelineTrack[], number>()
+
+/** Where the last clip of all tracks ends. */
+export function timelineEnd(tracks: readonly TimelineTrack[]): number {
+  let end = ends.get(tracks)
+  if (end === undefined) {
+    end = tracks.reduce((latest, track) => {
+      const last = sortedClipsOf(track).at(-1)
+      return last ? Math.max(latest, clipEnd(last)) : latest
+    }, 0)
+    ends.set(tracks, end)
+  }
+  return end
+}
