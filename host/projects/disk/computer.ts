@@ -4,7 +4,7 @@ import { hostname } from 'node:os'
 /** Kept: some networks rename a computer while it runs. */
 export const HOST = hostname()
 
-/** Systems install many computers under one name; where they also number them, that tells them apart. */
+/** Many computers have one name, and copies of a system one number: only both together tell them apart. */
 function numberOfComputer(): string | undefined {
   try {
     return readFileSync('/etc/machine-id', 'utf8').trim() || undefined
@@ -16,4 +16,4 @@ function numberOfComputer(): string | undefined {
 export const MACHINE = numberOfComputer()
 
 /** Tells this computer from others in the names of files. */
-export const COMPUTER = MACHINE ?? HOST
+export const COMPUTER = [HOST, MACHINE].filter(Boolean).join('.')

@@ -20,7 +20,7 @@ const STALE_ELSEWHERE_MS = 3 * RENEW_MS
 
 const lockPath = (projectPath: string) => join(projectPath, LOCK)
 const isFromHere = ({ hostname, machine }: ProjectLock) =>
-  machine && MACHINE ? machine === MACHINE : !hostname || hostname === HOST
+  (!hostname || hostname === HOST) && (!machine || !MACHINE || machine === MACHINE)
 
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
 const renewed = new Map<string, NodeJS.Timeout>()
