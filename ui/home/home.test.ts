@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import type { HomeProjectEntry } from '@/ui/projects'
 import { shortcutLabel } from '@/ui/settings'
+import type { ProjectHandlers } from './cards'
+import { cardActions } from './cards/actions'
 import { cleanFolderName } from './folders/kinds'
 import { homeKey } from './keyboard'
 import { engineWarnings } from './settings/LocalEnginesSection'
@@ -93,4 +95,16 @@ it('writes amounts as people here read them', () => {
   ])
   expect(formatCount(50_000)).toBe('50.000')
   expect([formatUsageMonth('2026-03'), formatUsageMonth('2026-13')]).toEqual(['März 2026', '2026-13'])
+})
+
+it.each([
+  [{ path: '/p' }, ['rename', 'duplicate', 'thumbnail', 'move', 'delete']],
+  [{ path: null, cloudOnly: true }, ['delete']],
+])('a card offers what has an effect on %o', (fields, offered) => {
+  const handlers = { onMoveToFolder: () => {} } as unknown as ProjectHandlers
+  const actions = cardActions(entry('a', fields), handlers, {
+    startRenaming: () => {},
+    pickPicture: () => {},
+  })
+  expect(actions.map(({ id }) => id)).toEqual(offered)
 })

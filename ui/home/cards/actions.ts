@@ -33,7 +33,8 @@ export function cardActions(
   handlers: ProjectHandlers,
   { startRenaming, pickPicture }: CardControls,
 ): CardAction[] {
-  return [
+  // What only the cloud has can't be changed before it is here: it would be the list that changes.
+  const ofThisDisk: CardAction[] = [
     { id: 'rename', icon: 'edit', label: 'Umbenennen', onClick: startRenaming },
     {
       id: 'duplicate',
@@ -42,6 +43,9 @@ export function cardActions(
       onClick: () => handlers.onDuplicate(entry.id),
     },
     { id: 'thumbnail', icon: 'image', label: 'Thumbnail hochladen', onClick: pickPicture },
+  ]
+  return [
+    ...(entry.cloudOnly ? [] : ofThisDisk),
     ...(canMove(entry, handlers)
       ? [
           {
