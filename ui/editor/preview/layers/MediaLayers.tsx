@@ -40,6 +40,7 @@ function FailedVideo({ clip, style, address }: LayerProps) {
   const { exportMode, mediaErrors } = usePreviewScope()
   const { layerKey } = clip
   useLatePicture(clip.id, () => {
+    if (clip.standby) return undefined
     throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
   })
   const isShown = useRef(false)
@@ -112,9 +113,10 @@ function ImageLayer(props: LayerProps) {
   /** A second view has an element of its own, which a whole frame waits for as well. */
   const own = useRef<HTMLImageElement>(null)
   useLatePicture(clip.id, async () => {
-    await own.current?.decode().catch(() => {
-      throw new UndrawnClipError(clip.id, `image ${clip.id} did not load`)
-    })
+    if (!clip.standby)
+      await own.current?.decode().catch(() => {
+        throw new UndrawnClipError(clip.id, `image ${clip.id} did not load`)
+      })
     return undefined
   })
   const ref = useCallback(

@@ -31,7 +31,7 @@ export function VideoElement({ clip, address, className, isCovered, isReplaced }
   const [hasRawColours, setRawColours] = useState(false)
   useLatePicture(clip.id, async () => {
     const video = elements.videoElements.get(layerKey)
-    if (!video || isCovered || isReplaced) return undefined
+    if (!video || isCovered || isReplaced || clip.standby) return undefined
     try {
       await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
     } catch (error) {

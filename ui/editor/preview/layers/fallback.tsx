@@ -16,7 +16,7 @@ export function FallbackCard({ clip, style }: LayerProps) {
   const { exportMode } = usePreviewScope()
   useLatePicture(clip.id, () => {
     // A film lacks nothing when it doesn't show a sound.
-    if (clip.type === 'audio') return undefined
+    if (clip.type === 'audio' || clip.standby) return undefined
     throw new UndrawnClipError(clip.id, `Kein Bild für ${clip.title ?? clip.id}`)
   })
   if (exportMode) return null

@@ -32,7 +32,11 @@ function isThere(video: HTMLVideoElement, clip: ActiveClip): boolean {
 export function hasFailed(clip: ActiveClip, { elements, addressOf, mediaErrors }: PreviewScope): boolean {
   const address = addressOf(clip)
   const picture = elements.pictures.get(clip.layerKey)
-  const isBroken = picture instanceof HTMLImageElement && picture.complete && !picture.naturalWidth
+  const isBroken =
+    picture instanceof HTMLImageElement
+      ? picture.complete && !picture.naturalWidth
+      : // A film may hold nothing but sound.
+        picture instanceof HTMLVideoElement && picture.readyState > 0 && !picture.videoWidth
   return !address || isBroken || mediaErrors.get().get(clip.layerKey) === address
 }
 

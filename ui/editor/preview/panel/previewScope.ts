@@ -24,6 +24,8 @@ export class PreviewElements {
   readonly layerWrappers = new Map<string, HTMLElement>()
   readonly graphicHandles = new Map<string, GraphicHandle>()
   readonly scrubSurfaces = new ScrubSurfaces()
+  /** Whoever keeps the last frame on the screen while the next one is on its way. */
+  readonly waiting = new Set<object>()
   /** A kept picture lies over all layers: late pictures of their elements are not worth drawing. */
   isCovered = false
 }

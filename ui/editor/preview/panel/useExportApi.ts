@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { animationFrames } from '../frames/presented'
+import { animationFrames, nextAnimationFrame } from '../frames/presented'
 import type { PreviewScope } from './previewScope'
 import type { PreviewPanelProps } from './props'
 
@@ -22,6 +22,7 @@ export function useExportApi(register: PreviewPanelProps['registerExportApi'], s
             latest.current.late.settle(),
             ...[...latest.current.elements.graphicHandles.values()].map((graphic) => graphic.settle()),
           ])
+          while (latest.current.elements.waiting.size > 0) await nextAnimationFrame()
         } catch (error) {
           globalThis.__exportStaleFrames = (globalThis.__exportStaleFrames ?? 0) + 1
           throw error

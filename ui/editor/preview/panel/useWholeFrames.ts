@@ -49,6 +49,11 @@ export function useWholeFrames(
     // What was loaded before has its picture as soon as it stands in the page.
     if (frames.isDue(isReady, performance.now())) drawAgain()
   })
+  useLayoutEffect(() => {
+    if (!isWaiting) return
+    elements.waiting.add(frames)
+    return () => void elements.waiting.delete(frames)
+  }, [isWaiting, elements, frames])
   useEffect(() => {
     if (!isWaiting) return
     let request = requestAnimationFrame(function look() {
