@@ -1,5 +1,5 @@
 import { numberOr } from '@/common/basics'
-import type { AudioEffectParams, ClipAudio } from '@/common/project'
+import type { AudioEffectParams, ClipAudio, TimelineClip } from '@/common/project'
 
 /** The sound of a clip that nobody has changed. */
 export const DEFAULT_CLIP_AUDIO: Readonly<ClipAudio> = {
@@ -9,6 +9,14 @@ export const DEFAULT_CLIP_AUDIO: Readonly<ClipAudio> = {
   fadeOut: 0,
   muted: false,
 }
+
+/** A clip's sound as it is heard; what nobody has set here may be told by its properties. */
+export const clipAudioOf = ({ audio, props }: Pick<TimelineClip, 'audio' | 'props'>): ClipAudio => ({
+  ...DEFAULT_CLIP_AUDIO,
+  volume: numberOr(props?.volume, 100),
+  pan: numberOr(props?.pan, 0),
+  ...audio,
+})
 
 /** Whether an effect's own settings make it do something. */
 const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {

@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import type {
   AudioCrossfade,
   AudioEffectParams,
@@ -107,7 +108,7 @@ const changeAutomation = (
 
 const withAudio = (clip: TimelineClip, audio: Partial<ClipAudio>): TimelineClip => ({
   ...clip,
-  audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, ...clip.audio, ...audio },
+  audio: { ...clipAudioOf(clip), ...audio },
 })
 
 export const audioActions = {

@@ -157,6 +157,16 @@ test('a sound on a track of its own is heard as it was', () => {
   ])
 })
 
+test('a volume that older edits left among the properties holds when the sound is set up', () => {
+  const state = project([track('t1', [clip('V', 0, 5, { props: { volume: 40, pan: -50 } })])])
+  const before = clipOf(state, 'V')
+  const after = clipOf(run(state, { type: 'SET_CLIP_GAIN', payload: { clipId: 'V', gain: 100 } }), 'V')
+  expect([clipVolumeAt(after, 1), clipPanAt(after, 1)]).toEqual([
+    clipVolumeAt(before, 1),
+    clipPanAt(before, 1),
+  ])
+})
+
 describe('edits from the source monitor', () => {
   const state = (more: Partial<EditorState>) =>
     project([track('t1', [clip('X', 3, 5, { keyframes: { scale: [{ time: 4, value: 9 }] } })])], {

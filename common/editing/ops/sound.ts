@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { type EditorState, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
@@ -36,15 +37,7 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
       reversedSourceOut: video.reversedSourceOut,
     }),
     ...(video.essentialSoundType && { essentialSoundType: video.essentialSoundType }),
-    audio: {
-      volume: video.props?.volume ?? 100,
-      pan: video.props?.pan ?? 0,
-      fadeIn: 0,
-      fadeOut: 0,
-      effects: {},
-      ...structuredClone(video.audio),
-      muted: false,
-    },
+    audio: { effects: {}, ...structuredClone(clipAudioOf(video)), muted: false },
     props: { volume: 100, ...pick(video.props, HEARD) },
     keyframes: structuredClone(pick(video.keyframes, ['volume', 'pan'])),
     linkedVideoClipId: video.id,

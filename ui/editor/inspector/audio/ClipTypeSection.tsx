@@ -1,5 +1,11 @@
 import { useState } from 'react'
-import { AUDIO_ROLES, DEFAULT_LOUDNESS_TARGET, loudnessGainOffset, withAudioEffect } from '@/common/audio'
+import {
+  AUDIO_ROLES,
+  clipAudioOf,
+  DEFAULT_LOUDNESS_TARGET,
+  loudnessGainOffset,
+  withAudioEffect,
+} from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
 import { clipById } from '@/ui/editor/effects'
@@ -54,7 +60,7 @@ export function ClipTypeSection() {
   }
   const setLevel = (clipId: string, autoLevel: Record<string, unknown>): EditorAction[] => {
     const clip = clipById(getState(), clipId)
-    const audio = clip && withAudioEffect(clip.audio, 'autoLevel', autoLevel)
+    const audio = clip && withAudioEffect(clipAudioOf(clip), 'autoLevel', autoLevel)
     return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio: audio ?? {} } }] : []
   }
   const match = async () => {

@@ -1,4 +1,4 @@
-import { DEFAULT_CLIP_AUDIO, withAudioEffect, withoutAudioEffect } from '@/common/audio'
+import { clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
 import type { AudioEffectParams, ClipAudio } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
@@ -7,13 +7,13 @@ import { useClip } from '../panel/ClipContext'
 export function useClipAudio() {
   const { clip } = useClip()
   const dispatch = useDispatch()
-  const { audio } = clip
+  const audio = clipAudioOf(clip)
   const write = (next: ClipAudio) =>
     dispatch({ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: clip.id, audio: next } })
   return {
     clip,
-    audio: audio ?? DEFAULT_CLIP_AUDIO,
-    change: (values: Partial<ClipAudio>) => write({ ...(audio ?? DEFAULT_CLIP_AUDIO), ...values }),
+    audio,
+    change: (values: Partial<ClipAudio>) => write({ ...audio, ...values }),
     changeEffect: (effect: string, params: AudioEffectParams) =>
       write(withAudioEffect(audio, effect, params)),
     removeEffect: (effect: string) => write(withoutAudioEffect(audio, effect)),
