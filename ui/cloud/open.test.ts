@@ -13,7 +13,7 @@ const asset = (assetId: string, remoteKey: string) => ({
 })
 const host = {
   listAll: async () => ({ success: true, projects: [] }),
-  create: async () => ({ success: true, projectPath: '/p', projectId: 'p1' }),
+  create: vi.fn(async (..._: unknown[]) => ({ success: true, projectPath: '/p', projectId: 'p1' })),
   delete: vi.fn(async () => ({ success: true })),
   save: async () => ({ success: true }),
 }
@@ -33,9 +33,9 @@ beforeEach(() => {
   host.delete.mockClear()
 })
 
-const open = async (assets: ReturnType<typeof asset>[]) => {
+const open = async (assets: ReturnType<typeof asset>[], rest = {}) => {
   const media = assets.map(({ assetId: id }) => ({ id }))
-  const manifest = { projectId: 'p1', projectName: 'Reel', assets, timelineJson: { media } }
+  const manifest = { projectId: 'p1', projectName: 'Reel', assets, timelineJson: { media, ...rest } }
   getProject.mockResolvedValueOnce({ success: true, data: { manifest } })
   const { openCloudProject } = await import('./open')
   return { answer: await openCloudProject('p1'), timeline: manifest.timelineJson }
@@ -56,4 +56,12 @@ test("media that are not in the cloud yet stay named in the project's copy there
   const project = { projectPath: '/p', projectId: 'p1', timeline: { media: timeline.media.slice(1) } }
   await syncSavedProject(project as unknown as SavedProject)
   expect(syncProject.mock.lastCall![0]).toMatchObject({ assets: [{ assetId: 'b' }] })
+})
+
+test.each([
+  [{}, 'video'],
+  [{ editorExtensions: { graphicDocument: {} } }, 'graphic'],
+])('a project with %o comes as a %s project', async (rest, projectType) => {
+  await open([], rest)
+  expect(host.create.mock.lastCall![1]).toMatchObject({ projectType })
 })

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
-import type { MediaItem, TimelineState } from '@/common/project'
+import type { MediaItem, TimelineFile, TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { namesFromListing, uniqueProjectName } from '@/ui/projects'
@@ -106,7 +106,7 @@ export async function openCloudProject(projectId: string): Promise<OpenAnswer> {
   const found = await cloudApi.getProject(projectId)
   if (!found.success) return found
   const { manifest } = found.data
-  const timeline = manifest.timelineJson as unknown as Partial<TimelineState>
+  const timeline = manifest.timelineJson as unknown as Partial<TimelineFile>
   const { projectAPI } = desktop()
   const folderName = (manifest.projectName || 'Cloud-Projekt').replace(/[<>:"/\\|?*]+/g, '-')
   const name = uniqueProjectName(folderName, namesFromListing(await projectAPI.listAll()))
@@ -114,6 +114,8 @@ export async function openCloudProject(projectId: string): Promise<OpenAnswer> {
   const created = await projectAPI.create(name, {
     projectId,
     fps: timeline.fps ?? undefined,
+    // The type decides which editor opens it.
+    projectType: timeline.editorExtensions?.graphicDocument ? 'graphic' : 'video',
     ...(width && height && { resolution: { width, height } }),
   })
   if (!created.success) return created
