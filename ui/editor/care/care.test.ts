@@ -17,6 +17,7 @@ const item = (changes: Partial<MediaItem>) => ({ id: 'm', name: 'm', type: 'vide
 test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
   ['full HD', { width: 1920, height: 1080 }, {}, null],
   ['an upright one', { width: 1080, height: 1920 }, {}, '720p'],
+  ['one that pages can’t play', { codec: 'hevc', needsProxy: true, proxyStatus: 'pending' }, {}, '720p'],
   ['4K that has its copy', { width: 3840, height: 2160, proxyPath: '/p' }, {}, null],
   ['any, when all are to have one', {}, { ingestSettings: { proxyEnabled: true } }, '720p'],
   [

@@ -21,7 +21,8 @@ export function wantedProxy(
   if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
   const isLarge =
     (item.width ?? 0) > preferences.thresholdWidth || (item.height ?? 0) > preferences.thresholdHeight
-  if (preferences.enabled && !item.proxyPath && isLarge)
+  // What pages can't play is black without its copy, whoever took that away.
+  if (!item.proxyPath && (item.needsProxy || (preferences.enabled && isLarge)))
     return { profile: preferences.profile, isIngest: false }
   if (!ingestSettings?.proxyEnabled) return null
   return { profile: ingestProfile(item, ingestSettings.proxyResolution), isIngest: true }
