@@ -85,7 +85,8 @@ test('a sign-in in the browser comes back to the page that waits for it', async 
     200,
     expect.stringContaining('Authorization Successful'),
   ])
-  expect((await call('/oauth/callback?error=%3Cb%3Eno&state=s9'))[1]).toContain('&#60;b&#62;no')
+  const refused = (await call('/oauth/callback?error=%3Cb%3Eno&state=s9'))[1]
+  expect(refused).toContain('&lt;b&gt;no')
   expect((await call('/oauth/callback/?code=abc&state=s1'))[0]).toBe(404)
   let code: unknown
   void waiting.then((given) => (code = given))
