@@ -8,6 +8,7 @@ import { exportsNote } from '@/host/export'
 import { messageOf, reasonOf } from '@/host/ground'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
+import { restoreReversed } from '@/host/media-handlers'
 import { allowChosen, systemFolder, validatePath } from '@/host/paths'
 import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
@@ -80,7 +81,7 @@ export async function startApplication() {
   shell.onSocket(SOCKET_PATH, acceptPage)
   shell.route(SYNC_PATH, answerNow)
   registerAccounts(shell)
-  registerLocalMedia(shell, { validate: validatePath })
+  registerLocalMedia(shell, { validate: validatePath, restore: restoreReversed })
   shell.onStopped(() => void quit())
   // The job runner would take the sign-ins of the copy that the user has open.
   if (!isJobRunner()) startOAuthListener((callback) => notifyPages('oauth:callback', callback))

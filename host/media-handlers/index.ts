@@ -9,6 +9,7 @@ import { registerProxyHandlers } from './proxies'
 import { registerRenderPathHandler } from './renderPath'
 
 export { connectEmbeddedBackend } from './editingBackend'
+export { restoreReversed } from './restoreReversed'
 
 /** Answers the pages' requests to the media toolkit. */
 export function registerMediaHandlers() {

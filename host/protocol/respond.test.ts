@@ -61,6 +61,16 @@ test.each([
   expect(await ask(address)).toEqual({ status, headers: {} })
 })
 
+test('a file that can be made again is waited for', async () => {
+  const lost = join(folder, 'verloren.mp4')
+  const restore = async (path: string) => {
+    if (path === lost) writeFileSync(lost, bytes)
+    return path === lost
+  }
+  const statusOf = async (path: string) => (await respond({ address: played(path) }, { restore })).status
+  expect([await statusOf(lost), await statusOf(join(folder, 'weg.mp4'))]).toEqual([200, 404])
+})
+
 test('an empty file and a question for the head alone have no body', async () => {
   const empty = await ask(shown(join(folder, 'leer.png')))
   expect([empty.status, empty.headers['Content-Length'], empty.body]).toEqual([200, '0', undefined])

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { contentTypeOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { fileOf, forwardOf } from './address'
@@ -23,13 +24,25 @@ export interface MediaOptions {
   /** Throws for a path that may not be read. */
   validate?: (path: string) => unknown
   log?: (message: string, value: unknown) => void
+  /** Tells whether a missing file is there now. */
+  restore?: (path: string) => Promise<boolean>
 }
+
+/** A player holds one of a few connections while it waits. */
+const LONGEST_WAIT_MS = 20_000
 
 const refused = (status: number): MediaAnswer => ({ status, headers: {} })
 
+async function inTime(work: Promise<boolean> | undefined): Promise<boolean> {
+  if (!work) return false
+  const late = new AbortController()
+  const tooLate = sleep(LONGEST_WAIT_MS, false, { signal: late.signal }).catch(() => false)
+  return Promise.race([work, tooLate]).finally(() => late.abort())
+}
+
 /** Answers a request for a local file straight from the disk. */
 export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<MediaAnswer> {
-  const { validate, log = console.error } = options
+  const { validate, log = console.error, restore } = options
   const forward = forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
 
@@ -49,7 +62,8 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     log('[local-media] Path validation failed:', messageOf(error))
     return refused(403)
   }
-  const facts = await stat(path).catch(() => null)
+  const look = () => stat(path).catch(() => null)
+  const facts = (await look()) ?? ((await inTime(restore?.(path))) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
 
   const { size } = facts

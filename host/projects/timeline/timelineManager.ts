@@ -33,6 +33,8 @@ const REMAINS = 'remains'
 
 /** Timelines that this process has read or written as a whole, by what tells whether they are still the same. */
 const usable = new Map<string, string>()
+/** Likewise each timeline as it was when it was read first, or written last. */
+const known = new Map<string, string>()
 
 const signOf = (path: string) =>
   stat(path).then(
@@ -56,6 +58,7 @@ export async function loadTimeline(
     log('LOAD PATH:', path)
     if (!version) usable.delete(path)
     const sign = await signOf(path)
+    if (!version && !known.has(path)) known.set(path, sign)
     const { timeline: saved, losses, isWhole } = await readTimeline(path)
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
@@ -86,14 +89,15 @@ export function saveTimeline(
       const text = jsonText(timeline)
       const backup = { writeBackup: createHistory }
       await ensureFolder(dirname(path))
-      const isOurs = usable.get(path) === (await signOf(path))
+      const sign = await signOf(path)
       // A computer that slept may have missed that another one went on with the project.
-      if (!isOurs && usable.has(path)) await keepState(project, path)
+      if (known.has(path) && known.get(path) !== sign) await keepState(project, path)
       await writeFileWithRetry(path, text, undefined, {
         ...backup,
-        isDamaged: !isOurs && !(await isUsable(path)),
+        isDamaged: usable.get(path) !== sign && !(await isUsable(path)),
       })
-      usable.set(path, await signOf(path))
+      const written = await signOf(path)
+      for (const signs of [usable, known]) signs.set(path, written)
       // At once: whoever is killed from here on is not offered less than was saved.
       await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
       if (createHistory) await createSnapshot(project, text)

@@ -1,0 +1,59 @@
+import { copyFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { isRecord } from '@/common/basics'
+import { filePathOf } from '@/common/media'
+import type { TimelineClip } from '@/common/project'
+import { messageOf, pathExists, replaceFile } from '@/host/ground'
+import { reverseClip } from '@/host/media'
+import { assetRegistry, timelineManager } from '@/host/projects'
+
+const COPY = /^(.+)[/\\]cache[/\\]reversed[/\\][^/\\]+(\.mp4|\.m4a)$/
+
+/** The clip that plays a copy, at any depth of a timeline. */
+function findClip(value: unknown, path: string): TimelineClip | null {
+  if (Array.isArray(value)) {
+    for (const entry of value) {
+      const found = findClip(entry, path)
+      if (found) return found
+    }
+    return null
+  }
+  if (!isRecord(value)) return null
+  const { reversedMediaPath: copy } = value
+  if (typeof copy === 'string' && resolve(filePathOf(copy)) === path) return value as unknown as TimelineClip
+  return findClip(Object.values(value), path)
+}
+
+async function restore(path: string): Promise<boolean> {
+  const [, project, extension] = COPY.exec(path) ?? []
+  if (!project || !(await pathExists(project))) return false
+  const loaded = await timelineManager.loadTimeline(project)
+  const clip = loaded.success ? findClip(loaded.timeline, path) : null
+  if (!clip?.mediaId || !clip.reversedSourceOut) return false
+  const source = await assetRegistry.resolveAssetPath(project, clip.mediaId)
+  if (!source.success) return false
+  const { reversedSourceIn: inSec = 0, reversedSourceOut: outSec } = clip
+  const options = { inSec, outSec, hasVideo: extension === '.mp4' }
+  const { outputPath } = await reverseClip(`restore ${path}`, source.path, options, project)
+  // Of a project that lay elsewhere, the copy has another name now.
+  if (outputPath !== path) await replaceFile(path, (part) => copyFile(outputPath, part))
+  return true
+}
+
+const running = new Map<string, Promise<boolean>>()
+
+/** Makes a clip's copy that plays backwards anew: people empty the folder of a cache, and sync leaves it out. */
+export function restoreReversed(address: string): Promise<boolean> {
+  const path = resolve(address)
+  if (!COPY.test(path)) return Promise.resolve(false)
+  const job =
+    running.get(path) ??
+    restore(path)
+      .catch((error) => {
+        console.warn(`[reverse] ${path} could not be made again:`, messageOf(error))
+        return false
+      })
+      .finally(() => running.delete(path))
+  running.set(path, job)
+  return job
+}
