@@ -15,6 +15,7 @@ import { pushApart } from '../ops/apart'
 import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
+import { soundsOf } from '../ops/links'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
@@ -203,7 +204,12 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
 }
 
 function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): EditorState {
-  const found = clipIds.map((id) => findClip(state.tracks, id)).filter((entry) => entry !== undefined)
+  // Selected with their pictures, sounds stay beside them.
+  const led = new Set(clipIds.flatMap((id) => soundsOf(state, id)))
+  const found = clipIds
+    .filter((id) => !led.has(id))
+    .map((id) => findClip(state.tracks, id))
+    .filter((entry) => entry !== undefined)
   const [first] = found
   if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
   if (wouldBury(first.track, new Set(clipIds))) return state

@@ -113,6 +113,16 @@ export const soundsOf = (state: EditorState, clipId: string): string[] =>
 export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId
 
+/** Without the sounds whose picture moves too: they follow it by themselves. */
+export function withoutFollowers(
+  clips: readonly TimelineClip[],
+  pairs: readonly LinkedPair[],
+): TimelineClip[] {
+  const ids = new Set(clips.map((clip) => clip.id))
+  const followers = new Set(pairs.filter((pair) => ids.has(pair.videoClipId)).map((pair) => pair.audioClipId))
+  return clips.filter((clip) => !followers.has(clip.id))
+}
+
 /**
  * Moves the linked partners of moved clips by the same amount. Those that moved themselves stay, and so does a
  * sound under two pieces of a picture of which only one moved.

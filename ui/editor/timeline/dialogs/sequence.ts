@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, withoutFollowers } from '@/common/editing'
 import {
   clipEnd,
   isMainTrack,
@@ -6,7 +6,6 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { withoutFollowers } from '../gestures/groupMove'
 import { sourceStretch } from '../gestures/source'
 
 export interface SequenceSettings {

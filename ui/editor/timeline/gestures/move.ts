@@ -1,7 +1,7 @@
+import { withoutFollowers } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DragPoint } from '../edgeScroll'
 import type { ClipDrag, GestureDefinition } from './drag'
-import { withoutFollowers } from './groupMove'
 import { clipMover } from './moveClip'
 import type { MoveOperations } from './moveContext'
 import { groupMover } from './moveGroup'

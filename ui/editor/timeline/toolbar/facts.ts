@@ -1,3 +1,4 @@
+import { withoutFollowers } from '@/common/editing'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { shallowEqual, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -17,11 +18,15 @@ function hasKeyframes(tracks: readonly TimelineTrack[]): boolean {
   return found
 }
 
-function canMerge({ tracks, selectedClipIds }: EditorState): boolean {
+function canMerge({ tracks, selectedClipIds, linkedPairs }: EditorState): boolean {
   if (selectedClipIds.length < 2) return false
-  const found = selectedClipIds.map((id) => findClip(tracks, id))
+  const clips = selectedClipIds.map((id) => findClip(tracks, id)?.clip).filter((clip) => clip !== undefined)
+  const found = withoutFollowers(clips, linkedPairs).map(({ id }) => findClip(tracks, id))
   const first = found[0]
-  return found.every((one) => one && one.track === first?.track && one.clip.type === first.clip.type)
+  return (
+    found.length > 1 &&
+    found.every((one) => one && one.track === first?.track && one.clip.type === first.clip.type)
+  )
 }
 
 const factsOf = (state: EditorState) => ({
