@@ -4,8 +4,9 @@ import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
-import { createSerialQueue } from '@/host/ground'
+import { createSerialQueue, pathExists } from '@/host/ground'
 import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
+import { restoreReversed } from '@/host/media-handlers'
 import { throwIfAborted } from '../messages/failures'
 
 /** Compressed sound needs a little of what was before to begin rightly: cuts would click. */
@@ -113,6 +114,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
       const isReversed = clip.isReversed && clip.reversedMediaPath
       const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
       if (!source) return
+      if (isReversed && !(await pathExists(source))) await restoreReversed(source)
       // A reversed copy begins where the clip does.
       const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
       // FFmpeg is asked in whole milliseconds.
