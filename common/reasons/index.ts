@@ -18,7 +18,7 @@ const CODE = new RegExp(
 /** Behind a sentence, for reports. */
 const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
 /** What somebody else has named may be in any language. */
-const NAMES = /„[^“]*“|"[^"]*"|'[^']*'|(?:\/[^\s:]+){2,}/g
+const NAMES = /„[^“]*“|"[^"]*"|'[^']*'|(?:\/[^\s:]+){2,}|[^\s:]+\.[a-z]\w{1,3}\b/g
 
 const isGerman = (text: string) => GERMAN.test(text.replace(NAMES, ''))
 const isRaw = (text: string) => CODE.test(text) || ENGLISH.test(text.replace(NAMES, ''))

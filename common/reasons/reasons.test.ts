@@ -23,6 +23,7 @@ test.each([
   ],
   ['Pexels API key not configured. Configure API key in Settings', /^Es fehlt ein gültiger Schlüssel/],
   ['Download fehlgeschlagen: Pexels API error: 429', /^Download fehlgeschlagen: Der Server bekommt zu viele/],
+  ['cannot decode Möwen.mp4', /^Die Datei ist beschädigt/],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
   ['The host has closed the connection', /^Die Verbindung zum Programm war unterbrochen/],
