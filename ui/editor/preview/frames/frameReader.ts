@@ -34,7 +34,14 @@ export class FrameReader {
 
   /** The picture shown at a time. It stays open until two more are asked for. */
   frameAt(time: number): Promise<ReadFrame> {
-    const frame = this.last.then(() => this.read(time))
+    const frame = this.last.then(() =>
+      this.read(time).catch((error) => {
+        if (!this.current) throw error
+        // Browsers take decoders back that have rested for long, as under a film's other clips.
+        this.forget()
+        return this.read(time)
+      }),
+    )
     this.last = frame.catch(() => {})
     return frame
   }

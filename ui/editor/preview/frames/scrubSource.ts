@@ -2,6 +2,8 @@ import { toOriginPath } from '@/common/windowAddresses'
 import type { FileToScrub, ScrubAnswer, ScrubRequest, SmallPicture } from './scrubMessages'
 
 const SOURCES_KEPT = 4
+/** Milliseconds; a file that fails sooner is likely to fail again. */
+const WORKED_FOR = 10_000
 
 /** Whoever shows a picture has one of their own. */
 type LayerKey = object | string
@@ -24,6 +26,7 @@ export class ScrubSource {
   private readonly layers = new Map<LayerKey, number>()
   private readonly wants = new Map<number, Want & { layer: number }>()
   hasFailed = false
+  private readonly openedAt = performance.now()
 
   constructor(file: FileToScrub) {
     post({ kind: 'open', source: this.id, file })
@@ -60,6 +63,10 @@ export class ScrubSource {
     if (answer.source !== this.id) return
     if ('error' in answer) {
       this.fail(answer.error)
+      if (performance.now() - this.openedAt < WORKED_FOR) return
+      // Browsers take decoders back that have rested for long: the next wish opens the file anew.
+      for (const [address, source] of sources) if (source === this) sources.delete(address)
+      this.close()
       return
     }
     const shown = this.wants.get(answer.want.id)
