@@ -1,4 +1,4 @@
-import { readdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
@@ -134,8 +134,10 @@ test('what another program has saved meanwhile stays a state to return to', asyn
   await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
   await saveTimeline(path, { tracks, projectName: 'Hier, weiter' }, false)
   const states = () => readdir(join(path, 'timeline/history'))
+  await utimes(join(path, 'timeline/timeline_v1.json'), 1, 1)
+  await saveTimeline(path, { tracks, projectName: 'Hier, am Ende' }, false)
   expect(await states()).toEqual([])
-  const theirs = { ...(await read('timeline/timeline_v1.json')), projectName: 'Dort' }
+  const theirs = { ...(await read('timeline/timeline_v1.json')), projectName: 'Dort', saved_at: '2026-01-01' }
   await writeFile(join(path, 'timeline/timeline_v1.json'), JSON.stringify(theirs))
   await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
   const [state, ...others] = await states()

@@ -33,8 +33,8 @@ const REMAINS = 'remains'
 
 /** Timelines that this process has read or written as a whole, by what tells whether they are still the same. */
 const usable = new Map<string, string>()
-/** Likewise each timeline as it was when it was read first, or written last. */
-const known = new Map<string, string>()
+/** Likewise each timeline as it was when it was read first, or written last, and when that was saved. */
+const known = new Map<string, { sign: string; savedAt: string }>()
 
 const signOf = (path: string) =>
   stat(path).then(
@@ -58,8 +58,8 @@ export async function loadTimeline(
     log('LOAD PATH:', path)
     if (!version) usable.delete(path)
     const sign = await signOf(path)
-    if (!version && !known.has(path)) known.set(path, sign)
     const { timeline: saved, losses, isWhole } = await readTimeline(path)
+    if (!version && !known.has(path)) known.set(path, { sign, savedAt: saved.saved_at })
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
     if (!version && isWhole) usable.set(path, sign)
@@ -91,13 +91,15 @@ export function saveTimeline(
       await ensureFolder(dirname(path))
       const sign = await signOf(path)
       // A computer that slept may have missed that another one went on with the project.
-      if (known.has(path) && known.get(path) !== sign) await keepState(project, path)
+      const last = known.get(path)
+      if (last && last.sign !== sign) await keepState(project, path, last.savedAt)
       await writeFileWithRetry(path, text, undefined, {
         ...backup,
         isDamaged: usable.get(path) !== sign && !(await isUsable(path)),
       })
       const written = await signOf(path)
-      for (const signs of [usable, known]) signs.set(path, written)
+      usable.set(path, written)
+      known.set(path, { sign: written, savedAt: timeline.saved_at })
       // At once: whoever is killed from here on is not offered less than was saved.
       await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
       if (createHistory) await createSnapshot(project, text)
@@ -212,9 +214,11 @@ export function keepLastState(projectPath: string): Promise<void> {
 
 const notKept = (error: unknown) => logError('The last state could not be kept:', error)
 
-async function keepState(project: string, path: string) {
+async function keepState(project: string, path: string, unlessOf?: string) {
   try {
     const { timeline, losses } = await readTimeline(path)
+    // Some disks round the times of their files later on.
+    if (unlessOf !== undefined && timeline.saved_at === unlessOf) return
     // A new project's file, which nobody has saved yet, has nothing but its tracks.
     if (losses || !timeline.editorExtensions) return
     const text = await readTextFile(path)
