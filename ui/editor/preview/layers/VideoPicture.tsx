@@ -39,7 +39,7 @@ export function VideoPicture({ playing, motion = 'none', ...picture }: Props) {
       {/* An element can't mix two pictures; a still one is shown as the film will have it. */}
       {isCovered
         ? decoded(false)
-        : !playing && !exportMode && canDecode && blendsFrames(clip) && decoded(true)}
+        : !playing && !exportMode && !clip.isComing && canDecode && blendsFrames(clip) && decoded(true)}
     </>
   )
 }
