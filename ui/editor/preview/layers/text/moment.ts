@@ -9,7 +9,9 @@ export const lengthOf = (clip: ActiveClip) => clip.duration || FALLBACK_LENGTH
 
 /** Seconds since the clip's start. */
 export const elapsedOf = (clip: ActiveClip, scene: Scene) =>
-  clip.layerKey.includes('/') ? clip.timelineClipTime : Math.min(scene.time, clipEnd(clip)) - clip.start
+  clip.standby || clip.layerKey.includes('/')
+    ? clip.timelineClipTime
+    : Math.min(scene.time, clipEnd(clip)) - clip.start
 
 /**
  * The time that a text's animation has reached. A responsive one plays its way in, waits, and plays its way out in
