@@ -12,12 +12,12 @@ const track = (clips: TimelineClip[], changes: Partial<TimelineTrack> = {}): Tim
 const title = track([clip({ id: 't', type: 'text', mediaId: null, start: 4, duration: 2 })], { id: 'title' })
 const medium = { width: 640, height: 360, fps: 30, duration: 60, url: 'local-media://%2Ffilm.mp4' }
 
-function stretchesOf(tracks: TimelineTrack[], changes: Partial<ExportMedia> = {}) {
+function stretchesOf(tracks: TimelineTrack[], changes: Partial<ExportMedia> = {}, fps = 30) {
   const payload = {
     ...{ tracks, startSec: 0, endSec: 10, durationSec: 10 },
     media: [{ id: 'm', name: 'm', type: 'video', ...medium, ...changes }],
-    canvasSettings: { width: 640, height: 360, fps: 30 },
-    editorState: { fps: 30 },
+    canvasSettings: { width: 640, height: 360, fps },
+    editorState: { fps },
   } as unknown as ExportTimelinePayload
   return plainStretches(payload, surfaceMeta(payload)).map(({ from, to, sourceFrame }) => [
     from,
@@ -64,6 +64,16 @@ test.each<[string, TimelineTrack[], number[][]]>([
   ['nothing at another speed', [track([clip({ speed: { rate: 2 } })])], []],
 ])('FFmpeg alone makes %s', (_name, tracks, expected) => {
   expect(stretchesOf(tracks)).toEqual(expected)
+})
+
+test("television's rates are the same, however they are written", () => {
+  const cut = [
+    track([clip({ duration: 5005 / 1000 }), clip({ id: 'b', start: 5.005, duration: 5, inPoint: 7.007 })]),
+  ]
+  for (const rate of [29.97, 30000 / 1001]) {
+    const [first] = stretchesOf(cut, { fps: rate }, 29.97)
+    expect(first?.slice(0, 2)).toEqual([0, 150])
+  }
 })
 
 test.each([

@@ -57,7 +57,7 @@ function fillsFrame(medium: MediaItem, film: ExportSurfaceMeta) {
   return (
     width === film.width &&
     height === film.height &&
-    mediaFrameRate(medium) === film.fps &&
+    mediaFrameRate(medium) === mediaFrameRate({ fps: film.fps }) &&
     Boolean(url?.startsWith('local-media:')) &&
     [interpretation, masterClipEffects, hdrInfo].every(isEmpty)
   )

@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os'
 import type { ExportSurfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
+import { mediaFrameRate } from '@/common/timeline'
 import { type createSerialQueue, messageOf } from '@/host/ground'
 import { runCounted } from '../encoding/countedJob'
 import { buildPlainArgs, type ShardEncode } from '../encoding/wysiwygEncode'
@@ -22,11 +23,12 @@ export async function findPlainParts(
 ): Promise<PlainStretch[]> {
   const stretches = plainStretches(payload, film)
   if (stretches.length > MOST_STRETCHES) return []
+  const fps = mediaFrameRate({ fps: film.fps }) ?? film.fps
   const sources = [...new Set(stretches.map(({ source }) => source))]
   const parts = await Promise.all(
     sources.map((source) => {
       const own = stretches.filter((stretch) => stretch.source === source)
-      return partsOf(source, own, film.fps, probe).catch((error) => {
+      return partsOf(source, own, fps, probe).catch((error) => {
         log(`${source} is drawn (${messageOf(error)})`)
         return []
       })
