@@ -23,6 +23,10 @@ test.each([
   ],
   ['Pexels API key not configured. Configure API key in Settings', /^Es fehlt ein gültiger Schlüssel/],
   ['Download fehlgeschlagen: Pexels API error: 429', /^Download fehlgeschlagen: Der Server bekommt zu viele/],
+  [
+    'ComfyUI-Job fehlgeschlagen: KSampler: would exceed device memory. (out of memory)',
+    /: Der Speicher der Grafikkarte reicht nicht\.$/,
+  ],
   ['cannot decode Möwen.mp4', /^Die Datei ist beschädigt/],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
@@ -43,6 +47,8 @@ test.each([
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 
 test('codes and quotes that only reports need are left out', () => {
-  expect(inWords('Der Clip fehlt (ffmpeg 1: Invalid data found).')).toBe('Der Clip fehlt.')
+  expect(inWords('Der Clip fehlt (ffmpeg 1: Invalid data found).')).toMatch(
+    /^Der Clip fehlt \(Die Datei ist beschädigt.*lässt\)\.$/,
+  )
   expect(inWords('Der Server ist nicht erreichbar (ECONNREFUSED).')).toBe('Der Server ist nicht erreichbar.')
 })

@@ -34,7 +34,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/closed the connection/i, 'Die Verbindung zum Programm war unterbrochen. Versuche es noch einmal.'],
   [/time(d |-)?out|no (answer|data|connection) (within|for)|\b(stalled|idle)\b/i, TOO_LONG],
   [/(up|down)load failed/i, 'Die Übertragung ist fehlgeschlagen. Versuche es noch einmal.'],
-  [/(cuda|vram|gpu|hip).*memory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
+  [/(cuda|vram|gpu|hip|device).*memory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|allocation|array buffer/i, SYSTEM_REASONS.ENOMEM!()],
   [
     /returned|empty (response|image)|no video url/i,
@@ -63,8 +63,8 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /invalid data|moov atom|decod|demux|corrupt|damaged|unsupported|unreadable|(in|not a )valid \.?\w+ file/i,
     BROKEN_FILE,
   ],
-  [
-    /no such file|not found|is gone/i,
-    'Es fehlt etwas, das dafür gebraucht wird. Wurde eine Datei verschoben?',
-  ],
+  [/\bmodel\b.*(not found|not exist|unknown)|unknown model/i, 'Der Server kennt dieses Modell nicht.'],
+  [/context (length|window|size)|too many tokens/i, 'Das ist zu viel Text für das Modell.'],
+  [/no such file|is gone/i, 'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?'],
+  [/not found/i, 'Es fehlt etwas, das dafür gebraucht wird.'],
 ]
