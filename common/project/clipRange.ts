@@ -33,5 +33,5 @@ const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
 ])
 
 /** Whether a clip may last as long as wanted, since no source bounds it. */
-export const isFreeDurationClip = (clip: Pick<TimelineClip, 'type'> | null | undefined) =>
-  !!clip && FREE_DURATION_CLIP_TYPES.has(clip.type)
+export const isFreeDurationClip = (clip: Pick<TimelineClip, 'type' | 'isToneGenerator'> | null | undefined) =>
+  !!clip && (FREE_DURATION_CLIP_TYPES.has(clip.type) || clip.isToneGenerator === true)

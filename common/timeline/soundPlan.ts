@@ -96,7 +96,8 @@ function corners(clip: TimelineClip): number[] {
 
 /** How a clip plays its source, over seconds since its start; what is not heard is missing. */
 function ownPieces(clip: TimelineClip, sourceLength: number): Omit<SoundPiece, 'elapsed' | 'pace'>[] {
-  if (clip.isToneGenerator) return [{ start: 0, end: clip.duration, source: 0, rate: 1 }]
+  // After a cut its wave goes on: begun anew it would click.
+  if (clip.isToneGenerator) return [{ start: 0, end: clip.duration, source: clip.inPoint ?? 0, rate: 1 }]
   const sourceAt = (time: number) => sourceTimeAt(clip, time, sourceLength)
   const limit = sourceEnd(clip, sourceLength)
   const times = corners(clip)

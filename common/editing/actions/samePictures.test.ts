@@ -171,3 +171,12 @@ test('snow that has slowed down before a cut goes on where it was', () => {
   for (const time of [START + 4.6, START + 6])
     expect(wayAt(cut, 'A_b', time)).toBeCloseTo(wayAt(film, 'A', time), 3)
 })
+
+test('a tone lasts as long as wanted, and its wave goes on after a cut', () => {
+  const added = run(project([track('a1', [])]), { type: 'ADD_TONE_CLIP', payload: { duration: 2 } })
+  const { id } = added.tracks[0]!.clips[0]!
+  const longer = run(added, { type: 'TRIM_CLIP', payload: { clipId: id, delta: 4 } })
+  expect(clipOf(longer, id).duration).toBe(6)
+  const cut = run(longer, { type: 'SPLIT_CLIP', payload: { clipId: id, splitTime: 2.0007 } })
+  expect(playerOf(cut)(3).sound).toBeCloseTo(playerOf(longer)(3).sound!, 9)
+})

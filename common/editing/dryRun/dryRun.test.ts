@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MediaItem } from '@/common/project'
+import { linkPair } from '../ops/links'
 import { clip, project, track } from '../testing'
 import { type DryRunStep, dryRun } from './simulate'
 import { validateTimeline } from './validate'
@@ -73,4 +74,15 @@ test('a check of the whole timeline names clips that lie on each other or have l
       { message: expect.stringContaining('„a“ und „b“') },
     ],
   })
+})
+
+test('a sound that would follow its picture onto another one finds a track, as in the editor', () => {
+  const audio = { type: 'audio' as const }
+  const tracks = [
+    track('v2', [clip('a', 0, 4)]),
+    track('a1', [clip('s', 0, 4, audio), clip('music', 6, 4, audio)]),
+  ]
+  const linked = project(tracks, { linkedPairs: [linkPair('a', 's')] })
+  const { results } = dryRun(linked, [step('MOVE_CLIP', { clipId: 'a', newStart: 5 })])
+  expect(results[0]).toMatchObject({ status: 'ok' })
 })
