@@ -33,6 +33,8 @@ let shared: TextMeasure | null = null
 export function defaultTextMeasure(): TextMeasure {
   if (shared) return shared
   const context = 'OffscreenCanvas' in globalThis ? new OffscreenCanvas(1, 1).getContext('2d') : null
+  // As the page lays texts out: by itself a canvas measures them for the screen that it is on, and a film has another.
+  if (context) context.textRendering = 'geometricPrecision'
   shared = context
     ? (text, font) => {
         context.font = font
