@@ -115,6 +115,17 @@ test('a source without sound is no failure, a missing one is', async () => {
   expect(result).toMatchObject({ cut: 0, failed: 1 })
 })
 
+test('of many clips, those without a sound cost no other its own', async () => {
+  const clips = Array.from({ length: 40 }, (_, i) => ({
+    ...{ inPoint: i / 2, start: i / 2, duration: 0.5 },
+    mediaId: i === 7 ? 'gone' : i % 10 === 5 ? 'silent' : 'tone',
+  }))
+  const result = await prepare(clips)
+  expect(result).toMatchObject({ cut: 35, failed: 1 })
+  const none = segmentsOf(result).flatMap((segment, i) => (segment && 'none' in segment ? [i] : []))
+  expect(none).toEqual([5, 15, 25, 35])
+})
+
 test.each<[string, Partial<TimelineClip>, Partial<TimelineTrack>]>([
   ['at volume 0', { audio: { volume: 0 } }, {}],
   ['muted', { audio: { muted: true } }, {}],

@@ -14,6 +14,8 @@ const LEAD_SECONDS = 0.05
 /** Keeps rounding from cutting off a clip's last samples. */
 const PAD_SECONDS = 0.5
 const CONCURRENCY = 3
+/** Starting a program takes longer than a cut: so many share one. */
+const MOST_TOGETHER = 12
 /** Seconds before the film begins whose echoes may still be heard in it. */
 const ECHO_SECONDS = 300
 
@@ -22,6 +24,9 @@ interface Cut {
   /** Seconds into the file. */
   start: number
   length: number
+  target: string
+  /** Null for one that failed. */
+  result: 'made' | 'none' | null
 }
 
 interface SegmentOptions {
@@ -38,15 +43,50 @@ const localFileOf = (clip: TimelineClip, media?: PlannedMedia) =>
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
 
-const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
+const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
-  // Some containers can't be asked for a place, not even for their beginning.
-  ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
-  ...['-i', source, '-t', length.toFixed(3)],
-  ...['-map', '0:a:0', '-vn', ...AS_LOUD, '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
+  ...cuts.flatMap(({ source, start }) => [
+    // Some containers can't be asked for a place, not even for their beginning.
+    ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
+    ...['-i', source],
+  ]),
+  ...cuts.flatMap(({ length, target }, i) => [
+    ...['-t', length.toFixed(3), '-map', `${i}:a:0`, '-vn', ...AS_LOUD],
+    ...['-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
+  ]),
 ]
 
 const isNoAudio = (errorText: string) => /matches no streams|does not contain any stream/i.test(errorText)
+
+/** Cuts many sounds with few programs. One that can't be cut is found by halves, and costs no other. */
+async function makeCuts(cuts: readonly Cut[], { ffmpeg, log = () => {}, signal }: SegmentOptions) {
+  const queue = createSerialQueue(CONCURRENCY)
+  const make = async (some: readonly Cut[]): Promise<void> => {
+    const result = await queue.enqueue(() => {
+      throwIfAborted(signal)
+      return runProgram(ffmpeg, buildSegmentArgs(some), { signal })
+    })
+    throwIfAborted(signal)
+    const failure = failureOf('FFmpeg', result)
+    if (!failure) {
+      for (const cut of some) cut.result = 'made'
+      return
+    }
+    const [cut] = some
+    if (some.length > 1 || !cut) return makeParts(some, Math.ceil(some.length / 2))
+    if (isNoAudio(result.stderr)) cut.result = 'none'
+    else {
+      const detail = (result.stderr.trim() || failure).slice(-300)
+      log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${detail}`)
+    }
+  }
+  const makeParts = async (some: readonly Cut[], size: number) => {
+    const parts: (readonly Cut[])[] = []
+    for (let from = 0; from < some.length; from += size) parts.push(some.slice(from, from + size))
+    await Promise.all(parts.map(make))
+  }
+  await makeParts(cuts, Math.min(MOST_TOGETHER, Math.max(1, Math.ceil(cuts.length / CONCURRENCY))))
+}
 
 /** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
 const LOOKED_AT_EVERY = 0.05
@@ -79,7 +119,7 @@ function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: numb
  * Answers a new payload, and how many clips got their sound or failed to.
  */
 export async function prepareAudioSegments(payload: ExportTimelinePayload, options: SegmentOptions) {
-  const { tmpDir, ffmpeg, log = () => {}, signal } = options
+  const { tmpDir } = options
   const { tracks, editorState, startSec, endSec } = payload
   const mediaById = new Map(payload.media.map((item) => [item.id, item]))
   const usesOf = new Map<TimelineClip, PlannedSound[]>()
@@ -87,48 +127,37 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     if (!sound.clip.isToneGenerator) usesOf.set(sound.clip, [...(usesOf.get(sound.clip) ?? []), sound])
   }
 
-  const queue = createSerialQueue(CONCURRENCY)
-  const cuts = new Map<string, Promise<string | 'none' | null>>()
-  const make = (cut: Cut, target: string) =>
-    queue.enqueue(async () => {
-      throwIfAborted(signal)
-      const result = await runProgram(ffmpeg, buildSegmentArgs(cut, target), { signal })
-      throwIfAborted(signal)
-      const failure = failureOf('FFmpeg', result)
-      if (!failure) return target
-      if (isNoAudio(result.stderr)) return 'none'
-      const detail = (result.stderr.trim() || failure).slice(-300)
-      log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${detail}`)
-      return null
-    })
-
+  const cuts = new Map<string, Cut>()
   const segments = new Map<TimelineClip, AudioSegmentRef>()
+  const cutOf = new Map<TimelineClip, { cut: Cut; offset: number }>()
+  for (const [clip, uses] of usesOf) {
+    const span = heardSpan(uses, startSec, endSec)
+    if (!span) {
+      segments.set(clip, { none: true })
+      continue
+    }
+    const isReversed = clip.isReversed && clip.reversedMediaPath
+    const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
+    if (!source) continue
+    if (isReversed && !(await pathExists(source))) await restoreReversed(source)
+    // A reversed copy begins where the clip does.
+    const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
+    // FFmpeg is asked in whole milliseconds.
+    const start = Math.floor(Math.max(0, span.from - begin - LEAD_SECONDS) * 1000) / 1000
+    const length = span.to - begin - start + PAD_SECONDS
+    const key = JSON.stringify([source, start, length])
+    const target = join(tmpDir, `aseg-${cuts.size}.wav`)
+    const cut = cuts.get(key) ?? { source, start, length, target, result: null }
+    cuts.set(key, cut)
+    cutOf.set(clip, { cut, offset: begin + start })
+  }
+  await makeCuts([...cuts.values()], options)
   let failed = 0
-  await Promise.all(
-    [...usesOf].map(async ([clip, uses]) => {
-      const span = heardSpan(uses, startSec, endSec)
-      if (!span) {
-        segments.set(clip, { none: true })
-        return
-      }
-      const isReversed = clip.isReversed && clip.reversedMediaPath
-      const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
-      if (!source) return
-      if (isReversed && !(await pathExists(source))) await restoreReversed(source)
-      // A reversed copy begins where the clip does.
-      const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
-      // FFmpeg is asked in whole milliseconds.
-      const start = Math.floor(Math.max(0, span.from - begin - LEAD_SECONDS) * 1000) / 1000
-      const cut = { source, start, length: span.to - begin - start + PAD_SECONDS }
-      const key = JSON.stringify(cut)
-      const made = cuts.get(key) ?? make(cut, join(tmpDir, `aseg-${cuts.size}.wav`))
-      cuts.set(key, made)
-      const file = await made
-      if (file === null) failed++
-      else if (file === 'none') segments.set(clip, { none: true })
-      else segments.set(clip, { url: toLocalMediaUrl(file)!, offset: begin + start })
-    }),
-  )
+  for (const [clip, { cut, offset }] of cutOf) {
+    if (cut.result === 'made') segments.set(clip, { url: toLocalMediaUrl(cut.target)!, offset })
+    else if (cut.result === 'none') segments.set(clip, { none: true })
+    else failed++
+  }
 
   const withSegments = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
     tracks.map((track) => ({
