@@ -136,10 +136,11 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     if (section.lists === 'graphic') {
       const notifyError = (message: string) => show(message, 'error', 5000)
       const place = { projects: projects.projects, openProject: onOpenProject, notifyError }
-      return void chat.startRunForPrompt({ prompt, projectType: 'graphic' }, place)
+      return (await chat.startRunForPrompt({ prompt, projectType: 'graphic' }, place)).ok
     }
     chat.chatPrompt.set(prompt)
     setSectionId('ki-chat')
+    return true
   }
   const chooseSection = (id: string) => {
     setSectionId(id)
@@ -189,7 +190,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
             <ProjectSection
               key={section.id}
               kind={section.lists}
-              onPrompt={(prompt) => void onPrompt(prompt)}
+              onPrompt={onPrompt}
               entries={entries}
               isSearching={search !== ''}
               selection={selection}

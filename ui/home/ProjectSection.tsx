@@ -9,7 +9,7 @@ import { PromptBox } from './PromptBox'
 
 interface ProjectSectionProps {
   kind: 'video' | 'graphic'
-  onPrompt: (prompt: string) => void
+  onPrompt: (prompt: string) => Promise<boolean>
   entries: readonly HomeProjectEntry[]
   isSearching: boolean
   selection: readonly string[]

@@ -6,7 +6,8 @@ interface PromptBoxProps {
   placeholder?: string
   label?: string
   submitTitle?: string
-  onSubmit: (text: string) => void
+  /** False when nothing came of it. */
+  onSubmit: (text: string) => Promise<boolean>
 }
 
 /** A request from which a project begins. */
@@ -19,12 +20,13 @@ export function PromptBox(props: PromptBoxProps) {
     onSubmit,
   } = props
   const [text, setText] = useState('')
-  const submit = (event?: FormEvent) => {
+  const submit = async (event?: FormEvent) => {
     event?.preventDefault()
     const request = text.trim()
     if (!request) return
     setText('')
-    onSubmit(request)
+    // Nobody writes a long request twice.
+    if (!(await onSubmit(request))) setText((now) => now || request)
   }
   return (
     <form className="mx-auto flex w-full max-w-180 flex-col gap-3 pt-2" onSubmit={submit}>
@@ -39,7 +41,7 @@ export function PromptBox(props: PromptBoxProps) {
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
             event.preventDefault()
-            submit()
+            void submit()
           }}
           className="field-sizing-content max-h-40 min-h-10 min-w-0 flex-1 resize-none overflow-y-auto bg-transparent px-2 py-2.5 text-[13px] leading-5 outline-none placeholder:text-muted"
         />
