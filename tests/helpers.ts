@@ -3,13 +3,23 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, expect } from 'vitest'
+import { afterAll, expect, onTestFinished } from 'vitest'
 import { type RunningApp, startApp } from './app'
+
+const makeFolder = (name: string) => mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
+const removeFolder = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 
 /** A folder for one file of tests; it goes when all of them and their hooks are done. */
 export function testFolder(name: string): string {
-  const folder = mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
-  afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  const folder = makeFolder(name)
+  afterAll(() => removeFolder(folder))
+  return folder
+}
+
+/** A folder for one attempt of the running test, so that a second one finds nothing of the first; it goes after `afterEach`. */
+export function freshFolder(): string {
+  const folder = makeFolder('attempt')
+  onTestFinished(() => removeFolder(folder))
   return folder
 }
 

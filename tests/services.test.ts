@@ -6,11 +6,10 @@ import { afterEach, expect, test } from 'vitest'
 import { type ScriptEntry, startLlm } from '@/platform/standins/llm'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, testFolder } from './helpers'
+import { click, foldersIn, freshFolder } from './helpers'
 
 const KEY = 'sk-very-secret-4711'
 
-const folder = testFolder('services')
 let app: RunningApp | undefined
 const servers: StandInServer[] = []
 afterEach(async () => {
@@ -46,6 +45,7 @@ test('a key from the settings reaches its service, also after a restart, and lie
     )
   })
   servers.push(service)
+  const folder = freshFolder()
   const start = () => startApp({ ...foldersIn(folder), env: { ZQ_OPENAI_BASE: service.url } })
   app = await start()
   await app.signIn()
@@ -66,6 +66,8 @@ test('a key from the settings reaches its service, also after a restart, and lie
   const shown = await app.page.evaluate(
     () => JSON.stringify({ ...localStorage }) + document.documentElement.innerHTML,
   )
+  // What still runs removes files while they are read.
+  await app.stop()
   expect(first + app.output() + shown).not.toContain(KEY)
   const holders = filesBelow(folder).filter((file) => readFileSync(file).includes(KEY))
   expect(holders).toEqual([])
