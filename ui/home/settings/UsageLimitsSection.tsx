@@ -112,7 +112,7 @@ function FreeQuota({ summary }: { summary: UsageSummary }) {
           Speicher neu messen
         </Button>
       </div>
-      <ErrorBanner error={error} />
+      <ErrorBanner error={error} className="my-2" />
       {summary.firebase.map(({ id, label, used, free, bytes }) => {
         const format = bytes ? formatStorageSize : formatCount
         return (
