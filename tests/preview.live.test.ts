@@ -134,6 +134,41 @@ test('a stopped playhead shows its own frame, one step further the next one', as
   for (const frame of [40, 41, 42, 41, 7]) expect(await shownAfterSeek(frame / 30, frame)).toBe(frame)
 })
 
+test('a jump keeps the last picture until the next one is there, however late', async () => {
+  const [first, second] = ['320x180', '640x360'].map((size) => numberedFilm('30', size))
+  const { media, ...state } = timelineOf(first!, 30, [
+    { duration: 2 },
+    { start: 10, duration: 2, mediaId: 'second' },
+  ])
+  const large = { ...media![0]!, width: 1920, height: 1080 }
+  await app.page.evaluate((state) => preview.show(state), {
+    ...state,
+    media: [large, { ...large, id: 'second', path: second! }],
+  })
+  expect(await shownAfterSeek(0.5, 15)).toBe(15)
+  const network = await app.page.createCDPSession()
+  const delay = (latency: number) =>
+    network.send('Network.emulateNetworkConditions', {
+      ...{ latency, offline: false, downloadThroughput: -1, uploadThroughput: -1 },
+    })
+  await network.send('Network.enable')
+  await delay(1500)
+  const seen = await app.page.evaluate(async () => {
+    const seen = new Set<number>()
+    preview.seek(11)
+    while (!seen.has(640)) {
+      const shown = [...document.querySelectorAll('video')].find(
+        (video) => video.readyState >= 2 && video.checkVisibility({ visibilityProperty: true }),
+      )
+      seen.add(shown?.videoWidth ?? 0)
+      await new Promise(requestAnimationFrame)
+    }
+    return [...seen]
+  })
+  await delay(0)
+  expect(seen).toEqual([320, 640])
+})
+
 test('a still frame keeps its picture, whether the playhead stands or moves', async () => {
   const still = { type: 'image', isFreezeFrame: true, freezeSourceTime: 40 / 30 } as const
   await app.page.evaluate((state) => preview.show(state), timelineOf(numberedFilm('30'), 30, [still]))
