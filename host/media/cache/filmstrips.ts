@@ -1,8 +1,8 @@
-import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { createSerialQueue, messageOf } from '@/host/ground'
+import { rename, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { createSerialQueue, ensureFolder, messageOf } from '@/host/ground'
 import { runJob } from '../run/job'
-import { hasContent, makeFile } from '../run/makeFile'
+import { hasContent, makeFile, partialPath } from '../run/makeFile'
 import { cachePath } from './folders'
 import { stampPhase } from './phase'
 import { stillArgs } from './thumbnails'
@@ -65,11 +65,40 @@ function frameTimes(duration: number, count?: number): number[] {
   )
 }
 
+/** Starting a program takes longer than finding a frame; each frame has a decoder, which takes its memory. */
+const TOGETHER = 4
+
+const pathOf = (folder: string, index: number) => join(folder, `strip_${String(index).padStart(3, '0')}.jpg`)
+
+/** Makes several frames with one program. Those that it leaves out are tried alone. */
+async function extractTogether(assetPath: string, frames: readonly { time: number; path: string }[]) {
+  const missing: typeof frames = (
+    await Promise.all(frames.map(async (frame) => ((await hasContent(frame.path)) ? [] : [frame])))
+  ).flat()
+  if (missing.length < 2) return
+  await ensureFolder(dirname(missing[0]!.path))
+  const inputs = missing.flatMap(({ time }) => ['-threads', '1', '-ss', time.toFixed(2), '-i', assetPath])
+  const outputs = missing.flatMap(({ path }, i) => [
+    ...['-map', `${i}:v:0`, ...stillArgs('scale=-1:80', 3), partialPath(path)],
+  ])
+  await runJob([...inputs, ...outputs], { timeoutMs: FRAME_LIMIT_MS * missing.length })
+  for (const { path } of missing)
+    if (await hasContent(partialPath(path))) await rename(partialPath(path), path)
+}
+
 async function extractFrames(folder: string, assetUuid: string, assetPath: string, times: number[]) {
   const frames: FilmstripFrame[] = []
   let failures = 0
   for (const [index, time] of times.entries()) {
-    const path = join(folder, `strip_${String(index).padStart(3, '0')}.jpg`)
+    const path = pathOf(folder, index)
+    if (index % TOGETHER === 0 && failures === 0) {
+      stampPhase(`filmstrip:frames-from-${index}`, assetUuid)
+      const next = times.slice(index, index + TOGETHER)
+      await extractTogether(
+        assetPath,
+        next.map((time, i) => ({ time, path: pathOf(folder, index + i) })),
+      ).catch((error) => console.warn('[CacheManager] Frames are made one by one:', messageOf(error)))
+    }
     try {
       if (!(await hasContent(path))) {
         stampPhase(`filmstrip:frame-${index}`, assetUuid)
