@@ -89,6 +89,13 @@ test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
   expect(found.map((stream, i) => stream.startsWith(streams[i]!))).toEqual(streams.map(() => true))
 })
 
+test.each(['tv.mp4', 'tv.mov', 'tv.mxf'])('%s has the rate that television means by 29.97', async (name) => {
+  const film = await render(name, {}, 29.97)
+  const facts = ['-v', 'error', '-select_streams', 'v', '-count_packets', '-of', 'csv=p=0', film]
+  const entries = ['-show_entries', 'stream=r_frame_rate,nb_read_packets']
+  expect(execFileSync('ffprobe', [...entries, ...facts], { encoding: 'utf8' })).toContain('30000/1001,30')
+})
+
 /** Red, green, blue and alpha of a place in each picture of a file. */
 function coloursAt(path: string, x: number, y: number, decoder: string[] = []): number[][] {
   const place = [
