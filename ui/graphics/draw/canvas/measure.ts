@@ -10,8 +10,12 @@ import { type CreateCanvas, context2d, createCanvas, type DrawContext } from './
 
 const FONTS = 256
 
+/** Letters stand between whole pixels on every screen: by itself a page does so on dense ones only, and in no film. */
+export const PLACING = 'geometricPrecision'
+
 /** Measures with the fonts that the page really has. */
 function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
+  context.textRendering = PLACING
   const fonts = new Lru<FontMetrics>(FONTS)
   let generation = textLayoutGeneration()
 

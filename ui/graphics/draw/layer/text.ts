@@ -11,7 +11,7 @@ import {
   type TextMeasurer,
   type TextStyle,
 } from '@/common/graphics'
-import type { DrawContext } from '../canvas'
+import { type DrawContext, PLACING } from '../canvas'
 
 const isStroked = (width: number) => width > 0 && Number.isFinite(width)
 
@@ -112,6 +112,7 @@ export function drawText(context: DrawContext, source: TextLayerSource, measurer
   const layout = layoutTextCached(style, measurer)
   if (layout.lines.length === 0) return
   context.save()
+  context.textRendering = PLACING
   const transforms = cachedGlyphTransforms(source, layout)
   if (transforms) drawAnimated(context, layout, style, transforms)
   else if (isCentred(style)) {
