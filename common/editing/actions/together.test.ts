@@ -249,3 +249,25 @@ describe('where a sound goes with its picture', () => {
     ])
   })
 })
+
+test('a crossfade ends when its two sounds part, and comes back with them', () => {
+  const sounds = ['A', 'B'].map((id, index) => clip(id, index * 4, 4, { type: 'audio' }))
+  const history = createEditorHistory(project([track('a1', sounds), track('a2', [])]))
+  const fades = () =>
+    ['A', 'B'].map((id) => {
+      const { crossfadeIn, crossfadeOut } = clipOf(history.getState(), id)
+      return Boolean(crossfadeIn || crossfadeOut)
+    })
+  history.dispatch({
+    type: 'ADD_AUDIO_CROSSFADE',
+    payload: { clipId1: 'A', clipId2: 'B', duration: 0.5, type: 'constantPower' },
+  })
+  expect(fades()).toEqual([true, true])
+  history.dispatch({
+    type: 'MOVE_CLIP_BETWEEN_TRACKS',
+    payload: { clipId: 'B', targetTrackId: 'a2', newStart: 4 },
+  })
+  expect(fades()).toEqual([false, false])
+  history.undo()
+  expect(fades()).toEqual([true, true])
+})

@@ -1,7 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { newOverlap } from '../ops/overlaps'
-import { soundsApart } from '../ops/soundsApart'
+import { settled } from '../ops/settled'
 import { editorReducer, isHeldByLock } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import { MUST_CHANGE, NAMED } from './rules'
@@ -113,7 +113,7 @@ export function dryRun(state: EditorState, steps: readonly DryRunStep[]): DryRun
       return { id, type, ...refuse('UNKNOWN_ACTION', `the editor knows no action ${type}`) }
     const action = { type, payload } as EditorAction
     try {
-      const after = soundsApart(now, editorReducer(now, action))
+      const after = settled(now, editorReducer(now, action))
       const verdict = judge(now, after, action)
       if (verdict.status === 'ok') now = after
       return { id, type, ...verdict }

@@ -1,5 +1,5 @@
 import type { EditorState } from '@/common/project'
-import { soundsApart } from '../ops/soundsApart'
+import { settled } from '../ops/settled'
 import { editorInitialState, isHeldByLock, syncedReducer, withSameTracks } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
@@ -69,8 +69,7 @@ export function createEditorHistory(
 
   function record({ before, label, action, partOf }: OpenStep) {
     if (isSameWork(before, state)) return
-    // Only now: on the way of a drag sounds may cross others.
-    state = withSameTracks(state, soundsApart(before, state))
+    state = withSameTracks(state, settled(before, state))
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       state,

@@ -33,13 +33,13 @@ function followerOf(
  * again, and pushed aside they would not fit their pictures: they change to a track that sounds alike and is free.
  */
 export function soundsApart(before: EditorState, after: EditorState): EditorState {
-  if (before.tracks === after.tracks || !after.linkedPairs.length) return after
-  if (before.activeCompositionId !== after.activeCompositionId) return after
+  if (!after.linkedPairs.length) return after
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   let next = after
-  for (const { id, clips } of after.tracks) {
+  for (const changed of after.tracks) {
+    const { id, clips } = changed
     const old = known.get(id)?.clips ?? []
-    if (old === clips) continue
+    if (old === clips || !isSoundTrack(changed)) continue
     const alike = new Set(overlapsOn(old).map(keyOf))
     for (let track = next.tracks.find((now) => now.id === id); track && isSoundTrack(track); ) {
       const home: TimelineTrack = track

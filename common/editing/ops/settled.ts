@@ -1,0 +1,46 @@
+import {
+  type AudioCrossfade,
+  clipEnd,
+  type EditorState,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { type FoundClip, findClip, mapKeeping, withClips } from './find'
+import { isHeld } from './locks'
+import { soundsApart } from './soundsApart'
+
+/** A gap below this is none. */
+const TOUCHING = 0.05
+
+/** On one track they touch; on two they are heard together for a while. */
+const meet = (first: FoundClip | undefined, second: FoundClip | undefined) =>
+  first !== undefined &&
+  second !== undefined &&
+  first.clip.start <= second.clip.start &&
+  second.clip.start - clipEnd(first.clip) <= (first.track === second.track ? TOUCHING : -TOUCHING)
+
+/** A crossfade belongs to two neighbours: away from the other one a sound would fade for no reason. */
+function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): TimelineTrack {
+  const partner = (fade: AudioCrossfade) => findClip(tracks, fade.linkedClipId)
+  const loosened = (clip: TimelineClip): TimelineClip => {
+    const { crossfadeIn, crossfadeOut } = clip
+    if ((!crossfadeIn && !crossfadeOut) || isHeld(track, clip)) return clip
+    const own = { clip, track }
+    const isInLoose = crossfadeIn && !meet(partner(crossfadeIn), own)
+    const isOutLoose = crossfadeOut && !meet(own, partner(crossfadeOut))
+    if (!isInLoose && !isOutLoose) return clip
+    return { ...clip, ...(isInLoose && { crossfadeIn: null }), ...(isOutLoose && { crossfadeOut: null }) }
+  }
+  return withClips(track, mapKeeping(track.clips, loosened))
+}
+
+/** What follows from an edit once it is done; on the way of a drag it would come too early. */
+export function settled(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
+  const apart = soundsApart(before, after)
+  const known = new Set(before.tracks)
+  const tracks = mapKeeping(apart.tracks, (track) =>
+    known.has(track) ? track : withoutLooseFades(apart, track),
+  )
+  return tracks === apart.tracks ? apart : { ...apart, tracks }
+}
