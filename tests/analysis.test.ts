@@ -3,15 +3,15 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, importFilm, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, importFilm, prepareTests, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('analysis')
 const film = join(folder, 'Zwei Orte.mp4')
 
 let app: RunningApp
-const stop = () => app?.host.exitCode === null && app.stop()
-afterAll(stop)
+prepareTests()
+afterAll(() => app?.stop())
 
 const analyses = () => join(foldersIn(folder).projectsRoot, 'Testfilm/analysis')
 const recordOf = (medium: string) =>
@@ -24,7 +24,6 @@ const openAnalysis = async () => {
 
 test('a film is analysed from its menu, stopped half way, and analysed to its end', async () => {
   const scenes = 'testsrc2=s=640x360:r=25:d=20[a];mandelbrot=s=640x360:r=25,trim=duration=20[b]'
-  await stop()
   ffmpeg('-filter_complex', `${scenes};[a][b]concat`, '-preset', 'ultrafast', film)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await importFilm(app, film)

@@ -34,7 +34,12 @@ export interface RunningApp {
   stop(): Promise<void>
 }
 
-const STARTED_WITHIN = 60_000
+/** Every application that this file of tests has started. */
+const started = new Set<RunningApp>()
+
+export async function stopAll() {
+  await Promise.allSettled([...started].map((app) => app.stop()))
+}
 
 export async function startApp(options: StartOptions = {}): Promise<RunningApp> {
   const build = process.env.ZRQ_TEST_BUILD ?? builtApp()
@@ -62,27 +67,32 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       if (options.verbose) process.stdout.write(chunk)
     })
   }
-  await new Promise<void>((ready, fail) => {
-    const timer = setTimeout(() => fail(new Error(`The host did not start:\n${output}`)), STARTED_WITHIN)
-    host.once('exit', (code) => fail(new Error(`The host ended with ${code}:\n${output}`)))
-    host.on('message', (message: { kind: string }) => {
-      if (message.kind !== 'ready') return
-      clearTimeout(timer)
-      ready()
+  const open = async () => {
+    await new Promise<void>((ready, fail) => {
+      const timer = setTimeout(() => fail(new Error(`The host did not start:\n${output}`)), PATIENCE)
+      host.once('exit', (code) => fail(new Error(`The host ended with ${code}:\n${output}`)))
+      host.on('message', (message: { kind: string }) => {
+        if (message.kind !== 'ready') return
+        clearTimeout(timer)
+        ready()
+      })
     })
+    const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+    const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    // A window that has just opened may not be listed yet.
+    const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: PATIENCE })
+    const page = await window.page()
+    if (!page) throw new Error('The application shows no window')
+    return { browser, page }
+  }
+  const { browser, page } = await open().catch((error) => {
+    host.kill()
+    throw error
   })
-
-  const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
-  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-  // A window that has just opened may not be listed yet.
-  const window = await browser.waitForTarget((target) => target.type() === 'page', {
-    timeout: STARTED_WITHIN,
-  })
-  const page = await window.page()
-  if (!page) throw new Error('The application shows no window')
   page.setDefaultTimeout(PATIENCE)
+  waitForWhatIsUsed(page)
 
-  return {
+  const app: RunningApp = {
     page,
     browser,
     host,
@@ -92,6 +102,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
     signIn: () => signIn(page),
     chooseFiles: (paths) => void host.send({ kind: 'chooseFiles', paths }),
     async stop() {
+      started.delete(app)
       const children = descendants(host.pid!)
       await browser.disconnect()
       if (host.exitCode === null && host.signalCode === null) {
@@ -104,6 +115,20 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       if (!options.userData) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
       if (left.length > 0) throw new Error(`Outlived the host: ${left.map(({ name }) => name).join(', ')}`)
     },
+  }
+  started.add(app)
+  return app
+}
+
+/** What a step needs may still be on its way; by itself the page only looks once. */
+function waitForWhatIsUsed(page: Page) {
+  for (const step of ['click', 'focus', 'hover', 'type'] as const) {
+    const take = page[step].bind(page) as (selector: string, ...more: unknown[]) => Promise<void>
+    const patient = async (selector: string, ...more: unknown[]) => {
+      await page.waitForSelector(selector)
+      await take(selector, ...more)
+    }
+    Object.assign(page, { [step]: patient })
   }
 }
 
@@ -144,14 +169,14 @@ function descendants(root: number): ProcessInfo[] {
   return found
 }
 
-/** Ended hosts may leave their children a moment to follow. */
+/** Ended hosts may leave their children a moment to follow, on a busy machine a long one. */
 async function stillRunning(children: ProcessInfo[]): Promise<ProcessInfo[]> {
   for (let attempt = 0; ; attempt++) {
     const now = processes()
     const left = children.filter((child) =>
       now.some(({ pid, started }) => pid === child.pid && started === child.started),
     )
-    if (left.length === 0 || attempt === 100) return left
+    if (left.length === 0 || attempt === 600) return left
     await new Promise((resolve) => setTimeout(resolve, 100))
   }
 }

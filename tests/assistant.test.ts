@@ -1,13 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
-import { button, click, pressKeys, startWithFilm, testFolder } from './helpers'
+import { button, click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('assistant')
 let llm: ScriptedLlm
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
+  await llm?.close()
   llm = await startLlm()
   app = await startWithFilm(folder, { QWEN_BASE_URL: llm.url })
   await click(app.page, 'button ::-p-text(KI-Chat)')
@@ -20,6 +21,10 @@ afterAll(async () => {
 
 const field = 'aside textarea[aria-label="Prompt"]'
 const reviewSwitch = 'button[title="Änderungen werden vor dem Anwenden gezeigt"]'
+const applyAtOnce = async () => {
+  await app.page.waitForSelector(field)
+  await (await app.page.$(reviewSwitch))?.click()
+}
 /** A clip shows in more than one place. */
 const clips = async () => [
   ...new Set(
@@ -52,7 +57,7 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
 
 test('without the review the edit is on the timeline at once, also when nobody could check it', async () => {
   const [clipId] = await clips()
-  await click(app.page, reviewSwitch)
+  await applyAtOnce()
   llm.add(
     { calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 3 } }] },
     'Der Clip ist geteilt.',
@@ -77,6 +82,7 @@ test('a model that breaks down is told as it is, and the next request works', as
 
 test('a clip gets warmer in the picture and in its settings, under the circle that was drawn', async () => {
   const [clipId] = await clips()
+  await applyAtOnce()
   await click(app.page, `[data-clip-id="${clipId}"]`)
   const circle = { shapeType: 'circle', w: 300, h: 300, fill: 'red' }
   llm.add(
@@ -124,7 +130,7 @@ const EVERYDAY: [string, string, (id: string) => Record<string, unknown>][] = [
 test('ten everyday requests are carried out, and taken back one by one', async () => {
   const { page } = app
   await click(page, '[role=tab] ::-p-text(KI-Chat)')
-  await page.waitForSelector(field)
+  await applyAtOnce()
   const before = await clips()
   const clipId = before.find((id) => id.startsWith('clip_'))
   for (const [index, [request, tool, input]] of EVERYDAY.entries()) {

@@ -1,11 +1,11 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import { type RunningApp, startApp } from './app'
 import { builtApp } from './build'
-import { click, makeFilm, testFolder } from './helpers'
+import { click, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('backends')
 const bin = join(folder, 'bin')
@@ -17,7 +17,7 @@ const program = (name: string, script: string) => {
   chmodSync(join(bin, name), 0o755)
 }
 
-beforeAll(async () => {
+prepareTests(async () => {
   mkdirSync(bin)
   program(
     'nvidia-smi',
@@ -66,8 +66,9 @@ test.each([
   const [pid, ...others] = pidsOf(words)
   expect(others).toEqual([])
   process.kill(pid!, 'SIGKILL')
-  await expect.poll(async () => (await status(name)).running).toBe(false)
-  expect(await ready(name)).not.toBe(before)
+  // Between them it may stand still for too short a time to be seen.
+  await expect.poll(async () => (await status(name)).baseUrl).not.toBe(before)
+  await ready(name)
   expect(pidsOf(words)).toHaveLength(1)
   expect(pidsOf(words)).not.toContain(pid)
 })
@@ -129,6 +130,7 @@ test('a backend that somebody runs by hand is left alone', async () => {
   const portFile = join(data, 'port')
   const script = resolve(process.env.ZRQ_TEST_BUILD ?? builtApp(), 'host/main.js')
   const args = ['account-backend', '--data-dir', data, '--port-file', portFile]
+  byHand?.kill()
   byHand = spawn(process.execPath, [script, ...args], { stdio: 'ignore' })
   await expect.poll(() => existsSync(portFile) && readFileSync(portFile, 'utf8')).toBeTruthy()
   await app.page.evaluate(() => desktopApi!.zqapi.stop())

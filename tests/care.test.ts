@@ -1,7 +1,7 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import {
   button,
@@ -9,6 +9,7 @@ import {
   foldersIn,
   importFilm,
   makeFilm,
+  prepareTests,
   pressKeys,
   reloadSaved,
   testFolder,
@@ -46,7 +47,7 @@ const plays = () =>
     return video && video.readyState >= 2 && !video.error
   })
 
-beforeAll(async () => {
+prepareTests(async () => {
   mkdirSync(folders.projectsRoot, { recursive: true })
   makeFilm(join(folder, 'Strand.mp4'), 6)
   await start()
@@ -54,7 +55,7 @@ beforeAll(async () => {
   await page.waitForSelector('[data-preview-container] video')
   await pressKeys(page, 'Control+KeyS')
   await vi.waitFor(() => expect(readFileSync(timelineFileIn(folder), 'utf8')).toContain('Strand'), 20_000)
-}, 300_000)
+})
 afterAll(() => app?.stop().catch(() => {}))
 
 test('ten edits that a kill left unsaved are offered, and are there again', async () => {
@@ -99,7 +100,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await click(page, '::-p-text(Alle verknüpfen (1))')
   await expect.poll(() => Object.values<{ storage: string }>(index())[0]!.storage).toBe('external')
   await pressKeys(page, 'Control+KeyS')
-  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
   await app.stop()
   await start()
   await plays()
@@ -136,5 +137,4 @@ test('markers, notes and keys are where people look for them', async () => {
   await openFromMenu('Suchen & Ersetzen')
   await photograph('find')
   await page.keyboard.press('Escape')
-  writeFileSync(join(folder, 'done'), '')
 })

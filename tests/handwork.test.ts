@@ -1,12 +1,12 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, onPicture, pressKeys, testFolder } from './helpers'
+import { ffmpeg, foldersIn, importFilm, onPicture, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('handwork')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   const film = join(folder, 'Kasten.mp4')
   const box = 'drawbox=x=680:y=520:w=40:h=40:color=white:t=fill'
   const source = ['-f', 'lavfi', '-i', 'color=gray:s=1920x1080:r=30:d=2', '-vf', box]
@@ -14,7 +14,7 @@ beforeAll(async () => {
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('.track-drop-target [data-clip-id]')
-}, 300_000)
+})
 afterAll(() => app?.stop())
 
 async function takeUp(tool: string) {
@@ -54,7 +54,7 @@ test('a pin takes its place of the picture along, and back again', async () => {
     [36.5, 50],
   ] as const)
     await mouse.click(...(await onPicture(app.page, x, y)))
-  expect(await app.page.$$('[data-pin=deform]')).toHaveLength(5)
+  await expect.poll(async () => (await app.page.$$('[data-pin=deform]')).length).toBe(5)
   await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
   await mouse.move(...(await onPicture(app.page, 36.5, 50)))
   await mouse.down()
@@ -66,7 +66,7 @@ test('a pin takes its place of the picture along, and back again', async () => {
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
   await pressKeys(app.page, 'Escape')
-  expect(await app.page.$('[data-testid=puppet-tool]')).toBeNull()
+  await app.page.waitForSelector('[data-testid=puppet-tool]', { hidden: true })
 })
 
 test('a stroke of paint stays on the picture until it is taken back', async () => {
@@ -77,7 +77,6 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   await mouse.down()
   await mouse.move(...(await onPicture(app.page, 80, 30)), { steps: 4 })
   await mouse.up()
-  await app.page.screenshot({ path: '/tmp/l8/paint.png', captureBeyondViewport: false })
   await expect.poll(async () => (await middleOf('red'))?.x).toBeCloseTo(70, 0)
   expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
   await pressKeys(app.page, 'Control+KeyZ')

@@ -1,26 +1,48 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, expect, onTestFinished } from 'vitest'
-import { type RunningApp, startApp } from './app'
+import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import { type RunningApp, startApp, stopAll } from './app'
 
-const makeFolder = (name: string) => mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
-const removeFolder = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+const folders: string[] = []
+const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 
 /** A folder for one file of tests; it goes when all of them and their hooks are done. */
 export function testFolder(name: string): string {
-  const folder = makeFolder(name)
-  afterAll(() => removeFolder(folder))
+  const folder = mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
+  folders.push(folder)
+  afterAll(() => remove(folder))
   return folder
 }
 
-/** A folder for one attempt of the running test, so that a second one finds nothing of the first; it goes after `afterEach`. */
-export function freshFolder(): string {
-  const folder = makeFolder('attempt')
-  onTestFinished(() => removeFolder(folder))
-  return folder
+/**
+ * Like `beforeAll`, and once more before the attempt after a failed one, which finds neither the applications
+ * nor the files of that.
+ */
+export const prepareTests = (prepare: () => unknown = () => {}) => prepareAnew(prepare, false)
+
+/** The same for tests that go on from what the ones before them did: that stays as soon as one has passed. */
+export const prepareChain = (prepare: () => unknown = () => {}) => prepareAnew(prepare, true)
+
+function prepareAnew(prepare: () => unknown, isChain: boolean) {
+  let isReady = false
+  let hasPassed = false
+  beforeEach(async () => {
+    if (isReady) return
+    await stopAll()
+    for (const folder of folders) {
+      remove(folder)
+      mkdirSync(folder)
+    }
+    await prepare()
+    isReady = true
+  })
+  afterEach(({ task }) => {
+    if (task.result?.state === 'pass') hasPassed = true
+    else if (!isChain || !hasPassed) isReady = false
+  })
 }
 
 /** What several starts of the application share when they are given the same folder. */

@@ -10,3 +10,7 @@ const limitOf = (options: Parameters<typeof waitFor>[1]) =>
 
 vi.waitFor = (check, options) =>
   waitFor(check, { ...(typeof options === 'object' && options), timeout: limitOf(options) })
+
+const waitUntil = vi.waitUntil
+vi.waitUntil = (check, options) =>
+  waitUntil(check, { ...(typeof options === 'object' && options), timeout: limitOf(options) })

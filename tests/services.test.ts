@@ -6,10 +6,12 @@ import { afterEach, expect, test } from 'vitest'
 import { type ScriptEntry, startLlm } from '@/platform/standins/llm'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, freshFolder } from './helpers'
+import { click, foldersIn, prepareTests, testFolder } from './helpers'
 
 const KEY = 'sk-very-secret-4711'
 
+const folder = testFolder('services')
+prepareTests()
 let app: RunningApp | undefined
 const servers: StandInServer[] = []
 afterEach(async () => {
@@ -45,7 +47,6 @@ test('a key from the settings reaches its service, also after a restart, and lie
     )
   })
   servers.push(service)
-  const folder = freshFolder()
   const start = () => startApp({ ...foldersIn(folder), env: { ZQ_OPENAI_BASE: service.url } })
   app = await start()
   await app.signIn()
