@@ -103,3 +103,26 @@ test.each([false, true])('a slower frame rate holds pictures, film: %s', async (
   const rows = await middleRow(state, isExport, [5, 8, 9, 12])
   expect(rows.map((row) => places(row, ([grey]) => grey! > 200)[0])).toEqual([5, 5, 9, 9])
 })
+
+test('it holds them while the clip plays as well', async () => {
+  const state = timelineOf(track('actor', 'posterize-time', { fps: 6 }))
+  const seen = await app.page.evaluate(async (state) => {
+    preview.show(state)
+    preview.seek(0)
+    await preview.api.settle()
+    preview.clock.play()
+    const seen: number[] = []
+    while (preview.clock.getTime() < 0.9) {
+      await new Promise(requestAnimationFrame)
+      const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')
+      const row =
+        canvas?.width && canvas.getContext('2d')!.getImageData(0, canvas.height / 2, canvas.width, 1)
+      if (row) seen.push(row.data.findIndex((code, i) => i % 4 === 0 && code > 200) / 4 / canvas.width)
+    }
+    preview.clock.pause()
+    return seen
+  }, state)
+  // The picture goes on in steps, and never back to one that is over.
+  expect(seen).toEqual(seen.toSorted((a, b) => a - b))
+  expect(new Set(seen.map((place) => Math.round(place * 32))).size).toBeLessThanOrEqual(7)
+})
