@@ -43,14 +43,29 @@ void main() {
 }`,
 )
 
+/** Copies along a way would show at edges: a second pass smears each as far as the next one. */
+const FILL = `
+uniform int u_direction;
+vec4 filled(vec2 gap) {
+  vec4 sum = vec4(0.0);
+  for (int i = -3; i <= 3; i++)
+    sum += weighed(texture(u_texture, v_texCoord + gap * float(i) / 4.0)) * (4.0 - abs(float(i)));
+  return mean(sum, 16.0);
+}
+`
+
 const radialBlur = glEffect(
   'radial-blur',
   { amount: 10, centerX: 50, centerY: 50 },
-  `
+  `${FILL}
 void main() {
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
   vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.1;
+  if (u_direction == 1) {
+    fragColor = filled(arc / 16.0);
+    return;
+  }
   vec4 sum = vec4(0.0);
   float weights = 0.0;
   for (int i = -16; i <= 16; i++) {
@@ -61,14 +76,19 @@ void main() {
   }
   fragColor = mean(sum, weights);
 }`,
+  TWO_PASSES,
 )
 
 const zoomBlur = glEffect(
   'zoom-blur',
   { amount: 10, centerX: 50, centerY: 50 },
-  `
+  `${FILL}
 void main() {
   vec2 way = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * max(u_amount, 0.0) / 100.0 * 0.1;
+  if (u_direction == 1) {
+    fragColor = filled(way / 20.0);
+    return;
+  }
   vec4 sum = vec4(0.0);
   float weights = 0.0;
   for (int i = 0; i <= 20; i++) {
@@ -79,6 +99,7 @@ void main() {
   }
   fragColor = mean(sum, weights);
 }`,
+  TWO_PASSES,
 )
 
 const sharpen = glEffect(
