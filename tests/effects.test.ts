@@ -398,6 +398,21 @@ describe('effects of a clip', () => {
     expect(pixels[1]).toEqual([255, 0, 0, 255])
   })
 
+  it('softens the area of an effect by its corners', async () => {
+    const corners = [
+      [0, 0, 0],
+      [50, 0, 0],
+      [50, 100, 8],
+      [0, 100, 8],
+    ].map(([x, y, feather]) => ({ x: x!, y: y!, feather }))
+    const bezierMasks = [{ id: 'left', name: 'Links', vertices: corners, closed: true }]
+    const black = Array.from({ length: 60 }, () => Array<string>(60).fill('#000000'))
+    const { pixels } = await draw(black, [['invert', {}, { maskIds: ['left'] }]], { bezierMasks })
+    const greysIn = (row: number) =>
+      pixels.slice(row * 60 + 10, row * 60 + 50).filter(([red]) => red! > 12 && red! < 243).length
+    expect(greysIn(3)).toBeLessThan(greysIn(45) / 2)
+  })
+
   it('goes on after the graphics context was lost, also in the middle of a frame', async () => {
     const pixels = await app.page.evaluate(() => {
       const { renderClipEffects, effect, picture, frame } = effects
