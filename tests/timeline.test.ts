@@ -63,9 +63,27 @@ test('films dropped from the desktop lie one after another, with the project kee
     await client.send('Input.dispatchDragEvent', { type, ...at, data })
   }
   await page.waitForSelector('[data-clip-id][title^="Wald"]')
-  const keep = await page.$('::-p-text(Projekt beibehalten)')
-  await keep?.click()
+  await page.locator('button::-p-text(Projekt beibehalten)').click()
   expect(await savedClips()).toEqual(['Strand@0+4 Hafen@4+2 Wald@6+3'])
+})
+
+test('a click on the sound of a clip shows what is set there, one on its picture the picture again', async () => {
+  const shown = () =>
+    page.$eval('aside [aria-label="Kategorie"] [aria-selected=true]', (tab) => tab.textContent)
+  await page.locator('[data-clip-id][title^="Hafen"]').click()
+  await vi.waitFor(async () => expect(await shown()).toBe('Video'))
+  await page.locator('[title^="Hafen"][title$="(Click to select)"]').click()
+  await vi.waitFor(async () => expect(await shown()).toBe('Audio'))
+  await page.locator('[data-clip-id][title^="Hafen"]').click()
+  await vi.waitFor(async () => expect(await shown()).toBe('Video'))
+})
+
+test('the first keyframe of a film moves no track away under the pointer', async () => {
+  const before = await clipBox('Strand')
+  await page.locator('aside button[title="Keyframe hinzufügen"]').click()
+  await page.waitForSelector('[aria-label^="Hafen"][aria-label*=" — "]')
+  expect(await clipBox('Strand')).toEqual(before)
+  await pressKeys(page, 'Control+KeyZ')
 })
 
 test('a clip dragged along the main track lies where it was held last, however many steps that took', async () => {
@@ -94,7 +112,7 @@ test('a clip catches at its neighbour, and one undo takes back one drag', async 
   await drag('Wald', hafen.x + hafen.width + 5 - before.x, 0)
   expect((await savedClips())[0]).toBe('Hafen@5+2 Wald@7+3')
   await pressKeys(page, 'Control+KeyZ')
-  expect(await clipBox('Wald')).toEqual(before)
+  await vi.waitFor(async () => expect(await clipBox('Wald')).toEqual(before))
 })
 
 test('trims stop at the neighbour and at the source', async () => {
@@ -142,6 +160,7 @@ test('tools that do not fit the window stand in the menu', async () => {
   await page.setViewport({ width: 900, height: 700 })
   const more = await page.waitForSelector('button[title*="hidden)"]')
   await more!.click()
+  await page.waitForSelector('[role^="menuitem"]')
   const entries = await page.$$eval('[role^="menuitem"]', (items) => items.map((item) => item.textContent))
   const buttons = await page.$$eval('[aria-label="Schnitt"] button', (found) => found.map((one) => one.title))
   for (const tool of ['Trim Left', 'Text Tool (T)', 'Slip (Y)', 'Snap', 'Marker setzen (M)']) {
