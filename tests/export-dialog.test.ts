@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, makeFilm, pressKeys, testFolder } from './helpers'
+import { ffmpeg, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('export')
 const source = join(folder, 'Strand.mp4')
@@ -43,7 +43,7 @@ async function makeProject(film: string) {
   await desktopApi!.timelineAPI.save(path, { tracks, projectDuration: 10 } as never)
 }
 
-beforeAll(async () => {
+prepareTests(async () => {
   makeFilm(source, 10, { size: '1280x720', hasSound: true })
   // The desktop's way to open a file writes down what it was asked for.
   mkdirSync(join(folder, 'bin'))
@@ -120,6 +120,8 @@ test('a film that can not be whole is no success', async () => {
   const projectPath = await page.evaluate(() => localStorage.getItem('dev_editor_project')!)
   for (const file of readdirSync(projectPath, { recursive: true, encoding: 'utf8' }))
     if (file.endsWith('.mp4')) rmSync(join(projectPath, file))
+  // The stopped export has left its dialog open.
+  if (!(await page.$('[role=dialog]'))) await pressKeys(page, 'Control+KeyE')
   const film = await startExport('Leer.mp4')
   await inDialog('Export fehlgeschlagen').wait()
   expect(await page.$('::-p-text(Video exportiert!)')).toBeNull()
