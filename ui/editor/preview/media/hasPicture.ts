@@ -3,12 +3,18 @@ import { isDrawable } from '../layers/effectFrame'
 import type { PreviewScope } from '../panel/previewScope'
 import { elementTimeOf } from './address'
 
-/** Milliseconds that an element's picture needs to the screen after the element says that it is there. */
+/** Milliseconds from an element's new picture until that is on the screen. */
 const ON_ITS_WAY = 40
+/** Milliseconds; a seek inside the shown picture, and a hidden element, bring no new one. */
+const SILENT_FOR = 700
+/** When an element's picture is on the screen. */
 const cameAt = new WeakMap<HTMLVideoElement, number>()
 
-/** An element has loaded or ended a seek. */
-export const pictureCame = (video: HTMLVideoElement) => void cameAt.set(video, performance.now())
+/** An element has loaded or ended a seek; on a busy machine its picture comes long after that. */
+export function pictureCame(video: HTMLVideoElement): void {
+  cameAt.set(video, performance.now() + SILENT_FOR)
+  video.requestVideoFrameCallback(() => cameAt.set(video, performance.now() + ON_ITS_WAY))
+}
 
 /** Whether a clip's element shows a picture, if only one of another time. */
 export function hasOldPicture({ layerKey }: ActiveClip, { elements }: PreviewScope): boolean {
@@ -24,7 +30,7 @@ function isThere(video: HTMLVideoElement, clip: ActiveClip): boolean {
   return (
     !video.seeking &&
     Math.abs(video.currentTime - wanted) < NEAR &&
-    performance.now() - (cameAt.get(video) ?? 0) >= ON_ITS_WAY
+    performance.now() >= (cameAt.get(video) ?? 0)
   )
 }
 

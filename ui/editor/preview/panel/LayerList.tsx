@@ -32,11 +32,15 @@ function plainBlend(clip: ActiveClip) {
   return blend === 'normal' || !blend ? undefined : blend
 }
 
+/** Nobody sees it, but its picture is on the way to the screen, which takes long on a busy machine. */
+const FAINT = 0.004
+
 function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSProperties {
+  const isNext = isHidden && !clip.isComing && plainBlendOf(blendOf(clip)) !== null
   return {
     zIndex: clip.zIndex,
-    visibility: isHidden ? 'hidden' : undefined,
-    opacity: scene.composited?.has(clip.layerKey) ? 0 : undefined,
+    visibility: isHidden && !isNext ? 'hidden' : undefined,
+    opacity: scene.composited?.has(clip.layerKey) ? 0 : isNext ? FAINT : undefined,
     clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
     filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
   }
