@@ -1,9 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, importFilm, pressKeys, testFolder } from './helpers'
+import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('colour')
 const folders = foldersIn(folder)
@@ -34,7 +34,7 @@ const open = async () => {
   page = app.page
 }
 
-beforeAll(async () => {
+prepareTests(async () => {
   // Turns every colour into its opposite.
   const entries = Array.from({ length: 8 }, (_, i) =>
     [1 - (i & 1), 1 - ((i >> 1) & 1), 1 - (i >> 2)].join(' '),
@@ -42,7 +42,7 @@ beforeAll(async () => {
   writeFileSync(lut, ['LUT_3D_SIZE 2', ...entries].join('\n'))
   const film = join(folder, 'Rot.mp4')
   const bt709 = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709']
-  const red = 'color=red:s=1280x720:r=30:d=4,format=rgb24,scale=out_color_matrix=bt709,format=yuv420p'
+  const red = 'color=red:s=1280x720:r=30:d=40,format=rgb24,scale=out_color_matrix=bt709,format=yuv420p'
   ffmpeg('-f', 'lavfi', '-i', red, ...bt709, film)
   await open()
   await (await importFilm(app, film)).click()
@@ -71,6 +71,7 @@ test('a wheel pulls the picture’s colours, and the whole drag is one step back
 })
 
 test('a darkened clip gets the light of its reference back', async () => {
+  await openStyles()
   await page.locator('aside button::-p-text(Referenzbild setzen)').click()
   await page.waitForSelector('text/Referenz gesetzt')
   const exposure = 'aside input[aria-label=Belichtung]'
@@ -87,13 +88,16 @@ test('a darkened clip gets the light of its reference back', async () => {
   await untilShown(RED)
 })
 
-test('an imported table turns the preview and the film, also after a restart', async () => {
+/** Gives the clip the table that turns its colours. */
+async function takeTable() {
   await openStyles()
-  const input = (await page.waitForSelector(
-    'input[aria-label="LUT-Datei"]',
-  )) as ElementHandle<HTMLInputElement>
-  await input.uploadFile(lut)
+  const input = await page.waitForSelector('input[aria-label="LUT-Datei"]')
+  await (input as ElementHandle<HTMLInputElement>).uploadFile(lut)
   await untilShown(CYAN)
+}
+
+test('an imported table turns the preview and the film, also after a restart', async () => {
+  await takeTable()
   // Playing pictures come another way than still ones.
   await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
   await page.keyboard.press('Space')
@@ -111,13 +115,14 @@ test('an imported table turns the preview and the film, also after a restart', a
   expect(middleOf(picture).slice(0, 3)).toEqual(close(CYAN))
 
   await pressKeys(page, 'Control+KeyS')
-  await page.waitForSelector('text/gespeichert')
+  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
   await app.stop()
   await open()
   await untilShown(CYAN)
 })
 
 test('the eyedropper takes a colour as the table leaves it, in one step', async () => {
+  if ((await shownColour())[0]! > 128) await takeTable()
   await openStyles()
   await click(page, 'aside [aria-label=Pipette]')
   await click(page, '[aria-label="Farbe im Bild aufnehmen"]')

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('inspector')
 const folders = foldersIn(folder)
@@ -35,7 +35,7 @@ const shownOpacity = () =>
   })
 const effectNames = () => page.$$eval('aside article', (cards) => cards.map((card) => card.ariaLabel))
 
-beforeAll(async () => {
+prepareTests(async () => {
   const clip = join(folder, 'Strand.mp4')
   makeFilm(clip, 4)
   await open()
@@ -83,6 +83,7 @@ test('a drag with auto-keyframe halves the picture and is one step back', async 
 })
 
 test('a saved effect stack is there after a restart, for other clips', async () => {
+  await selectClip(0)
   await press('Effekte')
   await choosePreset('Weich')
   await page.click('button[title="Preset auf diesen Clip anwenden"]')
@@ -177,6 +178,7 @@ test('a search that finds nothing says so, and does not hide other places', asyn
 })
 
 test('one field finds the cards of a page, and leads to all others', async () => {
+  await selectClip(0)
   await press('Animation')
   const find = async (text: string) => {
     await page.locator('aside input[placeholder^="Animation suchen"]').click({ count: 3 })

@@ -1,14 +1,14 @@
 import { execFileSync } from 'node:child_process'
 import { chmodSync, copyFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { startCloud } from '@/platform/standins/cloud'
 import { installGeneration } from '@/platform/standins/generation'
 import { startServer } from '@/platform/standins/server'
 import type { currentProject as openProject } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { click, foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 declare const currentProject: typeof openProject
@@ -42,7 +42,8 @@ async function installEngines() {
   copyFileSync('platform/standins/upscale/upscale_worker.py', worker)
 }
 
-beforeAll(async () => {
+prepareTests(async () => {
+  await outside?.close()
   await installEngines()
   outside = await startCloud()
   app = await startApp({
@@ -61,7 +62,23 @@ beforeAll(async () => {
   makeFilm(film, 8, { size: '640x360', hasSound: true })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-clip-id]')
-}, 300_000)
+  await app.page.evaluate(() => {
+    const project = currentProject.get()!
+    const [track] = project.state().tracks.filter(({ clips }) => clips.length > 0)
+    const [clip] = track!.clips
+    const change = (part: object) => ({ ...clip!, ...part }) as TimelineClip
+    const trimmed = change({ start: 0, duration: 3, inPoint: 1, sourceIn: 1, outPoint: 4, sourceOut: 4 })
+    const fast = change({
+      ...{ id: 'fast', start: 3, duration: 2, inPoint: 4, sourceIn: 4, outPoint: 8, sourceOut: 8 },
+      speed: { mode: 'standard', rate: 2 },
+    })
+    project.apply([
+      { type: 'DELETE_CLIP', payload: { clipId: clip!.id } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track!.id, clip: trimmed } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track!.id, clip: fast } },
+    ])
+  })
+})
 afterAll(async () => {
   await app?.stop()
   await outside?.close()
@@ -85,22 +102,6 @@ function whiteIn(picture: string): number {
 }
 
 test('captions stand where the words are heard, also in a trimmed and a fast clip', async () => {
-  await app.page.evaluate(() => {
-    const project = currentProject.get()!
-    const [track] = project.state().tracks.filter(({ clips }) => clips.length > 0)
-    const [clip] = track!.clips
-    const change = (part: object) => ({ ...clip!, ...part }) as TimelineClip
-    const trimmed = change({ start: 0, duration: 3, inPoint: 1, sourceIn: 1, outPoint: 4, sourceOut: 4 })
-    const fast = change({
-      ...{ id: 'fast', start: 3, duration: 2, inPoint: 4, sourceIn: 4, outPoint: 8, sourceOut: 8 },
-      speed: { mode: 'standard', rate: 2 },
-    })
-    project.apply([
-      { type: 'DELETE_CLIP', payload: { clipId: clip!.id } },
-      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track!.id, clip: trimmed } },
-      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track!.id, clip: fast } },
-    ])
-  })
   await click(app.page, 'button[title="Untertitel generieren"]')
   await app.page.waitForSelector('text/2 Untertitel zur Timeline hinzugefügt')
   const captions = (await clips()).filter(({ type }) => type === 'text')
@@ -115,8 +116,7 @@ test('captions stand where the words are heard, also in a trimmed and a fast cli
   const still = join(folder, 'still.png')
   app.chooseFiles([still])
   await pressKeys(app.page, 'Shift+KeyE')
-  await expect.poll(() => existsSync(still)).toBe(true)
-  expect(whiteIn(still)).toBeGreaterThan(1000)
+  await expect.poll(() => existsSync(still) && whiteIn(still)).toBeGreaterThan(1000)
 })
 
 const facts = (path: string) =>
