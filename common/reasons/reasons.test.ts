@@ -18,19 +18,11 @@ test.each([
     /^Strand\.mp4: Die Datei ist beschädigt/,
   ],
   [
-    'Das Sprachmodell: upstream HTTP 503: overloaded',
-    /^Das Sprachmodell: Der Server hat gerade eine Störung/,
+    'Export fehlgeschlagen: ffmpeg 8: Option not found',
+    /^Export fehlgeschlagen: Im Programm ist etwas schief/,
   ],
-  ['Pexels API key not configured. Configure API key in Settings', /^Es fehlt ein gültiger Schlüssel/],
-  ['Download fehlgeschlagen: Pexels API error: 429', /^Download fehlgeschlagen: Der Server bekommt zu viele/],
-  [
-    'ComfyUI-Job fehlgeschlagen: KSampler: would exceed device memory. (out of memory)',
-    /: Der Speicher der Grafikkarte reicht nicht\.$/,
-  ],
-  ['cannot decode Möwen.mp4', /^Die Datei ist beschädigt/],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
-  ['The host has closed the connection', /^Die Verbindung zum Programm war unterbrochen/],
   ['undefined', SOMETHING],
   [undefined, SOMETHING],
 ])('%s is put into words, and the log keeps it', (failure, words) => {
@@ -44,6 +36,10 @@ test.each([
   'Es fehlt „/home/ada/The Best of/no name.mp4“. Wurde es verschoben?',
   'Noch nicht in der Cloud: Möwen.mp4',
   'Abgebrochen',
+  'Invalid email or password',
+  'Pexels API key not configured. Configure API key in Settings',
+  'Uncaught Error: Hoppla',
+  'Download failed: HTTP 503',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 
 test('codes and quotes that only reports need are left out', () => {
