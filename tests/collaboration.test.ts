@@ -1,13 +1,16 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { click, foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('collaboration')
 const apps: RunningApp[] = []
+prepareTests(() => {
+  apps.length = 0
+})
 afterAll(async () => {
   for (const app of apps) await app.stop()
 })
@@ -37,10 +40,13 @@ test('two people work on one film: a cut of one is there for the other, each und
 
   const ben = await start('ben')
   const copy = join(ben.projectsRoot, 'Von Ada')
-  cpSync(join(ada.projectsRoot, 'Testfilm'), copy, {
-    recursive: true,
-    filter: (path) => !path.includes('lock'),
-  })
+  // Ada's application still works in this folder: what is there only for a moment may go while it is copied.
+  await vi.waitFor(() =>
+    cpSync(join(ada.projectsRoot, 'Testfilm'), copy, {
+      recursive: true,
+      filter: (path) => !/lock|unsaved|\.tmp/.test(path),
+    }),
+  )
   await ben.page.waitForSelector('text/Noch keine Medien')
   await ben.page.evaluate((path) => localStorage.setItem('dev_editor_project', path), copy)
   await ben.page.reload()
@@ -60,6 +66,7 @@ test('two people work on one film: a cut of one is there for the other, each und
   await ben.page.locator('[role=dialog] ::-p-text(Ada)').wait()
   await ada.page.locator('[role=dialog] ::-p-text(Ben)').wait()
   for (const { page } of apps) await page.keyboard.press('Escape')
+  await ada.page.waitForSelector('[role=dialog]', { hidden: true })
 
   await ada.page.locator('button[title^="Timecode"]').click({ count: 2 })
   await ada.page.waitForSelector('input[title^="Type timecode"]')

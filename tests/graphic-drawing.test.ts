@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, pressKeys, testFolder } from './helpers'
+import { click, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('graphic-drawing')
 let app: RunningApp
@@ -10,7 +10,7 @@ const start = async () => {
   app = await startApp({ devPage: 'graphic-editor', ...foldersIn(folder) })
   await app.page.waitForSelector('[data-gfx-picture] canvas')
 }
-beforeAll(start)
+prepareTests(start)
 afterAll(() => app.stop())
 beforeEach(async () => {
   await app.page.keyboard.press('Escape')
@@ -63,12 +63,12 @@ test('written text does not move when the field is gone, and one undo takes it b
   await page.waitForSelector('[aria-label="Text bearbeiten"]')
   await page.keyboard.type('Hallo')
   await page.waitForFunction(() => document.fonts.check('72px Inter'))
+  await expect.poll(pixels).not.toBe(empty)
   const written = await pixels()
-  expect(written).not.toBe(empty)
   await page.keyboard.press('Escape')
   await page.waitForSelector('[aria-label="Text bearbeiten"]', { hidden: true })
   await layerCount(1)
-  expect(await pixels()).toBe(written)
+  await expect.poll(pixels).toBe(written)
   expect((await layers())[0]).toMatchObject({ kind: 'text', name: 'Hallo' })
   await pressKeys(page, 'Control+KeyZ')
   await layerCount(0)
@@ -89,8 +89,8 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await page.mouse.click(...(await at(950, 560)), { count: 2 })
   await page.waitForSelector('[data-path-edit]')
   await drag([1000, 500], [1300, 300])
+  await expect.poll(pixels).not.toBe(drawn)
   const bent = await pixels()
-  expect(bent).not.toBe(drawn)
   await page.keyboard.press('Delete')
   await layerCount(1)
   await page.keyboard.press('Escape')
@@ -100,10 +100,10 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await page.mouse.move(...(await at(900, 450)))
   await page.mouse.down()
   await page.mouse.move(...(await at(1100, 600)), { steps: 5 })
-  expect(await pixels()).not.toBe(bent)
+  await expect.poll(pixels).not.toBe(bent)
   await page.keyboard.press('Escape')
   await page.mouse.up()
-  expect(await pixels()).toBe(bent)
+  await expect.poll(pixels).toBe(bent)
 
   await click(page, '[aria-label="Eigenschaften öffnen"]')
   await click(page, '[data-path="contents"] [title="Hinzufügen"]')
@@ -111,8 +111,8 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await click(page, '::-p-xpath(//*[contains(@data-path, "/end")]//button[.="100%"])')
   await page.keyboard.type('60')
   await page.keyboard.press('Enter')
+  await expect.poll(pixels).not.toBe(bent)
   const trimmed = await pixels()
-  expect(trimmed).not.toBe(bent)
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
 
@@ -147,10 +147,11 @@ test('a paragraph is written anew, widened by its frame, set larger and aligned'
   await page.mouse.down()
   await page.mouse.move(...(await at(1800, 250)), { steps: 5 })
   await page.mouse.up()
-  const [width] = (await stored('text/box')) as number[]
-  expect(width).toBeGreaterThan(780)
+  const widthNow = async () => ((await stored('text/box')) as number[])[0]!
+  await expect.poll(widthNow).toBeGreaterThan(780)
+  const width = await widthNow()
   // The left side stays: half of what came on the right goes to the anchor.
-  expect(((await stored('transform/anchor')) as number[])[0]).toBeCloseTo((600 - width!) / 2, 0)
+  expect(((await stored('transform/anchor')) as number[])[0]).toBeCloseTo((600 - width) / 2, 0)
 
   await click(page, '[role=tab][title=Zeichen]')
   await click(page, '[data-panel=character] button[aria-label=Schriftgrad]')

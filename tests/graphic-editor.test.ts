@@ -1,15 +1,15 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { findProperty, type GraphicDocument, type GraphicLayer } from '@/common/graphics'
 import type { TimelineFile } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, pressKeys, testFolder } from './helpers'
+import { button, click, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('graphic-editor')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startApp(foldersIn(folder))
   await app.signIn()
 })
@@ -77,7 +77,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   // Panels stay where people put them.
   await click(page, '[aria-label=Rechts] [title^="Verschieben nach"]')
   await click(page, menuItem('Unten'))
-  await page.waitForSelector('[aria-label=Unten] [data-panel=history]', { timeout: 10_000 })
+  await page.waitForSelector('[aria-label=Unten] [data-panel=history]')
   await save()
   const [ellipse] = savedLayers()
   const positionOf = (layer: GraphicLayer) => findProperty(layer, 'transform/position')!.value
@@ -127,7 +127,8 @@ test('an older graphic becomes a composition, says what was lost, and plays its 
     ]
     await desktopApi!.timelineAPI.save(made.projectPath, timeline as never)
   })
-  await click(page, '[title="Zurück zum Dashboard"]')
+  const back = await page.$('[title="Zurück zum Dashboard"]')
+  await (back ? back.click() : page.reload())
   const card = await page.waitForSelector('[data-project] > button[aria-label^="Alt"]')
   await card!.click({ count: 2 })
 

@@ -2,14 +2,23 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Layer, writePsdUint8Array } from 'ag-psd'
 import type { ElementHandle } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  button,
+  click,
+  ffmpeg,
+  foldersIn,
+  prepareTests,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('graphics-import')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startApp({ devPage: 'graphic-window', ...foldersIn(folder) })
   await app.page.waitForFunction('globalThis.graphicWorkbench')
 })
@@ -47,7 +56,9 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
   )
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
-  const { tracks } = JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
+  const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
+  await expect.poll(() => saved().tracks[0].name).toBe('Licht')
+  const { tracks } = saved()
   const [light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
     ...track.clips[0],
     track: track.name,
@@ -68,9 +79,19 @@ const drawn = (id: string, type: string, props: object, more: object = {}) => ({
 async function picture(name: string) {
   const { page } = app
   await page.evaluate(() => graphicWorkbench!.dispatch({ type: 'DESELECT_ALL' }))
+  await page.evaluate(() => document.fonts.ready)
   const frame = (await page.$('[data-preview-container]'))!
   const path = join(folder, `${name}.png`)
-  await frame.screenshot({ path: path as `${string}.png` })
+  // What was just changed may still be on its way onto the screen.
+  let last = ''
+  await vi.waitFor(
+    async () => {
+      const before = last
+      last = Buffer.from(await frame.screenshot({ path: path as `${string}.png` })).toString('base64')
+      expect(last === before).toBe(true)
+    },
+    { interval: 300 },
+  )
   return ffmpeg('-i', path, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
 }
 
@@ -118,7 +139,9 @@ test.each([
   await show([])
   await importFile(path)
   await page.waitForFunction(() => graphicWorkbench!.getState().selectedClipIds.length === 2)
-  const after = await picture('nachher')
-  const differences = before.reduce((sum, value, at) => sum + Math.abs(value - after[at]!), 0)
-  expect(differences / before.length).toBeLessThan(0.5)
+  await vi.waitFor(async () => {
+    const after = await picture('nachher')
+    const differences = before.reduce((sum, value, at) => sum + Math.abs(value - after[at]!), 0)
+    expect(differences / before.length).toBeLessThan(0.5)
+  })
 })
