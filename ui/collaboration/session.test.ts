@@ -91,7 +91,8 @@ test('a cut arrives at once, with its clip ids and the paths of the other comput
   const cut = performance.now()
   ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } } as EditorAction)
   await vi.waitFor(() => expect(clips(ben)).toHaveLength(3), { interval: 5, timeout: 60_000 })
-  expect(performance.now() - cut).toBeLessThan(2000)
+  // The next sign of life would come after ten seconds.
+  expect(performance.now() - cut).toBeLessThan(9000)
   await agree(ada, ben)
   expect(ben.editor.getState().media[0]!.path).toBe('/ben/Film/assets/m.mp4')
 

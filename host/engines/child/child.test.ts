@@ -1,5 +1,5 @@
+import { once } from 'node:events'
 import { createServer as createHttpServer } from 'node:http'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import { createServer, Sidecar } from '.'
 import type { SidecarSettings } from './settings'
@@ -192,7 +192,7 @@ const isRunning = (pid: number) => {
 
 async function freePort(): Promise<number> {
   const server = createHttpServer().listen(0, '127.0.0.1')
-  await sleep(50)
+  await once(server, 'listening')
   const { port } = server.address() as { port: number }
   await new Promise((closed) => server.close(closed))
   return port

@@ -43,11 +43,11 @@ describe('silence', () => {
   it('within the answer ends it, unless the limit was switched off meanwhile', async () => {
     const url = await serve(async (_request, response) => {
       response.write('a')
-      await sleep(1000)
+      await sleep(4000)
       response.end('b')
     })
-    await expect(send({ url, silence: 300 }).then(readText)).rejects.toMatchObject({ code: 'ETIMEDOUT' })
-    const answer = await send({ url, silence: 300 })
+    await expect(send({ url, silence: 1500 }).then(readText)).rejects.toMatchObject({ code: 'ETIMEDOUT' })
+    const answer = await send({ url, silence: 1500 })
     answer.limitSilence(0)
     expect(await readText(answer)).toBe('ab')
   })
@@ -70,13 +70,14 @@ it('gives up a server soon to which no connection comes about', async () => {
 
 it('lets the server see that a request was given up, before and within its answer', async () => {
   const seen: string[] = []
+  let stop = new AbortController()
   const url = await serve((request, response) => {
     response.on('close', () => seen.push(`${request.url} ${response.writableFinished}`))
     if (request.url === '/begun') response.write('a')
+    setTimeout(() => stop.abort(new Error('aborted')), 150)
   })
   const cancelled = (path: string) => {
-    const stop = new AbortController()
-    setTimeout(() => stop.abort(new Error('aborted')), 150)
+    stop = new AbortController()
     return expect(send({ url: url + path, signal: stop.signal }).then(readText)).rejects.toThrow('aborted')
   }
   await cancelled('/begun')

@@ -12,7 +12,8 @@ test.each([
   const { code } = await transformWithOxc(source, 'tied.ts')
   const starter = `${code}
     const { pid } = spawnTied('sleep', ['4321'], { stdio: 'ignore' })
-    setTimeout(() => { console.log(pid); ${end} }, 200)`
+    // A program is only tied once it has begun.
+    setTimeout(() => { console.log(pid); ${end} }, 2000)`
   const { stdout } = await promisify(execFile)(process.execPath, [
     '--input-type=module',
     '-e',
