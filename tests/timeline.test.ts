@@ -158,9 +158,11 @@ test('a time typed after one click on the time is one, not a row of shortcuts', 
 
 test('tools that do not fit the window stand in the menu', async () => {
   await page.setViewport({ width: 900, height: 700 })
-  const more = await page.waitForSelector('button[title*="hidden)"]')
-  await more!.click()
-  await page.waitForSelector('[role^="menuitem"]')
+  await vi.waitFor(async () => {
+    // The tools move while the window becomes narrower.
+    if (!(await page.$('[role^="menuitem"]'))) await page.locator('button[title*="hidden)"]').click()
+    await page.waitForSelector('[role^="menuitem"]', { timeout: 5000 })
+  })
   const entries = await page.$$eval('[role^="menuitem"]', (items) => items.map((item) => item.textContent))
   const buttons = await page.$$eval('[aria-label="Schnitt"] button', (found) => found.map((one) => one.title))
   for (const tool of ['Trim Left', 'Text Tool (T)', 'Slip (Y)', 'Snap', 'Marker setzen (M)']) {
