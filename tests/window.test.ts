@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -66,7 +65,7 @@ test('a dropped file has its path', async () => {
     })
   })
   const note = join(media, 'ordner')
-  execFileSync('mkdir', [note])
+  mkdirSync(note, { recursive: true })
   const data = { items: [], files: [clip, note], dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', { type, x: 200, y: 200, data })
@@ -180,7 +179,7 @@ test('pages may share memory with their workers', async () => {
 
 test('files are chosen in a dialog above the page, by keyboard alone', async () => {
   const folder = join(media, 'wahl')
-  mkdirSync(folder)
+  mkdirSync(folder, { recursive: true })
   for (const name of ['a.mp4', 'b.mp4', 'c.txt']) writeFileSync(join(folder, name), '')
   const ask = (kind: 'openFile' | 'saveFile') =>
     app.page.evaluate(
@@ -212,4 +211,27 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   await shown('[role=listbox]:focus [role=option]')
   await app.page.keyboard.press('Escape')
   expect(await cancelled).toEqual([])
+})
+
+test('a new folder whose name is taken is refused in words beside its field', async () => {
+  const folder = join(media, 'ordner')
+  mkdirSync(join(folder, 'Reise'), { recursive: true })
+  const chosen = app.page.evaluate(
+    (path) => desktopApi!.dialog.saveFile({ defaultPath: path }),
+    join(folder, 'a'),
+  )
+  await app.page.waitForSelector('dialog iframe')
+  const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
+  await frame.locator('[title="Neuer Ordner"]').click()
+  await frame.waitForSelector('[aria-label="Name des neuen Ordners"]:focus')
+  await app.page.keyboard.type('Reise')
+  await app.page.keyboard.press('Enter')
+  const field = await frame.waitForSelector('[aria-label="Name des neuen Ordners"][aria-invalid=true]')
+  const reason = await field!.evaluate(
+    (input) => document.getElementById(input.getAttribute('aria-describedby')!)!.textContent,
+  )
+  expect(reason).toBe(`Es gibt schon „${join(folder, 'Reise')}“.`)
+  await app.page.keyboard.press('Escape')
+  await frame.locator('::-p-xpath(//button[.="Abbrechen"])').click()
+  await chosen
 })
