@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { withComma } from '@/common/basics'
+import { messageOf, withComma } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
@@ -38,7 +38,7 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
       setPercent(null)
       if (stop.current.signal.aborted) return
       console.error('Render and Replace failed:', error)
-      const message = inWords(error)
+      const message = messageOf(error) ? inWords(error) : 'Render & Replace fehlgeschlagen'
       setError(message)
       globalToast.error(message)
     }
