@@ -106,7 +106,7 @@ test('an unconfirmed account stays out and can still be confirmed after a restar
     await sees(page, attempt < 5 ? 'Invalid verification code' : 'Too many failed attempts')
   }
   // It no longer counts, so it isn't offered either.
-  expect(await page.$('[data-code]')).toBeNull()
+  await page.waitForSelector('[data-code]', { hidden: true })
 })
 
 test('an error that nobody handles becomes a message', async () => {

@@ -1,14 +1,15 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
-import { click } from './helpers'
+import { click, prepareChain } from './helpers'
 
 let llm: ScriptedLlm
 let app: RunningApp
 
-beforeAll(async () => {
+prepareChain(async () => {
+  await llm?.close()
   llm = await startLlm()
   app = await startApp({ devPage: 'runs', env: { QWEN_BASE_URL: llm.url } })
   await app.page.evaluate(() => localStorage.setItem('videoeditor_agent_review', 'false'))
@@ -52,15 +53,15 @@ test('titles asked for on the home page are in the closed project, and the first
   await ask('Mach einen Titel Eins')
   await page.waitForSelector('text/Eins steht da.')
   await page.waitForSelector('text/Das hat sich geändert')
-  expect(savedTitles()).toEqual(['Eins'])
+  await expect.poll(savedTitles).toEqual(['Eins'])
   willAdd('Zwei', 3)
   await ask('Und einen Titel Zwei')
   await page.waitForSelector('text/Zwei steht da.')
   await expect.poll(() => page.$$('::-p-text(Rückgängig)').then((found) => found.length)).toBeGreaterThan(1)
-  expect(savedTitles()).toEqual(['Eins', 'Zwei'])
+  await expect.poll(savedTitles).toEqual(['Eins', 'Zwei'])
   await click(page, 'button ::-p-text(Rückgängig)')
   await page.waitForSelector('text/ist zurückgenommen.')
-  expect(savedTitles()).toEqual(['Zwei'])
+  await expect.poll(savedTitles).toEqual(['Zwei'])
 })
 
 test('what is written while a project is being made or a run works is done afterwards, in its order', async () => {
@@ -99,7 +100,7 @@ test('edits by hand during a run stay when the run is taken back', async () => {
   await ask('/undo')
   await page.waitForSelector('text/Strg+Z macht das wieder rückgängig.')
   await page.waitForSelector(clip('Neu'), { hidden: true })
-  expect(await page.$(clip('Zwei'))).toBeNull()
+  await page.waitForSelector(clip('Zwei'), { hidden: true })
   await ask('/revert')
   await page.waitForSelector('text/vor dem letzten Standard-Lauf')
   await page.waitForSelector(clip('Zwei'))

@@ -1,14 +1,14 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { startCloud } from '@/platform/standins/cloud'
 import type * as Generation from '@/ui/ai/generation'
 import type * as Cloud from '@/ui/ai/generation/cloud'
 import type { currentProject as openProject } from '@/ui/editor/state'
 import type * as Services from '@/ui/shell/services'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, testFolder } from './helpers'
+import { ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
 
 declare const generation: typeof Generation
 declare const cloud: typeof Cloud
@@ -20,7 +20,8 @@ const folder = testFolder('cloud-media')
 let outside: Awaited<ReturnType<typeof startCloud>>
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
+  await outside?.close()
   outside = await startCloud()
   app = await startApp({ ...foldersIn(folder), devPage: 'generation', env: outside.env })
   await app.page.waitForSelector('body[data-generation]')
@@ -29,7 +30,7 @@ beforeAll(async () => {
     for (const service of ['fal', 'runway', 'stability', 'openai'])
       await setApiKey(service, `key of ${service}`)
   })
-}, 300_000)
+})
 afterAll(async () => {
   await app?.stop()
   await outside?.close()
@@ -94,7 +95,7 @@ test('what fails says why in German and leaves nothing behind', async () => {
     'Stability AI kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
     'Abgebrochen.',
   ])
-  expect([await media(), files()]).toEqual(before)
+  await expect.poll(async () => [await media(), files()]).toEqual(before)
 })
 
 test('an object is taken out of a clip, which is made smaller for its way', async () => {

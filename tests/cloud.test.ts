@@ -74,7 +74,7 @@ test('a project with its media comes to another computer and keeps its identity'
   await click(first.page, '[aria-label="Reel öffnen"]')
   await click(first.page, '[title^="Speichern"]')
   await expect.poll(() => [...cloud.files.keys()].length).toBe(2)
-  expect(cloud.projectIds()).toEqual([projectId])
+  await expect.poll(() => cloud.projectIds()).toEqual([projectId])
   await expect
     .poll(() =>
       [...cloud.files].some(

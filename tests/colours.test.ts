@@ -112,6 +112,7 @@ async function shownStripes({ page }: RunningApp, time: number): Promise<number[
       preview.show(state as Parameters<typeof preview.show>[0])
       preview.seek(time)
       await preview.api.settle()
+      await preview.onScreen()
     },
     state,
     time,

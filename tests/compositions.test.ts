@@ -8,6 +8,7 @@ import {
   foldersIn,
   importFilm,
   makeFilm,
+  prepareChain,
   pressKeys,
   reloadSaved,
   testFolder,
@@ -18,6 +19,7 @@ const folder = testFolder('compositions')
 const folders = foldersIn(folder)
 const timelineFile = timelineFileIn(folder)
 let app: RunningApp
+prepareChain()
 
 const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })

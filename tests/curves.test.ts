@@ -1,12 +1,12 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('curves')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 4)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })

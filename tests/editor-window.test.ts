@@ -1,9 +1,17 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, importFilm, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  foldersIn,
+  importFilm,
+  makeFilm,
+  prepareChain,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('editor')
 const folders = foldersIn(folder)
@@ -24,7 +32,7 @@ const seconds = async () => {
 }
 const sidebarWidth = () => page.$eval('aside', (element) => element.getBoundingClientRect().width)
 
-beforeAll(async () => {
+prepareChain(async () => {
   makeFilm(clip, 10)
   await open()
 })
@@ -39,9 +47,15 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   await page.keyboard.press('Space')
   await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(0.3))
   await page.keyboard.press('KeyK')
-  const stopped = await seconds()
+  let stopped = -1
+  // The clock may show the last step of it a moment later.
+  await vi.waitFor(async () => {
+    const before = stopped
+    stopped = await seconds()
+    expect(stopped).toBe(before)
+  })
   await page.keyboard.press('ArrowRight')
-  expect(await seconds()).toBeCloseTo(stopped + 1 / 30)
+  await vi.waitFor(async () => expect(await seconds()).toBeCloseTo(stopped + 1 / 30))
 
   // The click that a typed time begins with doesn't change the clock's unit.
   const clock = 'button[title^="Timecode"]'
@@ -50,7 +64,7 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   await page.keyboard.press('Enter')
   await vi.waitFor(async () => expect(await textOf(clock)).toBe('00:00:01:15'))
   await page.keyboard.press('Home')
-  expect(await seconds()).toBe(0)
+  await vi.waitFor(async () => expect(await seconds()).toBe(0))
 
   // A key that finds nothing to do says so, once however often it is pressed.
   for (let press = 0; press < 3; press++) await page.keyboard.press('Semicolon')
@@ -87,7 +101,7 @@ test('the work is there again after the host was killed, and so is the window as
   await open()
   await page.waitForSelector('text/×1')
   expect(savedTimeline().tracks[0].clips).toHaveLength(1)
-  expect(await sidebarWidth()).toBe(before + 16)
+  await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
 })
 
 test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {

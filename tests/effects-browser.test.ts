@@ -1,13 +1,13 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, testFolder } from './helpers'
+import { importFilm, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('effects')
 const film = join(folder, 'Strand.mp4')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareChain(async () => {
   makeFilm(film, 10)
   app = await startApp({ devPage: 'editor-window' })
 })

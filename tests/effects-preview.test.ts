@@ -107,6 +107,7 @@ test('colour sliders and curves look the same alone and beside an effect', async
       preview.show(state)
       preview.seek(0.8)
       await preview.api.settle()
+      await preview.onScreen()
     }, state)
     const picture = join(app.projectsRoot, 'curves.png')
     await (await app.page.$('[data-preview-container]'))!.screenshot({ path: picture as `${string}.png` })

@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, pressKeys, testFolder } from './helpers'
+import { ffmpeg, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('road')
 const footage = join(folder, 'Urlaub')
@@ -14,7 +14,8 @@ const complaints: string[] = []
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareChain(async () => {
+  complaints.length = 0
   for (const path of [footage, scratch]) mkdirSync(path)
   /** Moves, in shades of one colour. */
   const colour = (channels: string, seconds: number) => [

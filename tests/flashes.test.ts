@@ -1,22 +1,22 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { currentProject as openProject } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, importFilm, pressKeys, testFolder } from './helpers'
+import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 declare const currentProject: typeof openProject
 
 const folder = testFolder('flashes')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   const film = join(folder, 'Zwei.mp4')
   const pattern = (name: string) => ['-f', 'lavfi', '-i', `${name}=size=320x180:rate=25:duration=2`]
   ffmpeg(...pattern('testsrc2'), ...pattern('smptebars'), '-filter_complex', 'concat=n=2:v=1', film)
   app = await startApp({ ...foldersIn(folder), devPage: 'generation' })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-clip-id]')
-}, 300_000)
+})
 afterAll(() => app?.stop())
 
 const cuts = () =>

@@ -248,6 +248,7 @@ test.for(
         preview.show(state as unknown as Parameters<typeof preview.show>[0])
         preview.seek(time)
         await preview.api.settle()
+        await preview.onScreen()
       },
       state,
       startOf(i) + frame / FPS,

@@ -1,15 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, pressKeys, testFolder } from './helpers'
+import { ffmpeg, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('rate')
 const recording = join(folder, 'Telefon.mp4')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   // Ten pictures a second at first, then thirty: what phones record in the dark.
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=9']
   const uneven = ['-vf', "select='lt(t,6)*not(mod(n,3))+gte(t,6)'", '-vsync', 'vfr']
@@ -57,5 +57,5 @@ test('a clip with an uneven frame rate is made even from its menu, and stays so'
   await page.waitForSelector('[role=status][title^="Gespeichert um"]')
   await page.reload()
   await page.waitForSelector('[data-media-id] img')
-  expect(await page.$('[title^="Variable Frame Rate"]')).toBeNull()
+  await page.waitForSelector('[title^="Variable Frame Rate"]', { hidden: true })
 })

@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { installGeneration } from '@/platform/standins/generation'
 import { startServer } from '@/platform/standins/server'
 import type * as Generation from '@/ui/ai/generation'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, makeFilm, testFolder } from './helpers'
+import { foldersIn, makeFilm, prepareTests, testFolder } from './helpers'
 
 declare const generation: typeof Generation
 
@@ -14,7 +14,7 @@ const folder = testFolder('generation')
 const home = join(folder, 'ComfyUI')
 let app: RunningApp | undefined
 
-beforeAll(() => installGeneration(home, ['wan-2.2-5b-local']), 120_000)
+prepareTests(() => installGeneration(home, ['wan-2.2-5b-local']))
 afterEach(async () => {
   await app?.stop()
   app = undefined
@@ -78,7 +78,9 @@ test('a shot arrives although the server dies in the middle of it', async () => 
     film,
   ])
   expect(facts.toString().trim()).toBe('vp9,1280,704,121')
-  expect(readFileSync(join(app.userData, 'comfyui.log'), 'utf8')).toContain('exited code=137')
+  await expect
+    .poll(() => readFileSync(join(app.userData, 'comfyui.log'), 'utf8'))
+    .toContain('exited code=137')
 })
 
 test('a model that cannot run says why, and a brief knows its files', async () => {

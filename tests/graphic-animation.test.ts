@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { GraphicDocument, GraphicGroup, GraphicLayer, GraphicLeaf } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder } from './helpers'
+import { foldersIn, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('graphic-animation')
 const SECOND = 254_016_000_000
@@ -12,7 +12,7 @@ interface Workbench {
   getState(): { graphicDocument: GraphicDocument }
 }
 
-beforeAll(async () => {
+prepareChain(async () => {
   app = await startApp({ devPage: 'graphic-editor', ...foldersIn(folder) })
   await app.page.setViewport({ width: 1366, height: 768 })
   await app.page.waitForSelector('[aria-label="Ebenen"]')

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import type { TimelineFile } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { button, click, foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
 
 declare global {
   var graphicWorkbench: EditorContextValue | undefined
@@ -17,7 +17,7 @@ const start = async () => {
   app = await startApp({ devPage: 'graphic-window', ...foldersIn(folder) })
   await app.page.waitForFunction('globalThis.graphicWorkbench')
 }
-beforeAll(start)
+prepareTests(start)
 afterAll(() => app.stop())
 
 const command = (id: string, params: object) =>
@@ -49,9 +49,9 @@ test('a graphic project keeps its layers, undone by name and there after a resta
   await pressKeys(page, 'Control+KeyZ')
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
-  const stored = readFileSync(timelineFileIn(folder), 'utf8').replace(/\s/g, '')
-  expect(stored).toContain('"value":30,')
-  expect(stored).not.toContain('"value":40,')
+  const stored = () => readFileSync(timelineFileIn(folder), 'utf8').replace(/\s/g, '')
+  await expect.poll(stored).toContain('"value":30,')
+  await expect.poll(stored).not.toContain('"value":40,')
 
   await app.stop()
   await start()

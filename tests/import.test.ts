@@ -1,23 +1,23 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, makeFilm, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('import')
 const folders = foldersIn(folder)
 const file = (name: string) => join(folder, name)
 let app: RunningApp
 
-beforeAll(async () => {
+prepareChain(async () => {
   makeFilm(file('Lauf.mp4'), 4, { hasSound: true })
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180', '-frames:v', '1', file('Scan.tif'))
   writeFileSync(file('Kaputt.jpg'), 'no picture')
   writeFileSync(file('Abgebrochen.mp4'), readFileSync(file('Lauf.mp4')).subarray(0, 5000))
   writeFileSync(file('Untertitel.srt'), '1\n00:00:00,000 --> 00:00:01,000\nHallo\n')
   app = await startApp({ ...folders, devPage: 'editor-window' })
-}, 300_000)
+})
 afterAll(() => app?.stop())
 
 const assets = (): AssetRecord[] =>

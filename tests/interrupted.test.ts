@@ -4,9 +4,10 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startApp } from './app'
-import { foldersIn, testFolder } from './helpers'
+import { foldersIn, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('interrupted')
+prepareTests()
 const KILLS = Number(process.env.ZRQ_KILLS ?? 3)
 
 test('a host that is killed while it imports leaves no file without a record', async () => {
@@ -31,6 +32,8 @@ test('a host that is killed while it imports leaves no file without a record', a
     )
     await expect.poll(placed, { interval: 5 }).not.toEqual([])
     await sleep((kill % 10) * 40)
+    // At least once some have arrived, however slow the machine is.
+    if (kill === KILLS - 1 && seen === 0) await expect.poll(() => readdirSync(media)).not.toEqual([])
     const ended = new Promise((resolve) => app.host.once('exit', resolve))
     app.host.kill('SIGKILL')
     await ended

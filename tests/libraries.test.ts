@@ -1,11 +1,20 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { TimelineClip, TimelineFile } from '@/common/project'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  makeFilm,
+  prepareChain,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('libraries')
 const files = {
@@ -19,13 +28,14 @@ let stock: StockServer
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareChain(async () => {
   makeFilm(files['film.mp4'], 2)
   const colours = ['-f', 'lavfi', '-i', 'testsrc2=s=120x90:r=5:d=1']
   ffmpeg(...colours, '-frames:v', '1', files['picture.jpg'])
   ffmpeg(...colours, files['moving.gif'])
   ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=2', files['sound.mp3'])
   makeFilm(join(folder, 'Strand.mp4'), 6)
+  await stock?.close()
   stock = await startStock({ files, key: KEY, slow: { query: 'langsam', ms: 2000 } })
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder), env: stock.env })
   page = app.page
@@ -180,21 +190,14 @@ test('captions from a file light up the spoken word, and the look of the film ke
   const still = join(folder, 'Bild.png')
   app.chooseFiles([still])
   await pressKeys(page, 'Shift+KeyE')
-  await expect.poll(() => existsSync(still)).toBe(true)
-  const pixels = ffmpeg(
-    '-i',
-    still,
-    '-vf',
-    'crop=iw/2:ih/5:iw/4:ih*4/5',
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'rgb24',
-    '-',
-  )
-  const isGold = (red: number, i: number) =>
-    i % 3 === 0 && red > 250 && Math.abs(pixels[i + 1]! - 215) < 5 && pixels[i + 2]! < 5
-  expect(pixels.filter(isGold).length).toBeGreaterThan(100)
+  const goldIn = (picture: string) => {
+    const lower = ['-vf', 'crop=iw/2:ih/5:iw/4:ih*4/5', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+    const pixels = ffmpeg('-i', picture, ...lower)
+    const isGold = (red: number, i: number) =>
+      i % 3 === 0 && red > 250 && Math.abs(pixels[i + 1]! - 215) < 5 && pixels[i + 2]! < 5
+    return pixels.filter(isGold).length
+  }
+  await expect.poll(() => existsSync(still) && goldIn(still)).toBeGreaterThan(100)
   // Its notice lies over the inspector.
   await page.waitForSelector('text/Einzelbild gespeichert', { hidden: true })
 })

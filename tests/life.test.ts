@@ -1,10 +1,13 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { pressKeys } from './helpers'
+import { prepareTests, pressKeys } from './helpers'
+import { PATIENCE } from './patience'
+
+prepareTests()
 
 const processesOf = async (app: RunningApp, kind: 'browser' | 'renderer') => {
   const session = await app.browser.target().createCDPSession()
@@ -13,7 +16,7 @@ const processesOf = async (app: RunningApp, kind: 'browser' | 'renderer') => {
 }
 
 const until = async <T>(look: () => Promise<T | undefined | false> | T | undefined | false): Promise<T> => {
-  for (let attempt = 0; attempt < 1500; attempt++) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
     const found = await look()
     if (found) return found
     await new Promise((again) => setTimeout(again, 20))
@@ -165,7 +168,7 @@ test('foreign pages never take the place of the application', async () => {
     document.body.append(link)
     link.click()
   })
-  await until(() => readdirSync(app.userData).includes('opened') && opened(app).length === 3)
+  await until(() => existsSync(join(app.userData, 'opened')) && opened(app).length === 3)
   expect(opened(app).sort()).toEqual([
     'http://example.com/three',
     'https://example.com/',

@@ -47,6 +47,7 @@ async function picture(state: Partial<EditorState>, isExport: boolean): Promise<
       preview.show(state, isExport)
       preview.seek(0.8)
       await preview.api.settle()
+      await preview.onScreen()
     },
     state,
     isExport,

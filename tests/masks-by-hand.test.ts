@@ -1,13 +1,13 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
-import { onPicture, pressKeys, startWithFilm, testFolder } from './helpers'
+import { onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('masks-by-hand')
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startWithFilm(folder)
   page = app.page
   await (await page.waitForSelector('[data-track-type=video] [data-clip-id]'))!.click()
@@ -40,6 +40,7 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
 })
 
 test('the pen draws a mask that cuts the clip', async () => {
+  const before = (await page.$$('[data-mask-id]')).length
   await pressKeys(page, 'Escape')
   await pressKeys(page, 'p')
   await page.waitForSelector('[data-testid=pen-tool]')
@@ -50,8 +51,8 @@ test('the pen draws a mask that cuts the clip', async () => {
     [20, 20],
   ])
     await page.mouse.click(...(await onPicture(page, x!, y!)))
-  await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(2))
+  await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(before + 1))
   expect(await page.$$('[data-mask-vertex]')).toHaveLength(3)
   await page.waitForSelector('[data-clip-mask]')
-  expect(await page.$('[data-testid=pen-tool]')).toBeNull()
+  await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
 })

@@ -3,13 +3,13 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, makeFilm, testFolder } from './helpers'
+import { ffmpeg, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('requests')
 let app: RunningApp
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startApp({ env: { TMPDIR: folder } })
 })
 afterAll(() => app?.stop())

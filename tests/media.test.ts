@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from './app'
-import { ffmpeg, foldersIn, testFolder } from './helpers'
+import { ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('media')
 const folders = foldersIn(folder)
-mkdirSync(folders.projectsRoot)
+prepareTests(() => mkdirSync(folders.projectsRoot))
 
 const read = (path: string) => JSON.parse(readFileSync(path, 'utf8'))
 

@@ -1,12 +1,12 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, pressKeys, testFolder } from './helpers'
+import { ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('mixer')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   // 1 kHz at -12 dBFS under a grey picture.
   const film = join(folder, 'Ton.mp4')
   const tone = 'aevalsrc=0.25*sin(2*PI*1000*t)|0.25*sin(2*PI*1000*t):s=48000:d=60'

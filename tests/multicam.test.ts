@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { Composition, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, pressKeys, testFolder } from './helpers'
+import { click, ffmpeg, prepareTests, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('multicam')
@@ -51,7 +51,7 @@ async function expectSaved<T>(read: (tracks: TimelineTrack[]) => T, expected: T)
     .toEqual(expected)
 }
 
-beforeAll(async () => {
+prepareTests(async () => {
   const films = [record('Links.mp4', 'red', 9, 4), record('Rechts.mp4', 'blue', 7, 2)]
   app = await startApp({ devPage: 'editor-window' })
   page = app.page

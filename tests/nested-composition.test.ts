@@ -2,12 +2,13 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('nested')
 const folders = foldersIn(folder)
 const timelineFile = timelineFileIn(folder)
 let app: RunningApp
+prepareTests()
 
 const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })

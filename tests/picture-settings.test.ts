@@ -1,13 +1,13 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
-import { onPicture, pressKeys, startWithFilm, testFolder } from './helpers'
+import { onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('picture')
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })
@@ -45,6 +45,8 @@ test('two quick presses crop the film on the picture, in one step back', async (
 })
 
 test('the inspector gives a clip another format, mixes it and makes it livelier', async () => {
+  if (!(await page.$('aside [role=tablist][aria-label=Kategorie]')))
+    await page.locator('[data-track-type=video] [data-clip-id]').click()
   await press('Frame')
   await page.click('button[aria-label="Bildformat dieses Clips"]')
   await page.locator('[role^=menuitem]::-p-text(1:1), [role=option]::-p-text(1:1)').click()

@@ -1,14 +1,15 @@
-import { readFileSync, renameSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { prepareChain } from './helpers'
 import { signIn } from './signIn'
 
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareChain(async () => {
   app = await startApp()
   page = app.page
   await signIn(page)
@@ -50,7 +51,7 @@ test('a new project from the menu keeps its name and its copy is a project of it
 
 test('work that can not be saved keeps the editor open, and is saved once its disk is back', async () => {
   const [here, away] = [join(app.projectsRoot, 'Urlaub Kopie'), join(app.projectsRoot, '.weg')]
-  renameSync(here, away)
+  if (existsSync(here)) renameSync(here, away)
   await rename('Reise')
   await page.click('[title="Zurück zum Dashboard"]')
   await page.waitForSelector('text/gehen die letzten Änderungen verloren')

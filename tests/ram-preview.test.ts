@@ -1,11 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, pressKeys, startWithFilm, testFolder } from './helpers'
+import { click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('ram-preview')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startWithFilm(folder)
 })
 afterAll(() => app?.stop())

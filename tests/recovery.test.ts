@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, testFolder } from './helpers'
+import { click, foldersIn, importFilm, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('recovery')
+prepareTests()
 const projects = foldersIn(folder).projectsRoot
 
 const open = (page: Page, name: string) => click(page, `[aria-label="${name} öffnen"]`)
@@ -36,15 +37,14 @@ test('leaving a project frees it and keeps its last state, from which a damaged 
   expect(readdirSync(history)).toEqual([])
   await goHome(page)
   await expect.poll(() => existsSync(join(projects, 'Film/.lock'))).toBe(false)
-  expect(readdirSync(history)).toHaveLength(1)
+  await expect.poll(() => readdirSync(history)).toHaveLength(1)
 
   const timeline = join(projects, 'Film/timeline/timeline_v1.json')
   const broken = JSON.stringify({ ...JSON.parse(readFileSync(timeline, 'utf8')), tracks: 5 })
   writeFileSync(timeline, broken)
   await open(page, 'Film')
   await page.waitForSelector('text/Die Timeline dieses Projekts ist nicht lesbar')
-  const [year] = new Date().toLocaleString('de-DE').split(',')
-  await click(page, `::-p-xpath(//main//button[contains(., "${year}")])`)
+  await click(page, `::-p-xpath(//main//button[contains(., ".${new Date().getFullYear()}")])`)
   await page.waitForSelector('[data-clip-id]')
   await expect.poll(() => JSON.parse(readFileSync(timeline, 'utf8')).tracks).toHaveLength(2)
   const kept = readdirSync(join(timeline, '..')).filter((name) => name.includes('.damaged-'))

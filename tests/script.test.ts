@@ -1,14 +1,17 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { BAKERY, sampleAnswer } from '@/common/models/samples'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
+import { prepareTests } from './helpers'
 
 let llm: ScriptedLlm
 let app: RunningApp
 /** Questions from this one on stay without an answer. */
 let silentFrom = Number.POSITIVE_INFINITY
 
-beforeAll(async () => {
+prepareTests(async () => {
+  await llm?.close()
+  silentFrom = Number.POSITIVE_INFINITY
   llm = await startLlm([
     (request) => ({
       text: sampleAnswer(BAKERY, request as Parameters<typeof sampleAnswer>[1])!,
@@ -47,6 +50,6 @@ test('a run that is stopped while the model thinks ends at once, and the model i
   await expect.poll(() => llm.requests.length).toBe(silentFrom + 1)
   await press('Abbrechen')
   await app.page.waitForSelector('[role=alert]')
-  expect(await said()).toContain('Abgebrochen')
+  await expect.poll(said).toContain('Abgebrochen')
   await expect.poll(() => llm.requests.at(-1)!.end).toBe('given up')
 })

@@ -1,15 +1,15 @@
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, testFolder } from './helpers'
+import { importFilm, makeFilm, prepareTests, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('second-screen')
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareTests(async () => {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 20)
   app = await startApp({

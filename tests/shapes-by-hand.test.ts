@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('shapes-by-hand')
 const timelineFile = timelineFileIn(folder)
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await app.page.waitForSelector('text/Noch keine Medien')
 })

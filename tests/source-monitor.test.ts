@@ -1,15 +1,15 @@
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { click, foldersIn, importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('source')
 const film = join(folder, 'Strand.mp4')
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareChain(async () => {
   makeFilm(film, 10, { hasSound: true })
   app = await startApp(foldersIn(folder))
   page = app.page

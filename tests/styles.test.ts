@@ -1,16 +1,16 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, testFolder } from './helpers'
+import { click, foldersIn, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('styles')
 let app: RunningApp
 
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startApp({ ...foldersIn(folder), devPage: 'generation' })
   await app.page.setViewport({ width: 1366, height: 768 })
   await app.page.waitForSelector('body[data-generation]')
   await click(app.page, 'nav[aria-label="Medienquellen"] ::-p-text(KI-Video)')
-}, 300_000)
+})
 afterAll(() => app?.stop())
 
 test('a look is chosen from pictures, and the panel says which model comes of it', async () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, testFolder } from './helpers'
+import { foldersIn, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('titles')
 const folders = foldersIn(folder)
@@ -13,7 +13,7 @@ const open = async () => {
   page = app.page
   await page.waitForSelector('text/Noch keine Medien')
 }
-beforeAll(open)
+prepareChain(open)
 afterAll(() => app?.stop())
 
 const press = (label: string) => page.locator(`[aria-label="${label}"]`).click()

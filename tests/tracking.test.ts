@@ -4,13 +4,23 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, onPicture, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  onPicture,
+  prepareTests,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('tracking')
 const folders = foldersIn(folder)
 const timelineFile = timelineFileIn(folder)
 const FRAMES = 200
 let app: RunningApp
+prepareTests()
 afterAll(() => app?.stop())
 
 const open = async () => {
@@ -58,7 +68,7 @@ test('a shape stays on the dot that it was pinned to', async () => {
   const first = dotAt(0)
   await app.page.mouse.click(...(await onPicture(app.page, first.x / 19.2, first.y / 10.8)))
   await app.page.waitForSelector('text/folgt jetzt dieser Stelle')
-  expect(await app.page.$('[data-testid=track-tool]')).toBeNull()
+  await app.page.waitForSelector('[data-testid=track-tool]', { hidden: true })
   await save()
 
   const found = saved()

@@ -1,13 +1,13 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
-import { onPicture, pressKeys, startWithFilm, testFolder } from './helpers'
+import { onPicture, prepareChain, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('transform')
 let app: RunningApp
 let page: Page
 
-beforeAll(async () => {
+prepareChain(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })

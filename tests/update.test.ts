@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { startApp } from './app'
 import { builtApp } from './build'
-import { foldersIn, testFolder } from './helpers'
+import { foldersIn, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('update')
 const installed = join(folder, 'zerquill')
@@ -16,7 +16,9 @@ let archive: Buffer
 let server: StandInServer
 const build = process.env.ZRQ_TEST_BUILD ?? builtApp()
 
-beforeAll(async () => {
+prepareTests(async () => {
+  asked.length = 0
+  await server?.close()
   // A packaged copy; its files are the build's own.
   execFileSync('cp', ['-al', build, installed])
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'))

@@ -1,9 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, onPicture, startWithFilm, testFolder } from './helpers'
+import { click, onPicture, prepareTests, startWithFilm, testFolder } from './helpers'
 
 let app: RunningApp
-beforeAll(async () => {
+prepareTests(async () => {
   app = await startWithFilm(testFolder('viewing-aids'))
 })
 afterAll(() => app?.stop())

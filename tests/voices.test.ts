@@ -3,11 +3,12 @@ import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, testFolder } from './helpers'
+import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('voices')
 let app: RunningApp
+prepareTests()
 afterAll(() => app?.stop())
 
 test('a free voice is set up with progress, and speaks a text with two roles into the project', async () => {
