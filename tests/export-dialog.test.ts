@@ -92,7 +92,19 @@ test('a picture of the timeline has its titles', async () => {
 
 test('a stopped export leads back to the form, and leaves no film', async () => {
   await pressKeys(page, 'Control+KeyE')
-  const film = await startExport('Halb.mp4')
+  const film = join(folder, 'Halb.mp4')
+  app.chooseFiles([film])
+  // Enter starts it from the name's field, but not while it only takes a composed word.
+  const name = (await page.waitForSelector('[role=dialog] input'))!
+  await name.focus()
+  const isFormLeft = await name.evaluate(async (field) => {
+    const key = { key: 'Enter', bubbles: true, cancelable: true, isComposing: true }
+    field.dispatchEvent(new KeyboardEvent('keydown', key))
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return field.disabled
+  })
+  expect(isFormLeft).toBe(false)
+  await page.keyboard.press('Enter')
   await inDialog('Bilder werden aufgenommen').wait()
   await inDialog('Export abbrechen').click()
   await page.waitForSelector('[role=dialog] button:last-child:not([disabled])::-p-text(Exportieren)')

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AuthGate, AuthProvider, watchAuthApiBaseUrl } from '@/ui/shell/account'
 import { ensureBundledFontFaces } from '@/ui/shell/fonts'
+import { leaveKeysToComposition } from '@/ui/shell/kit'
 import { initKeyStatus, takeOverBrowserKeys } from '@/ui/shell/proxy'
 import { App } from './App'
 import { followAppearance } from './appearance'
@@ -41,6 +42,7 @@ export function startPage(): (screen: ReactNode) => void {
   void ensureBundledFontFaces()
   installFullscreenGuard()
   letCaretRest()
+  leaveKeysToComposition()
   const root = createRoot(document.getElementById('root')!)
   return (screen) => root.render(screen)
 }

@@ -90,13 +90,15 @@ export function CollaborationDialog({ onClose }: DialogProps) {
     }
     setBusy(false)
   }
-  const share = () =>
-    begin(async () => {
+  const share = (event: FormEvent) => {
+    event.preventDefault()
+    void begin(async () => {
       const answer = await desktop().collaboration.share()
       if (!answer.success) throw new Error(answer.error)
       sharedLinks.set(answer.links)
       return answer.links.owner
     })
+  }
   const join = (event: FormEvent) => {
     event.preventDefault()
     void begin(async () => address.trim())
@@ -115,13 +117,19 @@ export function CollaborationDialog({ onClose }: DialogProps) {
           </>
         ) : (
           <>
-            <label className="flex flex-col gap-1 text-muted text-xs">
-              Dein Name
-              <input value={name} onChange={({ target }) => setName(target.value)} className={inputClass()} />
-            </label>
-            <Button loading={isBusy} onClick={share}>
-              Sitzung für dieses Projekt starten
-            </Button>
+            <form onSubmit={share} className="flex flex-col gap-3">
+              <label className="flex flex-col gap-1 text-muted text-xs">
+                Dein Name
+                <input
+                  value={name}
+                  onChange={({ target }) => setName(target.value)}
+                  className={inputClass()}
+                />
+              </label>
+              <Button type="submit" loading={isBusy}>
+                Sitzung für dieses Projekt starten
+              </Button>
+            </form>
             <form onSubmit={join} className="flex flex-col gap-2 border-line border-t pt-3">
               <label className="flex flex-col gap-1 text-muted text-xs">
                 Adresse einer Sitzung

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { leaveKeysToComposition } from '@/ui/shell/kit'
 import '../styles.css'
 import './dialogs.css'
 import { getContent } from './client'
@@ -6,6 +7,7 @@ import { FileDialog } from './FileDialog'
 import { MessageDialog } from './MessageDialog'
 
 async function show() {
+  leaveKeysToComposition()
   const content = await getContent()
   const root = createRoot(document.getElementById('root')!)
   root.render(

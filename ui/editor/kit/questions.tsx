@@ -68,12 +68,6 @@ function QuestionDialog({ question, answer }: Asked) {
             placeholder={question.placeholder}
             onFocus={(event) => event.target.select()}
             onChange={(event) => setText(event.target.value)}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter') return
-              // Otherwise the button that gets the focus back is pressed by the same key.
-              event.preventDefault()
-              answer(text)
-            }}
             className={`${inputClass({ size: 'sm' })} mt-1`}
           />
         </label>

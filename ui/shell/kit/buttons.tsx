@@ -33,6 +33,7 @@ export function Button({
       {...rest}
       disabled={disabled || loading}
       aria-busy={loading || undefined}
+      data-variant={variant}
       className={cx(
         'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-full text-[13px] font-semibold whitespace-nowrap',
         'transition-[background-color,color,opacity] disabled:cursor-not-allowed disabled:opacity-50',

@@ -9,6 +9,7 @@ export {
   inputClass,
 } from './classes'
 export { copyToClipboard } from './clipboard'
+export { leaveKeysToComposition } from './compositionKeys'
 export * from './dialog/footer'
 export { isModalOpen } from './dialog/layers'
 export { Modal } from './dialog/Modal'

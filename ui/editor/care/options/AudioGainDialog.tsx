@@ -62,7 +62,6 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
       busy={busy}
       onClose={onClose}
-      onEnter={busy ? undefined : () => void confirm()}
       footer={<DialogActions confirmDisabled={busy} onCancel={onClose} onConfirm={() => void confirm()} />}
     >
       {GAIN_MODES.map(({ key, label, value: initial }) => (

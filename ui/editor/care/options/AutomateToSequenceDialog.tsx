@@ -70,7 +70,6 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       subtitle={`${items.length} ${items.length === 1 ? 'clip' : 'clips'} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
-      onEnter={confirm}
       footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}
     >
       <LabeledRow label="Ordering">

@@ -23,6 +23,8 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       {label}
       <input
         autoFocus={label === 'Suchen'}
+        // Searching replaces nothing.
+        type={label === 'Suchen' ? 'search' : 'text'}
         value={value}
         placeholder={placeholder}
         onChange={(event) => onChange(event.target.value)}

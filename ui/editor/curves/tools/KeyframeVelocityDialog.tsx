@@ -49,7 +49,6 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       variant="plain"
       width={320}
       onClose={onCancel}
-      onEnter={apply}
       footer={<DialogActions onCancel={onCancel} onConfirm={apply} />}
     >
       <div className="my-4 flex flex-col gap-4">

@@ -95,7 +95,6 @@ export function SolidLayerDialog({
       icon="square"
       width={380}
       onClose={onCancel}
-      onEnter={() => onConfirm(layer)}
       footer={
         <DialogFooter>
           <Button variant="ghost" size="md" onClick={onCancel}>

@@ -55,7 +55,6 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
       icon="filter_alt"
       width={380}
       onClose={onClose}
-      onEnter={name.trim() ? save : undefined}
       footer={
         <DialogFooter>
           <DialogActions

@@ -75,7 +75,6 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       subtitle={item.name}
       width={340}
       onClose={onClose}
-      onEnter={apply}
       footer={
         <DialogFooter>
           <DialogActions

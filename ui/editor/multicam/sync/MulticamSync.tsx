@@ -89,7 +89,6 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       title="Multicam-Sequenz"
       icon="video"
       onClose={onClose}
-      onEnter={entries.length < 2 || isSyncing ? undefined : () => void sync()}
       footer={
         <DialogFooter>
           <Button variant="ghost" size="md" onClick={onClose}>

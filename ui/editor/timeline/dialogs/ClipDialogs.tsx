@@ -49,7 +49,6 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
         value={factor}
         fallback={100}
         onChange={setFactor}
-        onEnter={apply}
       />
       <p className="text-[13px] text-muted">
         Neue Dauer <span className="text-text">{seconds((base * factor) / 100)}</span> (Original:{' '}

@@ -46,7 +46,6 @@ export function PreComposeDialog({
           value={name}
           onFocus={(event) => event.target.select()}
           onChange={(event) => setName(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && confirm()}
           className={inputClass({ size: 'sm' })}
         />
       </label>
@@ -84,7 +83,6 @@ export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogP
         value={overlap}
         fallback={0}
         onChange={setOverlap}
-        onEnter={confirm}
       />
       <label className="flex items-center gap-2 text-[13px]">
         <input

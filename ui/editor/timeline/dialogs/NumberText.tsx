@@ -7,14 +7,13 @@ interface Props extends Omit<ComponentProps<typeof NumberInput>, 'onChange' | 'v
   /** What text that is no number stands for. */
   fallback: number
   onChange(value: number): void
-  onEnter(): void
 }
 
 const clamp = (value: number, low: unknown, high: unknown) =>
   Math.min(Number(high ?? Number.POSITIVE_INFINITY), Math.max(Number(low ?? Number.NEGATIVE_INFINITY), value))
 
 /** A number that can be cleared and typed anew: what stands in the field is the user's own text. */
-export function NumberText({ label, value, fallback, onChange, onEnter, ...field }: Props) {
+export function NumberText({ label, value, fallback, onChange, ...field }: Props) {
   const [text, setText] = useState(String(Math.round(value * 100) / 100))
   return (
     <label className="flex-1">
@@ -28,7 +27,6 @@ export function NumberText({ label, value, fallback, onChange, onEnter, ...field
           const typed = Number.parseFloat(event.target.value)
           onChange(clamp(Number.isFinite(typed) ? typed : fallback, field.min, field.max))
         }}
-        onKeyDown={(event) => event.key === 'Enter' && onEnter()}
         className={inputClass({ size: 'sm' })}
       />
     </label>

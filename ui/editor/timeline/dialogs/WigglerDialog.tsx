@@ -41,7 +41,6 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
       value={settings[key]}
       fallback={fallback}
       onChange={(value) => change({ [key]: value })}
-      onEnter={apply}
     />
   )
   const amountField = (label: string, key: 'frequency' | 'strength', max: number) => (

@@ -18,8 +18,6 @@ const MODAL_SIZES = {
 
 interface ModalProps {
   onClose?: () => void
-  /** What Enter does in a field, where no form takes it: the same as the main button. */
-  onEnter?: () => void
   title?: string
   subtitle?: ReactNode
   /** A glyph name of the icon font. */
@@ -115,22 +113,32 @@ export function Modal(props: ModalProps) {
   return position === 'fixed' ? createPortal(backdrop, document.body) : backdrop
 }
 
+/** One in which Enter stands for the dialog's main button; forms have their own, and a search is no answer. */
+const isPlainField = (target: EventTarget): target is HTMLInputElement =>
+  target instanceof HTMLInputElement &&
+  !target.form &&
+  !target.matches('[type=color], [type=checkbox], [type=search]')
+
+const mainButton = (footer: HTMLElement | null) =>
+  [...(footer?.querySelectorAll<HTMLButtonElement>('button:not([data-variant=ghost])') ?? [])].at(-1)
+
 function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolean }) {
   const { title, subtitle, variant, size = 'md', width, footer, className, bodyClassName, children } = props
   const titleId = title ? modalTitleId(title) : undefined
   const isPanel = variant === 'panel'
-  const latestEnter = useRef(props.onEnter)
-  latestEnter.current = props.onEnter
   const card = useRef<HTMLDivElement>(null)
+  const foot = useRef<HTMLDivElement>(null)
   useToldWidth(card)
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, target, currentTarget, nativeEvent, defaultPrevented } = event
-    if (key !== 'Enter' || nativeEvent.isComposing || defaultPrevented || !props.onEnter) return
-    const isField = target instanceof HTMLInputElement && !target.matches('[type=color], [type=checkbox]')
+    const { target, currentTarget } = event
     // Dialogs of this one are its children for React.
-    if (!isField || !currentTarget.contains(target)) return
+    if (event.key !== 'Enter' || !isPlainField(target) || !currentTarget.contains(target)) return
+    if (event.defaultPrevented || event.nativeEvent.isComposing) return
+    // Otherwise the button that gets the focus back is pressed by the same key.
+    event.preventDefault()
+    if (event.repeat) return
     // A field that ends its own editing with Enter has lost the focus by then.
-    setTimeout(() => document.activeElement === target && latestEnter.current?.())
+    setTimeout(() => document.activeElement === target && mainButton(foot.current)?.click())
   }
   const areBareActions = isPanel && isValidElement(footer) && footer.type === DialogActions
   return (
@@ -178,7 +186,9 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
       >
         {children}
       </div>
-      {areBareActions ? <DialogFooter>{footer}</DialogFooter> : footer}
+      <div ref={foot} className="contents">
+        {areBareActions ? <DialogFooter>{footer}</DialogFooter> : footer}
+      </div>
     </div>
   )
 }

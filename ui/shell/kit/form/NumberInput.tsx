@@ -17,6 +17,8 @@ export function NumberInput(props: NumberInputProps) {
     onKeyDown?.(event)
     const direction = event.key === 'ArrowUp' ? 1 : event.key === 'ArrowDown' ? -1 : 0
     const field = event.currentTarget
+    // What is kept once the field is left: Enter leaves it.
+    if (event.key === 'Enter' && value === undefined && onBlur) field.blur()
     if (!direction || event.defaultPrevented || field.readOnly) return
     event.preventDefault()
     const next = (Number.parseFloat(field.value) || 0) + direction * step
