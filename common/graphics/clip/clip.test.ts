@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { buildExportTimelinePayload, surfaceMeta } from '@/common/export'
 import { createEditorState } from '@/common/project'
 import { track } from '@/common/project/testing'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
@@ -97,4 +98,16 @@ test('a graphic project is exported as its composition alone', () => {
   expect(film.tracks[0]!.clips).toMatchObject([
     { type: 'graphic', start: 0, duration: 2, props: { scale: 100 } },
   ])
+})
+
+test.each([
+  [{ num: 30, den: 1 }, 50],
+  [{ num: 60, den: 1 }, 1],
+  [{ num: 30_000, den: 1001 }, 101],
+  [{ num: 24_000, den: 1001 }, 35],
+])('a film at %j has the %s frames of its graphic and no more', (fps, frames) => {
+  const duration = frameToTicks(frames, fps)
+  const graphicDocument = doc({ fps, duration, workArea: [0, duration] })
+  const film = exportedState({ ...createEditorState(), graphicDocument })
+  expect(surfaceMeta(buildExportTimelinePayload(film)).totalFrames).toBe(frames)
 })

@@ -119,14 +119,17 @@ export interface NewGraphicClip {
 
 const WITHOUT_LENGTH = 5
 
+/** Whole milliseconds. Rounded up, a clip would reach into one more frame of its film. */
+const lengthOf = (seconds: number) => Math.floor(seconds * 1000 + 1e-6) / 1000
+
 /** A clip of a graphic; none for a document without a composition. */
 export function buildGraphicClip(wanted: NewGraphicClip): GraphicClip | null {
   const found = resolveGraphicComp(wanted.doc as object, wanted.compId ?? null)
   if (!found) return null
   const { durationSec } = found.meta
   const isGiven = isNumber(wanted.duration) && wanted.duration > 0
-  const duration = rounded(isGiven ? wanted.duration! : durationSec > 0 ? durationSec : WITHOUT_LENGTH)
-  const originalDuration = durationSec > 0 ? rounded(durationSec) : duration
+  const duration = lengthOf(isGiven ? wanted.duration! : durationSec > 0 ? durationSec : WITHOUT_LENGTH)
+  const originalDuration = durationSec > 0 ? lengthOf(durationSec) : duration
   return {
     id: wanted.id ?? generateId('graphic_clip'),
     type: GRAPHIC_CLIP_TYPE,
