@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
+import type { Course } from '@/common/easing'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import {
   clipEnd,
@@ -154,6 +155,112 @@ test('the sound below a remapped picture stays where it was when the picture is 
   expect(clipEnd(clipOf(trimmed, 'S'))).toBeCloseTo(START + LENGTH)
 })
 
+describe('a linked sound plays what its picture shows', () => {
+  const remapIt = {
+    type: 'SET_TIME_REMAP',
+    payload: { clipId: 'A', enabled: true, keyframes: remap.keyframes },
+  } as const
+  const turned = { isReversed: true, reversedMediaPath: '/b.mp4', reversedSourceIn: 5, reversedSourceOut: 15 }
+  const SPEEDS: [string, SpeedSettings | undefined][] = [
+    ['its own speed', undefined],
+    ['another speed', { mode: 'standard', rate: 10 / LENGTH }],
+    ['a speed curve', curve],
+  ]
+
+  /** The sound begins and ends where the picture does, or later, and may be 0.1 s ahead of it. */
+  const linkedFilm = (speed: SpeedSettings | undefined, late: number, ahead: number) => {
+    const rate = speed ? 10 / LENGTH : 1
+    const picture = { inPoint: 5, outPoint: 5 + LENGTH * rate, speed, audio: { muted: true } }
+    const film = filmOf(picture)
+    const whole = clip('S', START, LENGTH, { ...picture, audio: {}, type: 'audio' })
+    const sounds = project([track('a1', [whole])])
+    const later = run(sounds, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'S', newStart: START + late } })
+    const sound = clipOf(later, 'S')
+    const range = { inPoint: sound.inPoint! + ahead, outPoint: sound.outPoint! + ahead }
+    return project(
+      [...film.tracks, track('a1', [{ ...sound, ...range, sourceIn: undefined, sourceOut: undefined }])],
+      {
+        ...{ media: film.media, linkedPairs: [linkPair('A', 'S')] },
+      },
+    )
+  }
+
+  const expectInStep = (state: EditorState, ahead: number) => {
+    const shown = playerOf(state)
+    const heard = SHARES.map((share) => shown(at(share))).filter(({ sound }) => sound !== undefined)
+    expect(heard.length).toBeGreaterThan(20)
+    for (const { picture, sound } of heard) expect(Math.abs(sound! - ahead - picture!)).toBeLessThan(0.02)
+  }
+
+  test.each(
+    SPEEDS.flatMap(([name, speed]) =>
+      [[0, 0] as const, [1, 0.1] as const].map((place) => [name, speed, ...place] as const),
+    ),
+  )('remapped at %s (%j), %s s later and %s s ahead', (_, speed, late, ahead) => {
+    const film = linkedFilm(speed, late, ahead)
+    expectInStep(film, ahead)
+    const remapped = run(film, remapIt)
+    expect(clipOf(remapped, 'S')).toMatchObject({ start: START + late, duration: clipOf(film, 'S').duration })
+    expectInStep(remapped, ahead)
+    const edited = run(
+      remapped,
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: at(0.5) } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'A_a', newDuration: LENGTH * 0.4 } },
+      {
+        type: 'UPDATE_KEYFRAME_TIME',
+        payload: { clipId: 'A_b', property: 'timeRemap', keyframeIndex: 3, time: LENGTH },
+      },
+    )
+    expectInStep(edited, ahead)
+    const faster = { ...speed, mode: 'standard', rate: 1.3 } as const
+    expectInStep(run(remapped, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed: faster } }), ahead)
+    const plain = run(remapped, {
+      type: 'SET_TIME_REMAP',
+      payload: { clipId: 'A', enabled: false, keyframes: [] },
+    })
+    expectInStep(plain, ahead)
+  })
+
+  test('turned round, and forwards again', () => {
+    const film = linkedFilm(undefined, 0, 0)
+    const back = run(film, { type: 'UPDATE_CLIP_REVERSED', payload: { clipId: 'A', ...turned } })
+    expect(clipOf(back, 'S')).toMatchObject(turned)
+    const cut = run(back, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: at(0.3) } })
+    const forwards = run(cut, { type: 'UPDATE_CLIP_REVERSED', payload: { clipId: 'A_a', isReversed: false } })
+    const { isReversed, inPoint, outPoint } = clipOf(forwards, 'A_a')
+    expect(clipOf(forwards, 'S_a')).toMatchObject({ isReversed, inPoint, outPoint })
+  })
+})
+
+test('a sound stays as it is when its picture is made anew', () => {
+  const sound = clip('S', START, 4, {
+    type: 'audio',
+    inPoint: 5,
+    outPoint: 13,
+    speed: { mode: 'standard', rate: 2 },
+  })
+  const picture = clip('A', START, 4, { inPoint: 5, outPoint: 13, speed: sound.speed })
+  const media = ['m', 'new'].map((id) => ({ id, name: id, type: 'video' as const, duration: 60 }))
+  const film = project([track('v2', [picture]), track('a1', [sound])], {
+    ...{ media, linkedPairs: [linkPair('A', 'S')] },
+  })
+  const rendered = run(film, {
+    type: 'REPLACE_WITH_RENDER',
+    payload: { clipId: 'A', mediaId: 'new', format: 'mp4' },
+  })
+  expect(clipOf(rendered, 'S')).toEqual(sound)
+  const sharper = run(film, {
+    type: 'REPLACE_CLIP_SOURCE',
+    payload: { clipId: 'A', newMediaId: 'new', newInPoint: 0, newOutPoint: 8, newSourceDuration: 8 },
+  })
+  expect(clipOf(sharper, 'S')).toEqual(sound)
+  const faster = run(rendered, {
+    type: 'UPDATE_CLIP_SPEED',
+    payload: { clipId: 'A', speed: { mode: 'standard', rate: 2 } },
+  })
+  expect(clipOf(faster, 'S')).toMatchObject({ duration: 2, inPoint: 5, outPoint: 13, speed: { rate: 4 } })
+})
+
 test('snow that has slowed down before a cut goes on where it was', () => {
   const speed = [200, 20, 60].map((value, i) => ({ time: 1 + i, value, easing: 'linear' as const }))
   const snow: EffectInstance = {
@@ -166,7 +273,7 @@ test('snow that has slowed down before a cut goes on where it was', () => {
     const { effectInstances, start } = clipOf(state, clipId)
     const effect = effectInstances![0]!
     const { speed } = effectParamsAt(getEffectDefinition('snowfall')!, effect, time - start)
-    return (speed as number) * (time - start + (effect.headStart ?? 0))
+    return (speed as Course).sum(0, time - start + (effect.headStart ?? 0))
   }
   for (const time of [START + 4.6, START + 6])
     expect(wayAt(cut, 'A_b', time)).toBeCloseTo(wayAt(film, 'A', time), 3)

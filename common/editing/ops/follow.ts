@@ -3,12 +3,14 @@ import {
   type EditorState,
   isMainTrack,
   isRemapped,
+  type SpeedSettings,
   sourceRange,
   sourceRangeOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { isSameSpeed } from '@/common/speed'
+import { aheadOf, besidePicture, turnedWith } from './besidePicture'
 import { withEdges } from './cut'
 import { mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
@@ -29,11 +31,34 @@ const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
 export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
   !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
 
+const sourceOf = ({ mediaId, url, path }: TimelineClip) => mediaId ?? url ?? path
+
+/** Whether a clip runs the other way now, or plays another copy that does. */
+const isTurned = (old: TimelineClip, now: TimelineClip) =>
+  Boolean(old.isReversed) !== Boolean(now.isReversed) ||
+  (old.reversedMediaPath ?? null) !== (now.reversedMediaPath ?? null)
+
+/** Whether a clip shows its pictures at other times, while its edges and its speed stay. */
+const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
+  old.timeRemap !== now.timeRemap && (isRemapped(old) || isRemapped(now)) && !isTrimmed(old, now)
+
+const leadsElsewhere = (old: TimelineClip, now: TimelineClip) =>
+  isTrimmed(old, now) || isTurned(old, now) || isRemappedAnew(old, now)
+
 /** A trimmed clip plays another part of its curve, and the same pictures as fast as before. */
 const isAnotherSpeed = (old: TimelineClip, now: TimelineClip) =>
   old.speed !== now.speed && (isSame(old.duration, now.duration) || !isSameSpeed(old.speed, now.speed))
 
 const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
+
+/** Both play as fast, unless the picture was made anew with its speed in it. */
+const timesAsFastAs = (picture: TimelineClip, sound: TimelineClip) =>
+  isEven(picture) && isEven(sound) ? meanRate(sound) / meanRate(picture) : 1
+
+function speedBeside(sound: TimelineClip, old: TimelineClip, now: TimelineClip): SpeedSettings | undefined {
+  const times = timesAsFastAs(old, sound)
+  return times === 1 || !now.speed || !isEven(now) ? now.speed : { ...now.speed, rate: meanRate(now) * times }
+}
 
 /** A sound that begins or ends elsewhere than its picture. Only even speeds tell where its own edges come to lie. */
 function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
@@ -51,25 +76,37 @@ const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
     ? old.timeRemap.keyframes[0]!.time - now.timeRemap.keyframes[0]!.time
     : sourceWaysOf(old).toClip(sourceRangeOf(now).in)
 
-/** The sound after its picture was trimmed, slipped or played at another speed. */
+/** The sound after its picture was trimmed, slipped, turned round or played at other speeds. */
 function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
   const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
   const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
+  // A picture that was made anew tells nothing about the places in the old source.
+  if (sourceOf(old) !== sourceOf(now)) {
+    const duration = clipEnd(now) - sound.start
+    return endsTogether && duration > ROUNDING && !isSame(old.duration, now.duration)
+      ? withEnd(sound, duration)
+      : sound
+  }
+  if (isTurned(old, now)) return sourceOf(sound) === sourceOf(now) ? turnedWith(sound, now) : sound
+  if (isRemappedAnew(old, now)) return besidePicture(sound, now, aheadOf(old, sound))
   const range = sourceRangeOf(sound)
   if (isAnotherSpeed(old, now)) {
-    if (isRemapped(sound) && now.speed) return { ...atSpeed(sound, now.speed), start: now.start }
-    if (!startsTogether || !endsTogether) return inStep(sound, old, now)
-    return {
-      ...retime(sound, now.speed, now.duration),
-      speed: now.speed,
-      start: now.start,
-      duration: now.duration,
+    if (isRemapped(sound) && now.speed) {
+      const longer = now.duration / old.duration
+      const start = startsTogether ? now.start : now.start + (sound.start - old.start) * longer
+      const end = endsTogether ? clipEnd(now) : start + sound.duration * longer
+      if (start < 0) return sound
+      const faster = { ...atSpeed(sound, now.speed), start, duration: end - start }
+      return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound)) : faster
     }
+    if (!startsTogether || !endsTogether) return inStep(sound, old, now)
+    const speed = speedBeside(sound, old, now)
+    return { ...retime(sound, speed, now.duration), speed, start: now.start, duration: now.duration }
   }
   const shownFrom = sourceRangeOf(now).in
   if (isSame(old.duration, now.duration)) {
     // Slipped: the sound stays in its place and plays another stretch.
-    const sourceMoved = shownFrom - sourceRangeOf(old).in
+    const sourceMoved = (shownFrom - sourceRangeOf(old).in) * timesAsFastAs(old, sound)
     return range.in + sourceMoved < 0
       ? sound
       : { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) }
@@ -111,7 +148,7 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
   for (const track of changed)
     for (const clip of track.clips) {
       const was = old.get(clip.id)
-      if (was && was !== clip && isTrimmed(was, clip)) trimmed.set(clip.id, { old: was, now: clip })
+      if (was && was !== clip && leadsElsewhere(was, clip)) trimmed.set(clip.id, { old: was, now: clip })
     }
   if (!trimmed.size) return after
   const led = new Map<string, { old: TimelineClip; now: TimelineClip }>()

@@ -1,0 +1,51 @@
+import { clipEnd, isRemapped, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { keepAnimations, playing } from './cut'
+import { sourceWaysOf } from './limits'
+import { shiftTimes } from './timed'
+
+const ROUNDING = 1e-6
+
+/** Where a clip shows the beginning of its stretch of source; a piece of a remapped one keeps the whole stretch. */
+const beginningOf = (clip: TimelineClip) =>
+  clip.start + (isRemapped(clip) ? clip.timeRemap.keyframes[0]!.time : 0)
+
+/** How many seconds of its source a sound is ahead of its picture. People put sound right that way. */
+export function aheadOf(picture: TimelineClip, sound: TimelineClip): number {
+  const shown = sourceWaysOf(picture).toSource(beginningOf(sound) - beginningOf(picture))
+  const ahead = sourceRangeOf(sound).in - shown
+  return Math.abs(ahead) < ROUNDING ? 0 : ahead
+}
+
+/** A sound that plays in each moment what its picture shows there, between its own edges. */
+export function besidePicture(sound: TimelineClip, picture: TimelineClip, ahead: number): TimelineClip {
+  const { speed } = picture
+  const from = sound.start - picture.start
+  const to = from + sound.duration
+  const { toSource } = sourceWaysOf(picture)
+  const whole = sourceRangeOf(picture)
+  const played = isRemapped(picture) ? whole : { in: toSource(from), out: toSource(to) }
+  const source = { in: played.in + ahead, out: played.out + ahead }
+  // Before its beginning a sound has nothing to play.
+  if (source.in < -ROUNDING) return sound
+  const part = playing(picture, from, to, source)
+  const timeRemap = isRemapped(picture)
+    ? {
+        ...(part.timeRemap ?? picture.timeRemap),
+        keyframes: shiftTimes(picture.timeRemap.keyframes, -from),
+      }
+    : undefined
+  return { ...sound, speed, ...part, ...sourceRange(Math.max(0, source.in), source.out), timeRemap }
+}
+
+/** A sound that runs backwards with its picture, or forwards again: it plays the same copy, which holds no more. */
+export function turnedWith(sound: TimelineClip, picture: TimelineClip): TimelineClip {
+  const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut } = picture
+  const start = Math.max(sound.start, picture.start)
+  const duration = Math.min(clipEnd(sound), clipEnd(picture)) - start
+  if (!(duration > 0)) return sound
+  const edged = { ...keepAnimations(sound, start - sound.start), start, duration }
+  return {
+    ...besidePicture(edged, picture, 0),
+    ...{ isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut },
+  }
+}
