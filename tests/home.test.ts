@@ -71,6 +71,13 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   const { page } = app
   await app.signIn()
   await createProjects(page, ['Eins', 'Zwei'])
+  // Keys mean the projects that are seen.
+  const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
+  await click(page, section('KI-Chat'))
+  await pressKeys(page, 'Control+a')
+  await page.keyboard.press('Delete')
+  await click(page, section('Startseite'))
+  await waitForCards(page, 2)
   await deleteAll(page)
   await click(page, button('Rückgängig'))
   await waitForCards(page, 2)

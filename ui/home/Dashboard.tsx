@@ -47,7 +47,10 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const section = sectionById(sectionId)
   const openFolder = folders.folders.find(({ path }) => path === openFolderPath) ?? null
   const entries = useMemo(
-    () => shownEntries(projects.projects, { kind: section.lists, folderId: openFolder?.id, search }),
+    () =>
+      section.lists
+        ? shownEntries(projects.projects, { kind: section.lists, folderId: openFolder?.id, search })
+        : [],
     [projects.projects, section.lists, openFolder?.id, search],
   )
   const selection = shownSelection(chosen, entries)
@@ -102,16 +105,20 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         else show(`Umbenennen fehlgeschlagen: ${answer.error}`, 'error')
       },
       async onDuplicate(id) {
+        // Its media are copied too.
+        const notice = show('Projekt wird dupliziert…', 'info', 0)
         try {
           if (await duplicate(id)) show('Projekt dupliziert', 'success', 3000)
         } catch (error) {
           show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
+        } finally {
+          dismiss(notice)
         }
       },
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
       ...(canMove && { onMoveToFolder: setMoveTarget }),
     }),
-    [open, deleteIds, rename, duplicate, setThumbnail, show, canMove],
+    [open, deleteIds, rename, duplicate, setThumbnail, show, dismiss, canMove],
   )
 
   useHomeKeys(visible, {
@@ -120,7 +127,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     selection,
     open,
     remove: deleteIds,
-    selectAll: () => setSelection(entries.map(({ id }) => id)),
+    selectAll: section.lists ? () => setSelection(entries.map(({ id }) => id)) : null,
   })
 
   const addProject = async (project: NewProject) => {

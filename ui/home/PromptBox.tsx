@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, Spinner } from '@/ui/shell/kit'
 
 interface PromptBoxProps {
   title: string
@@ -20,13 +20,21 @@ export function PromptBox(props: PromptBoxProps) {
     onSubmit,
   } = props
   const [text, setText] = useState('')
+  const [isBusy, setBusy] = useState(false)
   const submit = async (event?: FormEvent) => {
     event?.preventDefault()
     const request = text.trim()
-    if (!request) return
+    if (!request || isBusy) return
     setText('')
-    // Nobody writes a long request twice.
-    if (!(await onSubmit(request))) setText((now) => now || request)
+    setBusy(true)
+    let isTaken = false
+    try {
+      isTaken = await onSubmit(request)
+    } finally {
+      setBusy(false)
+      // Nobody writes a long request twice.
+      if (!isTaken) setText((now) => now || request)
+    }
   }
   return (
     <form className="mx-auto flex w-full max-w-180 flex-col gap-3 pt-2" onSubmit={submit}>
@@ -49,10 +57,10 @@ export function PromptBox(props: PromptBoxProps) {
           type="submit"
           aria-label="Erstellen"
           title={submitTitle}
-          disabled={!text.trim()}
+          disabled={!text.trim() || isBusy}
           className="grid size-10 shrink-0 place-items-center rounded-full bg-accent text-on-accent transition-opacity disabled:cursor-not-allowed disabled:opacity-40"
         >
-          <Icon name="arrow_upward" size={20} />
+          {isBusy ? <Spinner inline size={18} tone="current" /> : <Icon name="arrow_upward" size={20} />}
         </button>
       </div>
     </form>

@@ -8,7 +8,8 @@ interface HomeKeys {
   selection: readonly string[]
   open: (id: string) => void
   remove: (ids: readonly string[]) => void
-  selectAll: () => void
+  /** Null where no projects are listed: there the key selects text. */
+  selectAll: (() => void) | null
 }
 
 const isTyping = (target: EventTarget | null) =>

@@ -4,7 +4,7 @@ export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { useProjectFolders } from './folders'
-export { changeProjects, onProjectsLoaded, projectList } from './list'
+export { changeProjects, loadProjects, onProjectsLoaded, projectList } from './list'
 export {
   cleanTitle,
   isPromptName,

@@ -12,7 +12,8 @@ interface CoverProps {
 /** A project's picture, or a sign in its place. */
 export function Cover({ entry, fitsUpright = false, iconSize = 28 }: CoverProps) {
   const [upright, setUpright] = useState(false)
-  if (!hasPicture(entry))
+  const [broken, setBroken] = useState<string | null>(null)
+  if (!hasPicture(entry) || entry.thumbnail === broken)
     return (
       <span className="grid size-full place-items-center text-muted/60">
         <Icon name="movie" size={iconSize} />
@@ -24,6 +25,7 @@ export function Cover({ entry, fitsUpright = false, iconSize = 28 }: CoverProps)
       alt=""
       draggable={false}
       decoding="async"
+      onError={() => setBroken(entry.thumbnail)}
       onLoad={(event) => {
         const { naturalWidth, naturalHeight } = event.currentTarget
         setUpright(fitsUpright && naturalHeight > naturalWidth)

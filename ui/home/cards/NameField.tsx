@@ -24,7 +24,8 @@ export function NameField({ name, onRename, onClose }: NameFieldProps) {
       <input
         autoFocus
         aria-label="Projektname"
-        maxLength={LONGEST}
+        // Names that the application made can be longer; a slip in one must be mendable.
+        maxLength={Math.max(LONGEST, name.length)}
         value={text}
         onFocus={(event) => event.target.select()}
         onChange={(event) => setText(event.target.value)}

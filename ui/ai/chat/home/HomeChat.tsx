@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { runSnapshots } from '@/ui/ai/runs'
-import { projectList } from '@/ui/projects'
+import { loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { answerNewProjectRuns } from '../handoff'
@@ -26,6 +26,15 @@ const createForPrompt: CreateProjectForPrompt = async (text, { fileNames }) => {
   if (!project) return null
   globalToast.success(`Projekt „${project.name}" erstellt`)
   return project.projectId
+}
+
+/** Chats outlive projects that were removed or moved outside of the application. */
+async function isThere(path: string): Promise<boolean> {
+  const answer = await globalThis.desktopApi?.fs.exists(path).catch(() => null)
+  if (answer?.exists !== false) return true
+  globalToast.error('Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht oder verschoben.')
+  void loadProjects()
+  return false
 }
 
 /** The chats of all projects, on the home page. */
@@ -61,7 +70,9 @@ export function HomeChat(props: HomeChatProps) {
         isActive={active && visible}
         incomingPrompt={prompt}
         onPromptConsumed={forgetPrompt}
-        onOpenProject={onOpenProject}
+        onOpenProject={async (path) => {
+          if (await isThere(path)) openProject.current(path)
+        }}
         onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}
         onDeleteProjectChat={({ projectId }) => projectId && onDeleteProjects([projectId])}
