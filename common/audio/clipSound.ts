@@ -22,6 +22,12 @@ interface ClipAudioSpan {
   played: number
 }
 
+/**
+ * Seconds of compressed sound that are read before a wanted place: it begins rightly only a little later. An MP3 keeps
+ * parts of its frames in those before, many of them where it is packed small.
+ */
+export const SOUND_LEAD = 0.25
+
 /** A cleaned recording that is heard in place of a clip's own sound; both are equally long. */
 export function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string | null {
   const address = props?.enhancedAudioSrc

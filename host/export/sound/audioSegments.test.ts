@@ -15,6 +15,8 @@ beforeAll(() => {
     execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)])
   make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=30')
   make('packed.m4a', '-f', 'lavfi', '-i', 'sine=d=5')
+  make('speech.mp3', '-f', 'lavfi', '-i', 'sine=d=5', '-b:a', '48k')
+  make('call.ogg', '-f', 'lavfi', '-i', 'sine=d=5:r=48000', '-c:a', 'libopus')
   make('silent.mp4', '-f', 'lavfi', '-i', 'color=s=64x64:d=1')
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -34,7 +36,7 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
         })),
       },
     ],
-    media: ['tone.wav', 'packed.m4a', 'silent.mp4', 'gone.mp4'].map((name) => ({
+    media: ['tone.wav', 'packed.m4a', 'speech.mp3', 'call.ogg', 'silent.mp4', 'gone.mp4'].map((name) => ({
       ...{
         id: name.split('.')[0],
         name,
@@ -57,36 +59,40 @@ test('a clip gets the stretch that it plays, and one take is cut once', async ()
   const result = await prepare([fast, { ...fast, start: 20 }, { inPoint: 1 }])
   const url = (n: number) => toLocalMediaUrl(join(folder, `aseg-${n}.wav`))
   expect(segmentsOf(result)).toEqual([
-    { url: url(0), offset: 4.95 },
-    { url: url(0), offset: 4.95 },
-    { url: url(1), offset: 0.95 },
+    { url: url(0), offset: 4.75 },
+    { url: url(0), offset: 4.75 },
+    { url: url(1), offset: 0.75 },
   ])
   expect(result).toMatchObject({ cut: 3, failed: 0 })
   const seconds = execFileSync('ffprobe', [
     ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', join(folder, 'aseg-0.wav')],
   ])
-  expect(Number(seconds)).toBeCloseTo(20.55, 2)
+  expect(Number(seconds)).toBeCloseTo(20.75, 2)
 })
 
-test('the sound of a clip goes on where that of the clip before has ended, to the sample', async () => {
-  const inPoint = 2 + 1001 / 3000
-  const [segment] = segmentsOf(await prepare([{ mediaId: 'packed', inPoint }])) as { offset: number }[]
-  const samplesOf = (name: string) =>
-    new Int16Array(
-      new Uint8Array(
-        execFileSync('ffmpeg', [
-          ...['-v', 'error', '-i', join(folder, name), '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
-        ]),
-      ).buffer,
-    )
-  const heardFrom = (samples: Int16Array, seconds: number) => {
-    const first = Math.round(seconds * 48_000)
-    return samples.subarray(first, first + 1000)
-  }
-  const whole = heardFrom(samplesOf('packed.m4a'), inPoint)
-  const cut = heardFrom(samplesOf('aseg-0.wav'), inPoint - segment!.offset)
-  expect(Math.max(...cut.map((sample, i) => Math.abs(sample - whole[i]!)))).toBeLessThan(100)
-})
+test.each(['packed.m4a', 'speech.mp3', 'call.ogg'])(
+  'the sound of a clip from %s goes on where that of the clip before has ended, to the sample',
+  async (name) => {
+    const inPoint = 2 + 1001 / 3000
+    const mediaId = name.split('.')[0]
+    const [segment] = segmentsOf(await prepare([{ mediaId, inPoint }])) as { offset: number }[]
+    const samplesOf = (name: string) =>
+      new Int16Array(
+        new Uint8Array(
+          execFileSync('ffmpeg', [
+            ...['-v', 'error', '-i', join(folder, name), '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
+          ]),
+        ).buffer,
+      )
+    const heardFrom = (samples: Int16Array, seconds: number) => {
+      const first = Math.round(seconds * 48_000)
+      return samples.subarray(first, first + 1000)
+    }
+    const whole = heardFrom(samplesOf(name), inPoint)
+    const cut = heardFrom(samplesOf('aseg-0.wav'), inPoint - segment!.offset)
+    expect(Math.max(...cut.map((sample, i) => Math.abs(sample - whole[i]!)))).toBeLessThan(100)
+  },
+)
 
 test('a cleaned recording takes the place of the sound in the film', async () => {
   const enhancedAudioSrc = toLocalMediaUrl(join(folder, 'tone.wav'))

@@ -1,5 +1,5 @@
 import { basename, isAbsolute, join } from 'node:path'
-import { soundPlacesOf } from '@/common/audio'
+import { SOUND_LEAD, soundPlacesOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -9,8 +9,6 @@ import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
 import { throwIfAborted } from '../messages/failures'
 
-/** Compressed sound needs a little of what was before to begin rightly: cuts would click. */
-const LEAD_SECONDS = 0.05
 /** Keeps rounding from cutting off a clip's last samples. */
 const PAD_SECONDS = 0.5
 const CONCURRENCY = 3
@@ -143,7 +141,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     // A reversed copy begins where the clip does.
     const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
     // FFmpeg is asked in whole milliseconds.
-    const start = Math.floor(Math.max(0, span.from - begin - LEAD_SECONDS) * 1000) / 1000
+    const start = Math.floor(Math.max(0, span.from - begin - SOUND_LEAD) * 1000) / 1000
     const length = span.to - begin - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)

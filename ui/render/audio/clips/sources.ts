@@ -1,4 +1,4 @@
-import { soundPlacesOf } from '@/common/audio'
+import { SOUND_LEAD, soundPlacesOf } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
@@ -39,14 +39,12 @@ async function inStereo(buffer: AudioBuffer): Promise<AudioBuffer> {
   return context.startRendering()
 }
 
-/** Compressed sound needs a little of what was before to begin rightly. */
-const LEAD = 0.05
 /** Speeds and pitches look a little ahead. */
 const REST = 0.5
 
 /** The stretch of the source that a clip plays. */
 function stretchOf({ pieces }: PlannedSound) {
-  const from = Math.max(0, Math.min(...pieces.map(({ source }) => source)) - LEAD)
+  const from = Math.max(0, Math.min(...pieces.map(({ source }) => source)) - SOUND_LEAD)
   const ends = pieces.map(({ source, rate, start, end }) => source + (end - start) * rate)
   return { from, length: Math.max(...ends) - from + REST }
 }

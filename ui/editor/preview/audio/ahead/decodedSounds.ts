@@ -1,11 +1,11 @@
-import { decodeWavToAudioBuffer } from '@/common/audio'
+import { decodeWavToAudioBuffer, SOUND_LEAD } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
 import { type ClipSource, extractSound, type SoundFiles, type Stereo, silence } from '@/ui/render/audio'
 
 /** Source seconds that are decoded at once. Whole, so that the parts meet between two samples. */
 const PART = 10
-/** More on both sides: compressed sound begins and resamples cleanly only a little later. */
-const MARGIN = 0.05
+/** More at the end, so that the new sample rate finds what follows there. */
+const REST = 0.05
 const MOST_AT_ONCE = 2
 const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
 /** A WAV file this short holds no sound: the file ended before. */
@@ -105,8 +105,8 @@ export class DecodedAudioCache implements SoundFiles {
 async function decodePart(filePath: string, number: number, rate: number): Promise<Stereo | null> {
   const api = globalThis.desktopApi
   if (!api) throw new Error('nicht dekodierbar')
-  const lead = number ? MARGIN : 0
-  const span = { filePath, sourceIn: number * PART - lead, duration: PART + lead + MARGIN }
+  const lead = number ? SOUND_LEAD : 0
+  const span = { filePath, sourceIn: number * PART - lead, duration: PART + lead + REST }
   const path = await extractSound(api.ffmpegEncodeAPI, span, rate)
   try {
     const response = await fetch(toLocalMediaUrl(path)!)
