@@ -8,6 +8,7 @@ import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
 import { NumberText } from './NumberText'
+import { replaceSourceActions } from './replaceSource'
 
 interface Props {
   clip: TimelineClip
@@ -93,25 +94,6 @@ export function NotesDialog({ clip, onClose }: Props) {
   )
 }
 
-/** The same stretch of the new medium, moved forward or cut where that one is shorter. */
-function replacement(clip: TimelineClip, item: MediaItem) {
-  const source = sourceStretch(clip)
-  const length = item.type === 'image' ? undefined : item.duration
-  const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
-  const start = length ? Math.min(source.in, length - stretch) : 0
-  return {
-    clipId: clip.id,
-    newMediaId: item.id,
-    newUrl: item.url ?? undefined,
-    newPath: item.path ?? undefined,
-    newThumbnail: item.thumbnail ?? undefined,
-    newInPoint: start,
-    newOutPoint: start + stretch,
-    newSourceDuration: length,
-    newDuration: stretch / source.rate,
-  }
-}
-
 function Thumbnail({ item }: { item: MediaItem }) {
   const picture = item.thumbnail || (item.type === 'image' ? item.url : null)
   return picture ? (
@@ -136,10 +118,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       item.name.toLowerCase().includes(search.trim().toLowerCase()),
   )
   const replace = (item: MediaItem) => {
-    editor.apply([
-      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
-      { type: 'REPLACE_CLIP_SOURCE', payload: replacement(clip, item) },
-    ])
+    editor.apply(replaceSourceActions(editor.getState(), clip, item), { label: 'Quelle ersetzen' })
     onClose()
   }
   return (

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { linkPair } from '@/common/editing/ops/links'
-import { payloadOf } from '@/common/editing/testing'
+import { clipOf, payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { keyframeMarks, removeKeyframesAt } from '../clip/KeyframeMarkers'
 import { differingFormat } from '../drops/formatCheck'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
+import { replaceSourceActions } from './replaceSource'
 import { sequenceActions } from './sequence'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
 
@@ -37,6 +38,21 @@ test('a sound follows its picture in a sequence instead of standing behind it', 
   const settings = { overlap: 0, addTransition: false }
   const actions = sequenceActions(tracks, ['a', 'sound', 'b'], settings, 30, [linkPair('a', 'sound')])
   expect(actions.map(payloadOf).map(({ clipId, newStart }) => [clipId, newStart])).toEqual([['b', 3]])
+})
+
+test.each([
+  ['with its sound', {}, 'new', 0, 2],
+  ['without one, beside which the old sound stays', { hasAudio: false }, 'm', 10, 2],
+])('a picture is replaced by a shorter film %s', (_, more, mediaId, inPoint, duration) => {
+  const range = { inPoint: 10, outPoint: 14 }
+  const item = { id: 'new', name: 'Neu', type: 'video' as const, duration: 2, ...more }
+  const state = project(
+    [track('v2', [clip('P', 5, 4, range)]), track('a1', [clip('s', 5, 4, { type: 'audio', ...range })])],
+    { media: [item], linkedPairs: [linkPair('P', 's')] },
+  )
+  const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'P'), item))
+  expect(clipOf(replaced, 'P')).toMatchObject({ mediaId: 'new', inPoint: 0, outPoint: 2, duration: 2 })
+  expect(clipOf(replaced, 's')).toMatchObject({ start: 5, mediaId, inPoint, duration })
 })
 
 test('a piece of an animated clip marks only the keyframes that lie in it', () => {

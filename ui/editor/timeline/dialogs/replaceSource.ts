@@ -1,0 +1,53 @@
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import { sourceStretch } from '../gestures/source'
+
+const sourceOf = ({ id, url, path, thumbnail }: MediaItem) => ({
+  newMediaId: id,
+  newUrl: url ?? undefined,
+  newPath: path ?? undefined,
+  newThumbnail: thumbnail ?? undefined,
+})
+
+/** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
+export function replaceSourceActions(
+  { tracks, linkedPairs }: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  clip: TimelineClip,
+  item: MediaItem,
+): EditorAction[] {
+  // The same stretch of the new medium, moved forward or cut where that one is shorter.
+  const source = sourceStretch(clip)
+  const length = item.type === 'image' ? undefined : item.duration
+  const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
+  const start = length ? Math.min(source.in, length - stretch) : 0
+  const actions: EditorAction[] = [
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
+    {
+      type: 'REPLACE_CLIP_SOURCE',
+      payload: {
+        ...{ clipId: clip.id, ...sourceOf(item), newInPoint: start, newOutPoint: start + stretch },
+        ...{ newSourceDuration: length, newDuration: stretch / source.rate },
+      },
+    },
+  ]
+  if (item.type !== 'video' || item.hasAudio === false) return actions
+  const sounds = linkedPairs
+    .filter(({ videoClipId }) => videoClipId === clip.id)
+    .map(({ audioClipId }) => findClip(tracks, audioClipId)?.clip)
+    .filter((sound) => sound !== undefined && sound.mediaId === clip.mediaId)
+  for (const sound of sounds) {
+    const heard = sourceStretch(sound!)
+    const newInPoint = Math.max(0, heard.in + start - source.in)
+    const newOutPoint = Math.min(heard.out + start - source.in, length || Number.POSITIVE_INFINITY)
+    if (newOutPoint <= newInPoint) continue
+    const payload = {
+      ...{ clipId: sound!.id, ...sourceOf(item), newInPoint, newOutPoint },
+      ...{ newSourceDuration: length, newDuration: (newOutPoint - newInPoint) / heard.rate },
+    }
+    actions.push(
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: sound!.id, props: { title: `Audio - ${item.name}` } } },
+      { type: 'REPLACE_CLIP_SOURCE', payload },
+    )
+  }
+  return actions
+}
