@@ -27,7 +27,7 @@ const PLAYED_CODECS = /h\.?264|avc|vp8|vp9|vp09/
 
 /** Whether the preview needs a light copy of a video. */
 export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
-  return asset?.type === 'video' && (isHeavyVideo(asset) || !canPlay(asset))
+  return asset?.type === 'video' && (isHeavyVideo(asset) || !isPlayedByPages(asset))
 }
 
 /** Single pictures of wider videos take so long to decode that a dragged playhead runs ahead of them. */
@@ -46,7 +46,7 @@ export const isHeavyVideo = (video: ProxyFacts): boolean =>
   HEAVY_CODECS.test(video.codec?.toLowerCase() ?? '')
 
 /** Whether pages can show the file itself. HEVC, ProRes, old formats, half pictures and HDR they can't. */
-function canPlay({ codec, filename, traits }: ProxyFacts): boolean {
+export function isPlayedByPages({ codec, filename, traits }: ProxyFacts): boolean {
   if (traits && !isPlainPicture(traits)) return false
   const name = codec?.toLowerCase()
   const isDecoded = !name || PLAYED_CODECS.test(name) || name.includes('av1')

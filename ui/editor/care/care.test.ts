@@ -1,7 +1,7 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import { wantedProxy } from './media/autoProxies'
-import { externalMedia, gatherForArchive, offlineMedia } from './media/places'
+import { followProxies, wantedProxy } from './media/autoProxies'
+import { checkFiles, externalMedia, gatherForArchive, offlineMedia } from './media/places'
 import {
   dbToVolumePercent,
   estimatedLength,
@@ -28,6 +28,40 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
   ],
 ])('a light copy of %s', (_, facts, wishes, profile) => {
   expect(wantedProxy(item(facts), wishes)?.profile ?? null).toBe(profile)
+})
+
+test('a light copy that somebody clears up is made again at once, one that can not be made is not tried on', async () => {
+  const film = item({ path: '/p/a.mov', codec: 'hevc', needsProxy: true, proxyStatus: 'pending' })
+  const state = { media: [film] }
+  const made: string[] = []
+  const listeners: (() => void)[] = []
+  const dispatch = ({ type, payload }: { type: string; payload: Partial<MediaItem> }) => {
+    if (type !== 'SET_ASSET_PROXY') return
+    const { proxyPath, proxyStatus } = payload
+    state.media = [{ ...state.media[0]!, proxyPath, proxyStatus }]
+    for (const listener of listeners) listener()
+  }
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  const subscribe = (listener: () => void) => listeners.push(listener)
+  const editor = { dispatch, getState: () => state, subscribe, view } as never
+  const noEnd = () => () => {}
+  vi.stubGlobal('desktopApi', {
+    fs: { exists: async (path: string) => ({ exists: path === film.path }) },
+    proxyAPI: {
+      ...{ onProgress: noEnd, onCompleted: noEnd, onFailed: noEnd, getQueue: async () => ({ queue: [] }) },
+      generate: async (_: string, id: string) => ({ success: true, jobId: `${made.push(id)}` }),
+    },
+  })
+  followProxies(editor)
+  expect(made).toHaveLength(1)
+  const ready = { proxyPath: '/p/a.mp4', proxyStatus: 'ready' as const }
+  dispatch({ type: 'SET_ASSET_PROXY', payload: ready })
+  await checkFiles(editor)
+  expect(made).toHaveLength(2)
+  dispatch({ type: 'SET_ASSET_PROXY', payload: { proxyPath: null, proxyStatus: 'failed' } })
+  await checkFiles(editor)
+  expect(made).toHaveLength(2)
+  vi.unstubAllGlobals()
 })
 
 test('what lies beside the project is outside of it, and what has no file is offline', () => {

@@ -1,6 +1,6 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { followProxies } from './media/autoProxies'
-import { tellMissingFiles } from './media/places'
+import { followFiles } from './media/places'
 import { chosenMedia } from './options/chosenMedia'
 import { keepUnsavedWork, workWasSaved } from './unsaved/journal'
 
@@ -50,8 +50,7 @@ export const careFeature: EditorFeature = {
       chosenMedia.set(items)
       editor.setShowAutomateToSequence(true)
     }
-    void tellMissingFiles(editor)
-    const ends = [followProxies(editor), keepUnsavedWork(editor)]
+    const ends = [followFiles(editor), followProxies(editor), keepUnsavedWork(editor)]
     return () => {
       for (const end of ends) end()
     }

@@ -63,7 +63,9 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
     if (!folder || now.every((value, i) => value === seen[i])) return
     seen = now
     for (const item of state.media) {
-      const wanted = requested.has(item.id) ? null : wantedProxy(item, state)
+      // A pending one is new, or its copy is gone; what failed is not tried over and over.
+      const isOpen = item.proxyStatus === 'pending' || !requested.has(item.id)
+      const wanted = isOpen && wantedProxy(item, state)
       if (!wanted) continue
       requested.add(item.id)
       void request(item, folder, wanted.profile, wanted.isIngest)

@@ -21,30 +21,57 @@ export const offlineMedia = (media: readonly MediaItem[]) =>
     (item) => item.status === 'offline' || !(item.path || item.url || (item as { src?: string }).src),
   )
 
-/** Marks media whose files are gone, and those that are back. */
-export async function checkFiles({ dispatch, getState }: Pick<EditorContextValue, 'dispatch' | 'getState'>) {
+type Media = Pick<EditorContextValue, 'dispatch' | 'getState'>
+
+/** Marks media whose files are gone, and those that are back; light copies that are gone are pending again. */
+export async function checkFiles({ dispatch, getState }: Media) {
   const api = globalThis.desktopApi
   if (!api) return
+  const isThere = async (path: string) => (await api.fs.exists(path).catch(() => ({ exists: true }))).exists
   await Promise.all(
     getState().media.map(async (item) => {
       const path = pathOf(item)
       if (!path.startsWith('/') && !/^[a-z]:\//i.test(path)) return
-      const { exists } = await api.fs.exists(path).catch(() => ({ exists: true }))
-      if (exists === (item.status !== 'offline')) return
-      const updates = { status: exists ? undefined : ('offline' as const) }
-      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
+      const exists = await isThere(path)
+      if (exists !== (item.status !== 'offline')) {
+        const updates = { status: exists ? undefined : ('offline' as const) }
+        dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
+      }
+      const { proxyPath } = item
+      if (!proxyPath || !exists || (await isThere(proxyPath))) return
+      const isSame = getState().media.find(({ id }) => id === item.id)?.proxyPath === proxyPath
+      const payload = { assetId: item.id, proxyPath: null, proxyStatus: 'pending' as const }
+      if (isSame) dispatch({ type: 'SET_ASSET_PROXY', payload })
     }),
   )
 }
 
 /** Says at once what the film will lack, and where it is found again. */
-export async function tellMissingFiles(editor: Pick<EditorContextValue, 'dispatch' | 'getState'>) {
+async function tellMissingFiles(editor: Media, told: Set<string>) {
   await checkFiles(editor)
-  const missing = editor.getState().media.filter(({ status }) => status === 'offline')
+  const offline = editor.getState().media.filter(({ status }) => status === 'offline')
+  const missing = offline.filter(({ id }) => !told.has(id))
+  told.clear()
+  for (const { id } of offline) told.add(id)
   const [first] = missing
   if (!first) return
   const what = missing.length === 1 ? `Die Datei „${first.name}“ fehlt` : `${missing.length} Dateien fehlen`
   globalToast.warning(`${what}. Das Zahnrad oben rechts hat „Medien neu verknüpfen“.`, 12_000)
+}
+
+/** Files are moved and cleared up in other windows: whoever comes back from one learns of it. */
+export function followFiles(editor: Media): () => void {
+  const told = new Set<string>()
+  let isLooking = false
+  const look = async () => {
+    if (isLooking) return
+    isLooking = true
+    await tellMissingFiles(editor, told)
+    isLooking = false
+  }
+  void look()
+  addEventListener('focus', look)
+  return () => removeEventListener('focus', look)
 }
 
 type Editor = Pick<EditorContextValue, 'dispatch' | 'view'>

@@ -1,11 +1,12 @@
 import { useState } from 'react'
+import { clipAudioSourceSpan, soundSourceOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
-import { filePathOf } from '@/common/media'
-import { findClip, type TimelineClip } from '@/common/project'
+import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
+import { setVolumeOf, volumeAction } from './gain'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
 
 export const GAIN_MODES = [
@@ -17,11 +18,13 @@ export const GAIN_MODES = [
 type GainMode = (typeof GAIN_MODES)[number]['key']
 
 /** How loud the clip's own stretch is, before its volume. */
-async function measure(clip: TimelineClip, path: string): Promise<{ peak: number; average: number }> {
-  const start = clip.inPoint ?? clip.sourceIn ?? 0
+async function measure(clip: TimelineClip, media?: MediaItem): Promise<{ peak: number; average: number }> {
+  const { path, begins } = soundSourceOf(clip, media)
+  if (!path) throw new Error('Der Clip hat keine Tondatei.')
+  const { start, end } = clipAudioSourceSpan(clip, media)
   const answer = await globalThis.desktopApi!.ffmpeg.measureLoudness(path, {
-    startS: start,
-    endS: start + clip.duration * (clip.speed?.rate ?? 1),
+    startS: Math.max(0, start - begins),
+    endS: Math.max(0, end - begins),
   })
   if (!answer.success) throw new Error(answer.error)
   return { peak: answer.peakDb, average: answer.lufs }
@@ -31,7 +34,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const { apply } = useEditor()
   const clip = useEditorSelector((state) => findClip(state.tracks, state.selectedClipId)?.clip)
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip?.mediaId))
-  const level = volumePercentToDb(clip?.audio?.volume ?? 100)
+  const level = volumePercentToDb(clip ? setVolumeOf(clip) : 100)
   const rounded = Math.round(level * 10) / 10
   const [mode, setMode] = useState<GainMode>('set')
   const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
@@ -41,14 +44,14 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const gainFor = async (wanted: number) => {
     if (mode === 'set') return wanted
     if (mode === 'adjust') return level + wanted
-    const found = await measure(clip, filePathOf(media?.path || media?.url || clip.path || clip.url))
+    const found = await measure(clip, media)
     return wanted - (mode === 'normalizePeak' ? found.peak : found.average)
   }
   const confirm = async () => {
     setBusy(true)
     try {
       const volume = clamp(dbToVolumePercent(await gainFor(Number(value.replace(',', '.')) || 0)), 0, 400)
-      apply([{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: clip.id, audio: { ...clip.audio, volume } } }])
+      apply([volumeAction(clip, volume)])
       onClose()
     } catch (error) {
       globalToast.error(`Die Lautstärke konnte nicht gemessen werden: ${(error as Error).message}`)

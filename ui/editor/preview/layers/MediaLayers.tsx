@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { filePathOf } from '@/common/media'
+import { filePathOf, isPlayedByPages } from '@/common/media'
+import type { ActiveClip } from '@/common/timeline'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
+import { playsReversedCopy } from '../media/address'
 import { type PictureElement, usePreviewScope, useRegistered } from '../panel/previewScope'
 import { AnimatedPicture } from './AnimatedPicture'
 import { EffectedPicture } from './EffectedPicture'
@@ -12,6 +14,33 @@ import { useLatePicture } from './useLatePicture'
 import { VideoPicture } from './VideoPicture'
 
 const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
+
+/** What a video that pages can't play waits for. */
+function awaitedCopy(clip: ActiveClip): string | null {
+  const media = clip.mediaItem
+  if (!media?.needsProxy || media.proxyPath || media.status === 'offline' || playsReversedCopy(clip))
+    return null
+  if (isPlayedByPages({ ...media, filename: media.path })) return null
+  if (media.proxyStatus === 'failed') return 'Für dieses Video konnte keine Vorschau erstellt werden'
+  const { status, progress = 0 } = media.ingestStatus ?? {}
+  const percent = status === 'generating' && progress > 0 ? ` ${progress} %` : ''
+  return `Die Vorschau dieses Videos wird erstellt…${percent}`
+}
+
+function AwaitedCopy({ clip }: Pick<LayerProps, 'clip'>) {
+  const status = awaitedCopy(clip)
+  if (!status) return null
+  return (
+    <div
+      role="status"
+      className="absolute inset-0 flex flex-col items-center justify-center gap-3 text-center text-4xl"
+    >
+      <Icon name="hourglass_top" size={96} className="text-muted" />
+      <span className="max-w-full truncate px-8">{clip.title}</span>
+      <span className="text-muted">{status}</span>
+    </div>
+  )
+}
 
 function VideoLayer(props: LayerProps) {
   const { mediaErrors } = usePreviewScope()
@@ -23,13 +52,17 @@ function VideoLayer(props: LayerProps) {
   return (
     <EffectedPicture {...props}>
       {(className) => (
-        <VideoPicture
-          clip={props.clip}
-          address={props.address!}
-          className={className}
-          playing={props.scene.playing}
-          motion={props.scene.motion}
-        />
+        <>
+          {/* Below it: some windows can play the film after all. */}
+          {!props.scene.exportMode && <AwaitedCopy clip={props.clip} />}
+          <VideoPicture
+            clip={props.clip}
+            address={props.address!}
+            className={className}
+            playing={props.scene.playing}
+            motion={props.scene.motion}
+          />
+        </>
       )}
     </EffectedPicture>
   )
@@ -56,6 +89,12 @@ function FailedVideo({ clip, style, address }: LayerProps) {
     }
   }, [mediaErrors, layerKey])
   if (exportMode) return null
+  if (awaitedCopy(clip))
+    return (
+      <div className="relative h-full w-full" style={style}>
+        <AwaitedCopy clip={clip} />
+      </div>
+    )
   return (
     <div className="flex flex-col items-center gap-3 text-center text-4xl" style={style}>
       <Icon name="movie" size={96} />

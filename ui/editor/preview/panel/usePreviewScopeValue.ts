@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { useDispatch } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { mediaAddress } from '../media/address'
 import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
 
@@ -14,7 +14,7 @@ export function usePreviewScopeValue(
   proxyMode: EditorState['proxyMode'] | undefined,
   resync: (layerKey: string) => void,
 ): PreviewScope {
-  const dispatch = useDispatch()
+  const { dispatch, getState } = useEditor()
   const [state] = useState(newScopeState)
   const [blobs] = useState<BlobAddresses>(() => new Map())
   const latest = useRef(resync)
@@ -45,6 +45,15 @@ export function usePreviewScopeValue(
         return next
       })
 
+    /** Whoever clears up takes light copies first; the film itself is still there, and gets another one. */
+    const leaveCopy = async (assetId: string, path: string) => {
+      const answer = await globalThis.desktopApi?.fs.exists(path).catch(() => null)
+      if (getState().media.find(({ id }) => id === assetId)?.proxyPath !== path) return
+      console.warn('[PreviewPanel] The light copy is gone or broken:', path)
+      const proxyStatus = answer?.exists ? 'failed' : 'pending'
+      dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus } })
+    }
+
     const onMediaError = (clip: ActiveClip, element: HTMLMediaElement) => {
       const media = clip.mediaItem
       const isBlob = element.src.startsWith('blob:')
@@ -61,10 +70,7 @@ export function usePreviewScopeValue(
       }
       const address = addressOf(clip)
       if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath)) {
-        // Whoever clears up takes light copies first; the film itself is still there, and gets another one.
-        console.warn('[PreviewPanel] The light copy is gone:', media.proxyPath)
-        const payload = { assetId: media.id, proxyPath: null, proxyStatus: 'pending' as const }
-        dispatch({ type: 'SET_ASSET_PROXY', payload })
+        void leaveCopy(media.id, media.proxyPath)
         return
       }
       console.warn('[PreviewPanel] Media load error (no recovery):', {
@@ -84,5 +90,5 @@ export function usePreviewScopeValue(
       resync: (layerKey) => latest.current(layerKey),
       addressOf,
     }
-  }, [state, blobs, exportMode, proxyMode, dispatch])
+  }, [state, blobs, exportMode, proxyMode, dispatch, getState])
 }

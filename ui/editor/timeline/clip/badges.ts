@@ -1,3 +1,4 @@
+import { isPlayedByPages } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { expressionErrorsFor } from '@/ui/render/expressions'
 import type { ClipFacts } from './clipFacts'
@@ -46,13 +47,10 @@ function hasHslChange(clip: TimelineClip): boolean {
 const hasMotionBlur = ({ props }: TimelineClip) =>
   props?.motionBlur === true || record(props?.motionBlur)?.enabled === true
 
-/** The window can't play these by itself. */
-const DARK_UNTIL_PROXY = /hevc|h265|prores|dnxh/i
-
 function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
-  const { needsProxy, proxyStatus, codec } = media ?? {}
+  const { needsProxy, proxyStatus } = media ?? {}
   if (!needsProxy || (proxyStatus !== 'pending' && proxyStatus !== 'generating')) return null
-  const isDark = DARK_UNTIL_PROXY.test(codec ?? '')
+  const isDark = !isPlayedByPages({ ...media, filename: media?.path })
   return {
     icon: 'hourglass_top',
     title: `Proxy wird erstellt${isDark ? '; bis dahin bleibt das Bild schwarz' : ''}`,
