@@ -13,25 +13,32 @@ export function applyEasing(progress: number, easing?: string, points?: BezierPo
 }
 
 /**
- * The value of an effect parameter at a time. Here the later keyframe shapes the way to itself, unlike with
+ * The value of an effect parameter at any time. Here the later keyframe shapes the way to itself, unlike with
  * a clip's own properties; "hold" still belongs to the earlier one.
  */
-export function interpolateKeyframes<Value>(
+export function keyedValue<Value>(
+  keyframes: readonly Keyframe<Value>[] | null | undefined,
+  fallback: Value,
+): (time: number) => Value {
+  if (!keyframes?.length) return () => fallback
+  const sorted = keyframes.toSorted((a, b) => a.time - b.time)
+  const last = sorted.at(-1)!
+  return (time) => {
+    if (time <= sorted[0]!.time) return sorted[0]!.value
+    if (time >= last.time) return last.value
+    const next = sorted.findIndex((keyframe) => keyframe.time > time)
+    const a = sorted[next - 1]!
+    const b = sorted[next]!
+    if (a.easing === 'hold') return a.value
+    const p = applyEasing((time - a.time) / (b.time - a.time), b.easing, bezierPointsOf(b))
+    if (typeof a.value === 'number' && typeof b.value === 'number')
+      return (a.value + (b.value - a.value) * p) as Value
+    return p < 0.5 ? a.value : b.value
+  }
+}
+
+export const interpolateKeyframes = <Value>(
   keyframes: readonly Keyframe<Value>[] | null | undefined,
   fallback: Value,
   time: number,
-): Value {
-  if (!keyframes?.length) return fallback
-  const sorted = keyframes.toSorted((a, b) => a.time - b.time)
-  const last = sorted.at(-1)!
-  if (time <= sorted[0]!.time) return sorted[0]!.value
-  if (time >= last.time) return last.value
-  const next = sorted.findIndex((keyframe) => keyframe.time > time)
-  const a = sorted[next - 1]!
-  const b = sorted[next]!
-  if (a.easing === 'hold') return a.value
-  const p = applyEasing((time - a.time) / (b.time - a.time), b.easing, bezierPointsOf(b))
-  if (typeof a.value === 'number' && typeof b.value === 'number')
-    return (a.value + (b.value - a.value) * p) as Value
-  return p < 0.5 ? a.value : b.value
-}
+): Value => keyedValue(keyframes, fallback)(time)

@@ -1,2 +1,3 @@
 export * from './bezier'
+export * from './course'
 export * from './easing'

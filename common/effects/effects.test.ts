@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import type { Course } from '../easing'
 import { EFFECT_CATALOG, getEffectDefinition, indexEffects, searchEffects } from './catalogue'
 import { BUILT_IN_EFFECT_PRESETS } from './presets'
 import { SEARCH_WORDS } from './searchWords'
@@ -18,12 +19,8 @@ it.each([
       { time: 1, value: 100 },
       { time: 3, value: 0, easing: 'linear' as const },
     ]
-    const { speed: mean } = effectParamsAt(
-      getEffectDefinition('snowfall')!,
-      { keyframes: { speed }, headStart },
-      time,
-    )
-    expect((mean as number) * (time + headStart)).toBeCloseTo(way, 1)
+    const values = effectParamsAt(getEffectDefinition('snowfall')!, { keyframes: { speed }, headStart }, time)
+    expect((values.speed as Course).sum(0, time + headStart)).toBeCloseTo(way, 1)
   },
 )
 

@@ -11,7 +11,6 @@ import type {
 interface SliderOptions {
   unit?: string
   keyframeable?: boolean
-  isSpeed?: boolean
 }
 
 export function slider(
@@ -20,7 +19,7 @@ export function slider(
   value: number,
   [min, max, step]: [min: number, max: number, step: number],
   description: string,
-  { unit, keyframeable = true, isSpeed }: SliderOptions = {},
+  { unit, keyframeable = true }: SliderOptions = {},
 ): SliderParameter {
   return {
     name,
@@ -31,11 +30,13 @@ export function slider(
     max,
     step,
     ...(unit && { unit }),
-    ...(isSpeed && { isSpeed }),
     keyframeable,
     description,
   }
 }
+
+/** For speeds and whatever else a moving effect remembers. */
+export const withPast = (parameter: SliderParameter): SliderParameter => ({ ...parameter, hasPast: true })
 
 export function color(name: string, displayName: string, value: string, description: string): TextParameter {
   return { name, displayName, type: 'color', default: value, keyframeable: false, description }

@@ -48,8 +48,11 @@ export interface SliderParameter extends ParameterBase {
   step: number
   /** "px" marks a distance on the full-size picture by which the effect may reach beyond a layer's edges. */
   unit?: string
-  /** The effect multiplies it by its time. Keyed, it stands for its mean until then: the way is never gone back. */
-  isSpeed?: boolean
+  /**
+   * A speed, or what flying things get on their way: its earlier values count as well. The effect gets a `Course`
+   * instead of a number, and a cut leaves all its keyframes.
+   */
+  hasPast?: boolean
 }
 
 export interface SelectParameter extends ParameterBase {

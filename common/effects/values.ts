@@ -1,28 +1,11 @@
 import { clamp } from '@/common/basics'
-import { interpolateKeyframes } from '@/common/easing'
+import { Course, interpolateKeyframes, keyedValue } from '@/common/easing'
 import type { EffectInstance, Keyframe } from '@/common/project'
-import type { EffectDefinition, EffectParameter, EffectParamValue } from './types'
+import type { EffectDefinition, EffectParameter, EffectParamValue, SliderParameter } from './types'
 
-export type EffectParams = Record<string, EffectParamValue>
+export type EffectParams = Record<string, EffectParamValue | Course>
 
 type Values = Pick<EffectInstance, 'params' | 'keyframes' | 'headStart'>
-
-/** In each stretch between two keyframes. */
-const STEPS = 16
-
-/** What a keyed number was on average between two times. */
-function meanBetween(keyframes: readonly Keyframe<unknown>[], from: number, to: number): number {
-  const at = (time: number) => Number(interpolateKeyframes(keyframes, 0, time)) || 0
-  if (to <= from) return at(to)
-  const inside = keyframes.map(({ time }) => time).filter((time) => time > from && time < to)
-  const ends = [from, ...inside.toSorted((a, b) => a - b), to]
-  let sum = 0
-  for (let k = 1; k < ends.length; k++) {
-    const step = (ends[k]! - ends[k - 1]!) / STEPS
-    for (let n = 0; n < STEPS; n++) sum += at(ends[k - 1]! + (n + 0.5) * step) * step
-  }
-  return sum / (to - from)
-}
 
 /** Projects and assistants write numbers as text now and then, and older ones leave values out. */
 function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
@@ -46,24 +29,55 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
   }
 }
 
+interface KeptCourse {
+  key: string
+  course: Course
+}
+
+const courses = new WeakMap<readonly Keyframe<unknown>[], KeptCourse>()
+
+/** From the start of the effect, which may lie before that of its clip. */
+function courseOf(
+  parameter: SliderParameter,
+  { params, keyframes, headStart = 0 }: Partial<Values>,
+  scale: number,
+): Course {
+  const { name } = parameter
+  const fixed = params?.[name] ?? parameter.default
+  const number = (value: unknown) => scaled(parameter, cleanValue(parameter, value), scale) as number
+  const keyed = keyframes?.[name]
+  if (!keyed?.length) return Course.constant(number(fixed))
+  const key = `${name} ${headStart} ${scale}`
+  const known = courses.get(keyed)
+  if (known?.key === key) return known.course
+  const valueAt = keyedValue(keyed, fixed)
+  const course = Course.of(
+    (time) => number(valueAt(time - headStart)),
+    keyed.map(({ time }) => time + headStart),
+  )
+  courses.set(keyed, { key, course })
+  return course
+}
+
 /**
  * The values of an effect's declared parameters at a time inside the clip, each of its parameter's kind.
  * Distances in pixels are multiplied by `scale`, so that they look alike on a smaller copy of the picture.
  */
 export function effectParamsAt(
   definition: Pick<EffectDefinition, 'parameters'>,
-  { params, keyframes, headStart = 0 }: Partial<Values>,
+  instance: Partial<Values>,
   time: number,
   scale = 1,
 ): EffectParams {
+  const { params, keyframes } = instance
   const values: EffectParams = {}
   for (const parameter of definition.parameters) {
     const { name } = parameter
-    const keyed = keyframes?.[name]
-    const value =
-      'isSpeed' in parameter && keyed && keyed.length > 1
-        ? meanBetween(keyed, -headStart, time)
-        : interpolateKeyframes(keyed, params?.[name] ?? parameter.default, time)
+    if ('hasPast' in parameter) {
+      values[name] = courseOf(parameter, instance, scale)
+      continue
+    }
+    const value = interpolateKeyframes(keyframes?.[name], params?.[name] ?? parameter.default, time)
     values[name] = scaled(parameter, cleanValue(parameter, value), scale)
   }
   return values

@@ -104,10 +104,10 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
 }
 
 /** What moves by itself has come as far as it was fast until here, so its speeds keep all their keyframes. */
-function keepSpeeds(effect: EffectInstance, { keyframes }: EffectInstance, from: number): EffectInstance {
+function keepPast(effect: EffectInstance, { keyframes }: EffectInstance, from: number): EffectInstance {
   const next = { ...effect, keyframes: { ...effect.keyframes } }
   for (const parameter of getEffectDefinition(effect.effectId)?.parameters ?? []) {
-    const list = 'isSpeed' in parameter && keyframes?.[parameter.name]
+    const list = 'hasPast' in parameter && keyframes?.[parameter.name]
     if (list) next.keyframes[parameter.name] = shiftTimes(list, -from)
   }
   return next
@@ -148,7 +148,7 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
     piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }
   if (!atStart && clip.effectInstances)
     piece.effectInstances = piece.effectInstances!.map((effect, i) =>
-      keepSpeeds(effect, clip.effectInstances![i]!, from),
+      keepPast(effect, clip.effectInstances![i]!, from),
     )
   if (clip.markers)
     piece.markers = shiftTimes(

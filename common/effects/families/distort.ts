@@ -1,4 +1,4 @@
-import { slider } from '../parameters'
+import { slider, withPast } from '../parameters'
 import { thumbnailGradient } from '../swatches'
 import type { EffectDefinition } from '../types'
 
@@ -13,13 +13,10 @@ export const distortEffects: EffectDefinition[] = [
     renderFn: 'applyShatter',
     gpuAccelerated: true,
     parameters: [
-      slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force', { isSpeed: true }),
-      slider('gravity', 'Gravity', 5, [0, 20, 0.1], 'Piece gravity'),
+      withPast(slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force')),
+      withPast(slider('gravity', 'Gravity', 5, [0, 20, 0.1], 'Piece gravity')),
       slider('repetitions', 'Pieces', 20, [4, 100, 1], 'Number of shatter pieces', { keyframeable: false }),
-      slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', {
-        unit: '°/s',
-        isSpeed: true,
-      }),
+      withPast(slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', { unit: '°/s' })),
       slider('extrusion', 'Extrusion Depth', 10, [0, 50, 1], '3D depth of each piece', {
         unit: 'px',
         keyframeable: false,

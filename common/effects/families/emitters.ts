@@ -1,23 +1,23 @@
-import { color, slider, toggle } from '../parameters'
+import { color, slider, toggle, withPast } from '../parameters'
 import { degrees, painted, percent, pixels } from '../shaded'
 import type { EffectDefinition } from '../types'
 
 const births = (rate: number, seconds: number) => [
-  slider('birthRate', 'Rate', rate, [0.1, 200, 0.1], 'Neue Partikel pro Sekunde', {
-    unit: '/s',
-    keyframeable: false,
-  }),
-  slider('longevity', 'Lebensdauer', seconds, [0.1, 10, 0.1], 'Wie lange ein Partikel lebt', {
-    unit: 's',
-    keyframeable: false,
-  }),
+  withPast(slider('birthRate', 'Rate', rate, [0, 200, 0.1], 'Neue Partikel pro Sekunde', { unit: '/s' })),
+  withPast(
+    slider('longevity', 'Lebensdauer', seconds, [0.1, 10, 0.1], 'Wie lange ein Partikel lebt', { unit: 's' }),
+  ),
 ]
 
-const flight = (velocity: number, gravity: number) => [
-  slider('velocity', 'Tempo', velocity, [0, 2000, 1], 'Anfangsgeschwindigkeit', { unit: 'px/s' }),
-  slider('gravity', 'Schwerkraft', gravity, [-1000, 1000, 1], 'Zieht die Partikel nach unten', {
-    unit: 'px/s²',
-  }),
+const flight = (velocity: number, gravity: number, direction: number, from: string, spread: number) => [
+  withPast(slider('velocity', 'Tempo', velocity, [0, 2000, 1], 'Anfangsgeschwindigkeit', { unit: 'px/s' })),
+  withPast(
+    slider('gravity', 'Schwerkraft', gravity, [-1000, 1000, 1], 'Zieht die Partikel nach unten', {
+      unit: 'px/s²',
+    }),
+  ),
+  withPast(degrees('direction', 'Richtung', direction, from)),
+  withPast(slider('spread', 'Streuung', spread, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' })),
 ]
 
 export const emitterEffects: EffectDefinition[] = [
@@ -31,9 +31,7 @@ export const emitterEffects: EffectDefinition[] = [
     renderFn: 'applyCCParticleWorld',
     parameters: [
       ...births(60, 2),
-      ...flight(500, 400),
-      degrees('direction', 'Richtung', 270, '0 ist rechts, 90 unten, 270 oben'),
-      slider('spread', 'Streuung', 30, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' }),
+      ...flight(500, 400, 270, '0 ist rechts, 90 unten, 270 oben', 30),
       pixels('particleSize', 'Größe', 12, [1, 50], 'Radius der Lichter'),
       percent('opacity', 'Deckkraft', 100, 'Helligkeit der Lichter'),
       toggle('floor', 'Boden', false, 'Ob die Lichter auf einem Boden liegen bleiben'),
@@ -51,14 +49,16 @@ export const emitterEffects: EffectDefinition[] = [
     tags: ['particle', 'system', 'partikel', 'konfetti', 'blasen', 'rauch', 'emitter'],
     renderFn: 'applyCCParticleSystemsII',
     parameters: [
-      slider('producerX', 'Quelle X', 0.5, [0, 1, 0.01], 'Waagerechte Lage der Quelle'),
-      slider('producerY', 'Quelle Y', 0.8, [0, 1, 0.01], 'Senkrechte Lage der Quelle'),
-      pixels('producerRadius', 'Größe der Quelle', 20, [0, 1000], 'Radius, in dem Partikel entstehen'),
+      withPast(slider('producerX', 'Quelle X', 0.5, [0, 1, 0.01], 'Waagerechte Lage der Quelle')),
+      withPast(slider('producerY', 'Quelle Y', 0.8, [0, 1, 0.01], 'Senkrechte Lage der Quelle')),
+      withPast(
+        pixels('producerRadius', 'Größe der Quelle', 20, [0, 1000], 'Radius, in dem Partikel entstehen'),
+      ),
       ...births(40, 2.5),
-      ...flight(450, 250),
-      degrees('direction', 'Richtung', 0, '0 ist oben, 90 rechts'),
-      slider('spread', 'Streuung', 25, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' }),
-      slider('resistance', 'Luftwiderstand', 20, [0, 500, 1], 'Wie stark die Luft bremst', { unit: '%' }),
+      ...flight(450, 250, 0, '0 ist oben, 90 rechts', 25),
+      withPast(
+        slider('resistance', 'Luftwiderstand', 20, [0, 500, 1], 'Wie stark die Luft bremst', { unit: '%' }),
+      ),
       pixels('birthSize', 'Größe am Anfang', 10, [0, 100], 'Radius junger Partikel'),
       pixels('deathSize', 'Größe am Ende', 3, [0, 100], 'Radius alter Partikel'),
       percent('birthOpacity', 'Deckkraft am Anfang', 100, 'Wie dicht junge Partikel sind'),

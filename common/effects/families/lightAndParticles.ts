@@ -1,4 +1,4 @@
-import { color, slider } from '../parameters'
+import { color, slider, withPast } from '../parameters'
 import { thumbnailGradient } from '../swatches'
 import type { EffectDefinition } from '../types'
 
@@ -59,7 +59,7 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyCaustics',
     gpuAccelerated: false,
     parameters: [
-      slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed', { isSpeed: true }),
+      withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('scale', 'Scale', 50, [10, 200, 1], 'Pattern scale'),
       slider('intensity', 'Intensity', 50, [0, 100, 1], 'Effect strength', { unit: '%' }),
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
@@ -91,10 +91,10 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyParticleWorld',
     gpuAccelerated: false,
     parameters: [
-      slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' }),
-      slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' }),
-      slider('velocity', 'Velocity', 100, [0, 500, 1], 'Initial speed', { unit: 'px/s' }),
-      slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force'),
+      withPast(slider('birthRate', 'Birth Rate', 5, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' })),
+      withPast(slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' })),
+      withPast(slider('velocity', 'Velocity', 100, [0, 500, 1], 'Initial speed', { unit: 'px/s' })),
+      withPast(slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force')),
       slider('particleSize', 'Size', 5, [1, 50, 0.5], 'Particle size', { unit: 'px' }),
       color('color', 'Birth Color', '#ffaa00', 'Initial color'),
       color('deathColor', 'Death Color', '#ff0000', 'Fade-out color'),

@@ -1,9 +1,9 @@
-import { color, slider } from '../parameters'
-import { painted, percent, pixels } from '../shaded'
+import { color, slider, withPast } from '../parameters'
+import { degrees, painted, percent, pixels } from '../shaded'
 import type { EffectDefinition } from '../types'
 
 const perSecond = (name: string, label: string, value: number, [min, max]: [number, number], text: string) =>
-  slider(name, label, value, [min, max, 1], text, { unit: 'px/s', isSpeed: true })
+  withPast(slider(name, label, value, [min, max, 1], text, { unit: 'px/s' }))
 
 const count = (name: string, label: string, value: number, max: number, text: string) =>
   slider(name, label, value, [1, max, 1], text, { keyframeable: false })
@@ -21,7 +21,7 @@ export const natureEffects: EffectDefinition[] = [
       count('count', 'Flocken', 250, 1000, 'Wie viele Flocken zu sehen sind'),
       perSecond('speed', 'Tempo', 50, [0, 500], 'Wie schnell die Flocken fallen'),
       pixels('size', 'Größe', 6, [1, 20], 'Radius der Flocken'),
-      percent('variation', 'Vielfalt', 80, 'Wie verschieden die Flocken sind'),
+      withPast(percent('variation', 'Vielfalt', 80, 'Wie verschieden die Flocken sind')),
       perSecond('wind', 'Wind', 20, [-500, 500], 'Wie schnell die Flocken zur Seite treiben'),
     ],
   }),
@@ -74,10 +74,7 @@ export const natureEffects: EffectDefinition[] = [
       percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
       percent('steepness', 'Brechung', 50, 'Wie stark die Wellen das Bild verzerren'),
       slider('frequency', 'Wellenzahl', 5, [1, 40, 0.5], 'Wie viele Wellen nebeneinander liegen'),
-      slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', {
-        unit: '%',
-        isSpeed: true,
-      }),
+      withPast(slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', { unit: '%' })),
       percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
     ],
   }),
@@ -93,9 +90,9 @@ export const natureEffects: EffectDefinition[] = [
       pixels('bubbleSize', 'Blasengröße', 40, [5, 200], 'Größe der Blasen'),
       percent('bubbleSizeVariation', 'Vielfalt', 50, 'Wie weit die Blasen auseinanderliegen'),
       percent('coverage', 'Bedeckung', 60, 'Wie viel vom Bild der Schaum bedeckt'),
-      slider('speed', 'Tempo', 1, [0, 5, 0.1], 'Wie schnell der Schaum lebt', { isSpeed: true }),
-      percent('viscosity', 'Zähigkeit', 50, 'Wie träge die Blasen treiben'),
-      percent('popRate', 'Platzen', 20, 'Wie oft Blasen platzen'),
+      withPast(slider('speed', 'Tempo', 1, [0, 5, 0.1], 'Wie schnell der Schaum lebt')),
+      withPast(percent('viscosity', 'Zähigkeit', 50, 'Wie träge die Blasen treiben')),
+      withPast(percent('popRate', 'Platzen', 20, 'Wie oft Blasen platzen')),
       percent('opacity', 'Deckkraft', 80, 'Wie dicht der Schaum ist'),
       color('color', 'Farbe', '#ffffff', 'Farbe des Schaums'),
     ],
@@ -124,7 +121,7 @@ export const natureEffects: EffectDefinition[] = [
     parameters: [
       count('starCount', 'Sterne', 200, 1000, 'Wie viele Sterne fliegen'),
       perSecond('speed', 'Tempo', 150, [0, 2000], 'Wie schnell die Sterne fliegen'),
-      percent('scatter', 'Vielfalt', 50, 'Wie verschieden schnell die Sterne sind'),
+      withPast(percent('scatter', 'Vielfalt', 50, 'Wie verschieden schnell die Sterne sind')),
       pixels('size', 'Größe', 5, [1, 20], 'Radius der Sterne'),
     ],
   }),
@@ -139,9 +136,13 @@ export const natureEffects: EffectDefinition[] = [
     parameters: [
       count('blobCount', 'Tropfen', 15, 40, 'Wie viele Tropfen zu sehen sind'),
       pixels('blobSize', 'Größe', 40, [5, 200], 'Radius der Tropfen'),
-      slider('velocity', 'Tempo', 200, [0, 1000, 1], 'Wie schnell die Tropfen fliegen', { unit: 'px/s' }),
-      slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', { unit: 'px/s²' }),
-      slider('direction', 'Richtung', 270, [0, 360, 1], '0 ist rechts, 90 unten, 270 oben', { unit: '°' }),
+      perSecond('velocity', 'Tempo', 200, [0, 1000], 'Wie schnell die Tropfen fliegen'),
+      withPast(
+        slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', {
+          unit: 'px/s²',
+        }),
+      ),
+      withPast(degrees('direction', 'Richtung', 270, '0 ist rechts, 90 unten, 270 oben')),
       slider('threshold', 'Dichte', 60, [10, 300, 1], 'Größere Werte trennen die Tropfen', { unit: '%' }),
       color('color', 'Farbe', '#c0c0c0', 'Farbe des Metalls'),
     ],

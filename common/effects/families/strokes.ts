@@ -1,4 +1,4 @@
-import { color, slider } from '../parameters'
+import { color, slider, withPast } from '../parameters'
 import { thumbnailGradient } from '../swatches'
 import type { EffectDefinition } from '../types'
 
@@ -16,7 +16,7 @@ export const strokeEffects: EffectDefinition[] = [
       slider('segments', 'Segments', 10, [1, 50, 1], 'Number of stroke segments'),
       slider('width', 'Width', 3, [0.5, 20, 0.5], 'Stroke width', { unit: 'px' }),
       color('color', 'Color', '#FFD700', 'Stroke color'),
-      slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed', { isSpeed: true }),
+      withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('length', 'Segment Length', 0.3, [0.05, 1, 0.05], 'Length of each segment'),
     ],
   },

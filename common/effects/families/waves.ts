@@ -1,4 +1,4 @@
-import { color, slider } from '../parameters'
+import { color, slider, withPast } from '../parameters'
 import { thumbnailGradient } from '../swatches'
 import type { EffectDefinition } from '../types'
 
@@ -13,8 +13,8 @@ export const waveEffects: EffectDefinition[] = [
     renderFn: 'applyRadioWaves',
     gpuAccelerated: true,
     parameters: [
-      slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second'),
-      slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', { unit: 'px/s' }),
+      withPast(slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second')),
+      withPast(slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', { unit: 'px/s' })),
       slider('lifespan', 'Lebensdauer', 3, [0.5, 10, 0.1], 'Wave lifespan', {
         unit: 's',
         keyframeable: false,

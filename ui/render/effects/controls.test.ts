@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { EFFECT_CATALOG, type EffectDefinition, type EffectParameter } from '@/common/effects'
+import { mean } from '@/common/basics'
+import {
+  EFFECT_CATALOG,
+  type EffectDefinition,
+  type EffectParameter,
+  type SliderParameter,
+} from '@/common/effects'
 import { getGlEffectDefinition } from '@/ui/render/gpu'
 import { effectSide } from './registry'
 import { instanceOf } from './sheet/examine'
@@ -106,4 +112,31 @@ it('has no control without a use on the graphics card', () => {
   })
   // How far it reaches follows from its other two.
   expect(idle).toEqual(['refineEdge.edgeRadius'])
+})
+
+/** How much a picture changes on average when a control is keyed just before a moment. */
+function changeAt(time: number, definition: EffectDefinition, { name, ...slider }: SliderParameter): number {
+  const { default: value, min, max } = slider
+  const next = value + (value + 0.1 * (max - min) > max ? -0.1 : 0.1) * (max - min)
+  const keyed = [
+    { time: time - 0.001, value },
+    { time, value: next },
+  ]
+  const [before, after] = [{}, { [name]: keyed }].map((keyframes) => {
+    const image = picture()
+    for (const i of image.data.keys()) image.data[i]! /= i % 4 < 3 ? 3 : 1
+    const instance = { ...instanceOf(definition, 'default'), keyframes }
+    return runOnCpu(image, [instance], { ...frame(0.1, false), time }).image.data
+  })
+  return mean([...before!].map((code, i) => Math.abs(code - after![i]!)))
+}
+
+it('lets things go on from where they are when their speed is keyed', () => {
+  const jumping = EFFECT_CATALOG.flatMap((definition) =>
+    definition.parameters.flatMap((parameter) => {
+      if (!('hasPast' in parameter)) return []
+      return changeAt(200.1, definition, parameter) > 3 ? `${definition.id}.${parameter.name}` : []
+    }),
+  )
+  expect(jumping).toEqual([])
 })

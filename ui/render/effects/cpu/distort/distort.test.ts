@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { getEffectDefinition } from '@/common/effects'
+import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import { seededRandom } from '../../random'
 import { applyEffectStack } from '../../stack'
 import type { CpuFrame, Pixels } from '../../types'
@@ -60,11 +60,7 @@ describe('distortions', () => {
       { tileWidth: 100, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true },
     ],
     ['a panorama seen straight on', 'applyVRRotateSphere', { pan: 0, tilt: 0 }],
-    [
-      'pieces before they fly',
-      'applyShatter',
-      { force: 2, gravity: 5, repetitions: 7, rotation: 90, extrusion: 9 },
-    ],
+    ['pieces before they fly', 'applyShatter', effectParamsAt(getEffectDefinition('shatter')!, {}, 0)],
     ['nothing to steady', 'applyWarpStabilizer', { borders: 'stabilize-crop' }],
   ])('leave every pixel in place: %s', (_, name, params, changes) => {
     expect(draw(name, params, changes).data).toEqual(picture().data)

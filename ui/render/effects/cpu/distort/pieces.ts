@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { newPixels } from '../../pixels'
 import { sampleInto } from '../../sampling'
 import type { EffectFrame, Pixels } from '../../types'
@@ -41,10 +42,10 @@ function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, an
 }
 
 interface Shatter {
-  force: number
-  gravity: number
+  force: Course
+  gravity: Course
   repetitions: number
-  rotation: number
+  rotation: Course
   extrusion: number
 }
 
@@ -63,17 +64,19 @@ export function applyShatter(
   const width = image.width / columns
   const height = image.height / rows
   const thickness = (extrusion / 2) * clamp(time * 4, 0, 1)
+  const [flown, turned] = [force.sum(0, time) * 50 * scale, radians(rotation.sum(0, time))]
+  const fallen = gravity.fall(0, time) * 100 * scale
   for (let k = 0; k < rows * columns; k++) {
     const direction = (Math.sin(k * 127.1) * 0.5 + 0.5) * 2 * Math.PI
-    const way = force * 50 * (0.5 + 0.5 * Math.sin(k * 78.233)) * time * scale
+    const way = flown * (0.5 + 0.5 * Math.sin(k * 78.233))
     const piece: Piece = {
       x: ((k % columns) + 0.5) * width,
       y: (Math.floor(k / columns) + 0.5) * height,
       width,
       height,
       dx: Math.cos(direction) * way,
-      dy: -Math.sin(direction) * way + 0.5 * gravity * 100 * time * time * scale,
-      angle: radians(rotation) * time * (0.5 + 0.5 * Math.sin(k * 43758.5453)),
+      dy: -Math.sin(direction) * way + fallen,
+      angle: turned * (0.5 + 0.5 * Math.sin(k * 43758.5453)),
     }
     if (thickness >= 0.5)
       drawPiece(out, image, {

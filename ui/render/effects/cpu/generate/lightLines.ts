@@ -1,12 +1,14 @@
 import { clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
+import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { cover } from './patterns'
 
 interface RadioWaves {
-  frequency: number
-  expansion: number
+  frequency: Course
+  expansion: Course
   lifespan: number
   color: string
   strokeWidth: number
@@ -22,15 +24,13 @@ export function applyRadioWaves(
   // All rings have one middle, so what they look like along one ray is enough.
   const ray = new Float32Array(Math.ceil(Math.hypot(width, height) / 2) * 2 + 2)
   const reach = strokeWidth / 2 + 1
-  const oldest = Math.max(0, Math.ceil((time - lifespan) * frequency))
-  for (let ring = oldest; ring <= time * frequency; ring++) {
-    const age = time - ring / frequency
-    const radius = age * expansion
-    const fade = (1 - age / lifespan) ** 2
+  eachBirth(frequency, lifespan, time, (_, born) => {
+    const radius = expansion.sum(born, time)
+    const fade = Math.max(0, 1 - (time - born) / lifespan) ** 2
     for (let k = Math.max(0, Math.ceil((radius - reach) * 2)); k <= (radius + reach) * 2; k++)
       if (k < ray.length)
         ray[k] = Math.max(ray[k]!, fade * (1 - smoothstep(0, reach, Math.abs(k / 2 - radius))))
-  }
+  })
   const light = hexToRgb(color)
   return cover(image, (x, y, colour) => {
     for (let c = 0; c < 3; c++) colour[c] = light[c]!

@@ -1,56 +1,67 @@
 import { clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { seededRandom } from '@/common/random'
+import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Births {
   /** Particles a second. */
-  birthRate: number
+  birthRate: Course
   /** Seconds. */
-  longevity: number
+  longevity: Course
 }
 
-/**
- * Calls `visit` for each particle that lives at a time, with its age in seconds, how much of its life is over, and
- * random numbers of its own, so that it goes its way whatever becomes of the others.
- */
+interface LivingParticle {
+  /** When it was born; how it started depends on what was set then. */
+  born: number
+  age: number
+  /** How much of its life is over. */
+  life: number
+  /** Numbers of its own, so that it goes its way whatever becomes of the others. */
+  random(): number
+}
+
 function eachParticle(
   { birthRate, longevity }: Births,
   time: number,
   seed: number,
-  visit: (age: number, life: number, random: () => number) => void,
+  visit: (particle: LivingParticle) => void,
 ) {
-  const oldest = Math.max(0, Math.ceil((time - longevity) * birthRate))
-  for (let k = oldest; k <= time * birthRate; k++) {
-    const age = time - k / birthRate
-    visit(age, age / longevity, seededRandom(seed * 7919 + k))
-  }
+  eachBirth(birthRate, longevity.most, time, (number, born) => {
+    const age = time - born
+    const life = age / longevity.at(born)
+    if (life < 1) visit({ born, age, life, random: seededRandom(seed * 7919 + number) })
+  })
 }
 
 const between = (from: readonly number[], to: readonly number[], share: number) =>
   from.map((value, c) => value + (to[c]! - value) * share)
 
 interface ParticleWorld extends Births {
-  velocity: number
-  gravity: number
+  velocity: Course
+  gravity: Course
   particleSize: number
   color: string
   deathColor: string
 }
 
 /** Sparks that fly to all sides and fall. */
-export function applyParticleWorld(image: Pixels, params: ParticleWorld, frame: EffectFrame): Pixels {
+export function applyParticleWorld(
+  image: Pixels,
+  params: ParticleWorld,
+  { time, scale }: EffectFrame,
+): Pixels {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
-  const gravity = params.gravity * frame.scale
-  eachParticle(params, frame.time, 1, (age, life, random) => {
+  eachParticle(params, time, 1, ({ born, age, life, random }) => {
     const angle = random() * 2 * Math.PI
-    const way = params.velocity * age
+    const way = params.velocity.at(born) * age
     const radius = params.particleSize * (1 - life)
     const light = between(young, old, life)
     const x = width / 2 + Math.cos(angle) * way
-    const y = height / 2 - Math.sin(angle) * way + 1.5 * gravity * age * age
+    const y = height / 2 - Math.sin(angle) * way + 3 * params.gravity.fall(born, time) * scale
     eachPixelAround(image, x, y, radius + 0.5, (p, away) =>
       addLight(data, p * 4, light, clamp01(radius + 0.5 - away) * (1 - life)),
     )
@@ -59,10 +70,10 @@ export function applyParticleWorld(image: Pixels, params: ParticleWorld, frame: 
 }
 
 interface Fountain extends Births {
-  velocity: number
-  gravity: number
-  direction: number
-  spread: number
+  velocity: Course
+  gravity: Course
+  direction: Course
+  spread: Course
   particleSize: number
   opacity: number
   floor: boolean
@@ -76,14 +87,15 @@ export function applyCCParticleWorld(image: Pixels, params: Fountain, { time }: 
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   const floor = params.floor ? (params.floorY / 100) * height : Number.POSITIVE_INFINITY
-  eachParticle(params, time, 42, (age, life, random) => {
-    const angle = ((params.direction + (random() - 0.5) * 2 * params.spread) * Math.PI) / 180
-    const way = params.velocity * (0.5 + random() * 0.5) * age
+  eachParticle(params, time, 42, ({ born, age, life, random }) => {
+    const turned = (random() - 0.5) * 2 * params.spread.at(born)
+    const angle = ((params.direction.at(born) + turned) * Math.PI) / 180
+    const way = params.velocity.at(born) * (0.5 + random() * 0.5) * age
     const radius = params.particleSize * (1 - 0.5 * life)
     const strength = (params.opacity / 100) * (1 - life)
     const light = between(young, old, life)
     const x = width / 2 + Math.cos(angle) * way
-    const y = Math.min(floor, height / 2 + Math.sin(angle) * way + 0.5 * params.gravity * age * age)
+    const y = Math.min(floor, height / 2 + Math.sin(angle) * way + params.gravity.fall(born, time))
     eachPixelAround(image, x, y, radius, (p, away) =>
       addGlow(data, p * 4, light, (1 - away / radius) * strength),
     )
@@ -92,15 +104,15 @@ export function applyCCParticleWorld(image: Pixels, params: Fountain, { time }: 
 }
 
 interface ParticleSystems extends Births {
-  producerX: number
-  producerY: number
-  producerRadius: number
-  velocity: number
+  producerX: Course
+  producerY: Course
+  producerRadius: Course
+  velocity: Course
   /** 0 is up, 90 is right. */
-  direction: number
-  spread: number
-  gravity: number
-  resistance: number
+  direction: Course
+  spread: Course
+  gravity: Course
+  resistance: Course
   birthSize: number
   deathSize: number
   birthOpacity: number
@@ -118,20 +130,20 @@ export function applyCCParticleSystemsII(
 ): Pixels {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.birthColor), hexToRgb(params.deathColor)]
-  const drag = params.resistance / 100
-  eachParticle(params, time, params.seed, (age, life, random) => {
+  eachParticle(params, time, params.seed, ({ born, age, life, random }) => {
     const place = random() * 2 * Math.PI
-    const off = Math.sqrt(random()) * params.producerRadius
-    const angle = ((params.direction - 90 + (random() - 0.5) * 2 * params.spread) * Math.PI) / 180
+    const off = Math.sqrt(random()) * params.producerRadius.at(born)
+    const turned = (random() - 0.5) * 2 * params.spread.at(born)
+    const angle = ((params.direction.at(born) - 90 + turned) * Math.PI) / 180
+    const velocity = params.velocity.at(born)
+    const drag = params.resistance.at(born) / 100
     // How long it would have flown without the air.
     const flown = drag > 0 ? (1 - Math.exp(-drag * age)) / drag : age
-    const fallen = drag > 0 ? (age - flown) / drag : (age * age) / 2
-    const x = params.producerX * width + Math.cos(place) * off + Math.cos(angle) * params.velocity * flown
+    const kept = drag > 0 && age > 0 ? (2 * (age - flown)) / (drag * age * age) : 1
+    const fallen = params.gravity.fall(born, time) * kept
+    const x = params.producerX.at(born) * width + Math.cos(place) * off + Math.cos(angle) * velocity * flown
     const y =
-      params.producerY * height +
-      Math.sin(place) * off +
-      Math.sin(angle) * params.velocity * flown +
-      params.gravity * fallen
+      params.producerY.at(born) * height + Math.sin(place) * off + Math.sin(angle) * velocity * flown + fallen
     const radius = params.birthSize + (params.deathSize - params.birthSize) * life
     const opacity = (params.birthOpacity + (params.deathOpacity - params.birthOpacity) * life) / 100
     const colour = between(young, old, life)

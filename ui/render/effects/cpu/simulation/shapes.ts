@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround, layColour } from '../../marks'
@@ -38,8 +39,8 @@ export function applyCCBallAction(image: Pixels, { gridSize, scatter }: Balls): 
 
 interface StarBurst {
   starCount: number
-  speed: number
-  scatter: number
+  speed: Course
+  scatter: Course
   size: number
 }
 
@@ -53,10 +54,11 @@ export function applyCCStarBurst(
 ): Pixels {
   const { width, height, data } = image
   const corner = Math.hypot(width, height) / 2
+  const [flown, differing] = [speed.sum(0, time), scatter.mean(0, time) / 100]
   for (let star = 0; star < starCount; star++) {
     const random = seededRandom(7777 + star)
     const angle = random() * 2 * Math.PI
-    const way = speed * (1 + ((random() - 0.5) * scatter) / 100) * time
+    const way = flown * (1 + (random() - 0.5) * differing)
     const near = (random() + way / corner) % 1
     const distance = near * (corner + size)
     // Small and faint where they come from.
@@ -73,10 +75,10 @@ export function applyCCStarBurst(
 interface Mercury {
   blobCount: number
   blobSize: number
-  velocity: number
-  gravity: number
+  velocity: Course
+  gravity: Course
   threshold: number
-  direction: number
+  direction: Course
   color: string
 }
 
@@ -91,16 +93,17 @@ export function applyCCMrMercury(image: Pixels, params: Mercury, { time, scale }
   const blobs: [x: number, y: number, square: number][] = []
   for (let blob = Math.max(0, newest - blobCount + 1); blob <= newest; blob++) {
     const random = seededRandom(31 + blob)
-    const age = time - blob * SECONDS_BETWEEN_BLOBS
-    const angle = (params.direction * Math.PI) / 180 + (random() - 0.5) * 1.2
-    const way = params.velocity * (0.5 + random() * 0.5) * age
+    const born = blob * SECONDS_BETWEEN_BLOBS
+    const age = time - born
+    const angle = (params.direction.at(born) * Math.PI) / 180 + (random() - 0.5) * 1.2
+    const way = params.velocity.at(born) * (0.5 + random() * 0.5) * age
     // They swell when they come and shrink before they go.
     const life = Math.min(1, age * 4, (longevity - age) * 2)
     const radius = params.blobSize * (0.5 + random() * 0.5) * life
     const wobble = (random() - 0.5) * 20 * Math.sin(2 * age) * scale
     blobs.push([
       width / 2 + Math.cos(angle) * way + wobble,
-      height / 2 + Math.sin(angle) * way + 0.5 * params.gravity * age * age,
+      height / 2 + Math.sin(angle) * way + params.gravity.fall(born, time),
       radius * radius,
     ])
   }

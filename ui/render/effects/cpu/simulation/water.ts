@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
@@ -7,7 +8,7 @@ import type { EffectFrame, Pixels } from '../../types'
 import { warp } from '../distort/warp'
 
 interface Caustics {
-  speed: number
+  speed: Course
   scale: number
   intensity: number
   color: string
@@ -21,7 +22,7 @@ export function applyCaustics(
 ): Pixels {
   const { width, height, data } = image
   const light = hexToRgb(color).map((code) => (code * intensity) / 50)
-  const flow = frame.time * speed * 0.25
+  const flow = speed.sum(0, frame.time) * 0.25
   const step = 1 / (scale * 3 * frame.scale)
   seedNoisePermutation(0)
   // Bright lines run where the noise is 0. Two nets drift through each other and shine where they meet.
@@ -47,19 +48,21 @@ interface Foam {
   bubbleSize: number
   bubbleSizeVariation: number
   coverage: number
-  speed: number
-  viscosity: number
-  popRate: number
+  speed: Course
+  viscosity: Course
+  popRate: Course
   opacity: number
   color: string
 }
 
 export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): Pixels {
   const { width, height, data } = image
-  const { bubbleSize, popRate } = params
+  const { bubbleSize } = params
   const light = hexToRgb(params.color)
-  const flow = time * params.speed
-  const drift = flow * (1 - params.viscosity / 100)
+  const flow = params.speed.sum(0, time)
+  const drift = flow * (1 - params.viscosity.mean(0, time) / 100)
+  const popping = params.popRate.at(time) > 0
+  const popped = flow * (1 + (3 * params.popRate.mean(0, time)) / 100)
   const cell = bubbleSize * (1 + params.bubbleSizeVariation / 100)
   const columns = Math.ceil(width / cell) + 2
   const rows = Math.ceil(height / cell) + 2
@@ -71,7 +74,7 @@ export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): P
       const phase = random() * 2 * Math.PI
       bubbles[k] = (column - 1 + random()) * cell + Math.sin(phase + 0.7 * drift) * cell * 0.3
       bubbles[k + 1] = (row - 1 + random()) * cell + Math.cos(phase + 0.5 * drift) * cell * 0.2
-      bubbles[k + 2] = popRate > 0 ? Math.max(0, Math.sin(phase * 7 + flow * (1 + (3 * popRate) / 100))) : 1
+      bubbles[k + 2] = popping ? Math.max(0, Math.sin(phase * 7 + popped)) : 1
     }
   }
   const furthest = ((bubbleSize * params.coverage) / 100) * 1.5
@@ -162,13 +165,13 @@ interface Waves {
   height: number
   steepness: number
   frequency: number
-  speed: number
+  speed: Course
   damping: number
 }
 
 /** Looks at the picture through the surface of calm water. */
 export function applyWaveWorld(image: Pixels, params: Waves, { time, scale }: EffectFrame): Pixels {
-  const flow = (time * params.speed) / 50
+  const flow = params.speed.sum(0, time) / 50
   const reach = (params.height / 100) * 30 * (1 - params.damping / 100) * (params.steepness / 100) * scale
   const across = (params.frequency * 2 * Math.PI) / image.width
   const down = (params.frequency * 2 * Math.PI) / image.height

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAlong, eachPixelAround } from '../../marks'
@@ -11,10 +12,10 @@ const wrap = (value: number, length: number) => value - Math.floor(value / lengt
 
 interface Snowfall {
   count: number
-  speed: number
+  speed: Course
   size: number
-  variation: number
-  wind: number
+  variation: Course
+  wind: Course
 }
 
 const WHITE = [255, 255, 255]
@@ -25,16 +26,18 @@ export function applyCCSnowfall(
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
-  const varied = (value: number, chance: number) => value * (1 + ((chance - 0.5) * variation) / 100)
+  const varied = (value: number, chance: number, by: number) => value * (1 + ((chance - 0.5) * by) / 100)
+  const [fallen, blown] = [speed.sum(0, time) * 2, wind.sum(0, time)]
+  const [now, untilNow] = [variation.at(time), variation.mean(0, time)]
   for (let flake = 0; flake < count; flake++) {
     const random = seededRandom(12345 + flake)
-    const radius = varied(size, random())
+    const radius = varied(size, random(), now)
     // Flakes go out of sight before they come back on the other side.
     const place = (start: number, way: number, length: number) =>
       wrap(start + way / length, 1) * (length + 2 * radius) - radius
-    const sway = Math.sin(0.5 * time + flake) * wind
-    const x = place(random(), sway + wind * time, width)
-    const y = place(random(), varied(speed, random()) * time * 2, height)
+    const sway = Math.sin(0.5 * time + flake) * wind.mean(0, time)
+    const x = place(random(), sway + blown, width)
+    const y = place(random(), varied(fallen, random(), untilNow), height)
     eachPixelAround(image, x, y, radius, (p, away) => addLight(data, p * 4, WHITE, 1 - away / radius))
   }
   return image
@@ -42,7 +45,7 @@ export function applyCCSnowfall(
 
 interface Rainfall {
   drops: number
-  speed: number
+  speed: Course
   size: number
   wind: number
   opacity: number
@@ -58,12 +61,13 @@ export function applyCCRainfall(
   const { width, height, data } = image
   const light = hexToRgb(color)
   const slant = wind / 100
+  const turns = speed.sum(0, time) / height
   for (let drop = 0; drop < drops; drop++) {
     const random = seededRandom(123 + drop)
     const nearness = 0.5 + (random() * spread) / 100
     const length = size * nearness * 3
     const half = (size * nearness) / 10
-    const fallen = random() + (time * speed * nearness) / height
+    const fallen = random() + turns * nearness
     const fall = Math.floor(fallen)
     const way = (fallen - fall) * (height + length)
     const y = way - length

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { Course } from '@/common/easing'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import { eachSlope } from '../../gradients'
@@ -90,7 +91,7 @@ interface Vegas {
   segments: number
   width: number
   color: string
-  speed: number
+  speed: Course
   length: number
 }
 
@@ -112,11 +113,12 @@ export function applyVegas(
   }
   const away = distanceTo(width, height, (p) => clamp01(steepness(p) / EDGE - 0.5))
   const dashes = segments / 1000 / scale
+  const run = speed.sum(0, time)
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p++) {
       const near = clamp(line / 2 + 0.5 - away[p]!, 0, 1)
       if (near === 0) continue
-      const place = (x + y) * dashes - time * speed
+      const place = (x + y) * dashes - run
       if (place - Math.floor(place) >= length) continue
       for (let c = 0; c < 3; c++) data[p * 4 + c]! += (light[c]! - data[p * 4 + c]!) * near
     }
