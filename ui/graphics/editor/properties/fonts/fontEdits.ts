@@ -1,63 +1,60 @@
-import { findComp, type GraphicDocument, textFieldPropertyValue, textStyleAt } from '@/common/graphics'
+import {
+  findComp,
+  type GraphicDocument,
+  type TextStyle,
+  textFieldPropertyValue,
+  textStyleAt,
+} from '@/common/graphics'
 import { loadFontSet } from '@/ui/graphics/draw'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { editKey } from '../values/editKey'
 import { nearestWeight, weightsOfFont } from './weights'
 
-const families = (fonts: readonly string[], weights: readonly number[]) => ({
-  families: [...new Set(fonts)],
-  weights: [...new Set(weights)],
-  italics: [],
-})
+type Face = Pick<TextStyle, 'font' | 'weight'>
+
+const load = ({ font, weight }: Face) => loadFontSet({ families: [font], weights: [weight], italics: [] })
+
+/** What was chosen last for each text: a font that takes its time must not replace a later one. */
+const latest = new Map<string, string>()
 
 /** Gives texts another font or weight once that is there, so that they never jump through a stand-in. */
 export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocument | null) {
-  const targetsOf = (compId: string, layerIds: readonly string[], t: number) =>
-    (findComp(getDoc(), compId)?.layers ?? [])
-      .filter((layer) => layer.kind === 'text' && layerIds.includes(layer.id))
-      .map((layer) => ({ layerId: layer.id, style: textStyleAt(layer, t) }))
-  const write = (
+  async function pick(
+    field: keyof Face,
     compId: string,
-    layerId: string,
-    field: 'font' | 'weight',
-    value: string | number,
-    t: number,
-    coalesceKey: string,
-  ) =>
-    run(
-      'prop.set',
-      { compId, layerId, path: `text/${field}`, value: textFieldPropertyValue(field, value), t },
-      { coalesceKey },
-    )
-  return {
-    async pickFont(compId: string, layerIds: readonly string[], font: string) {
-      const { time } = graphicViewStore.get()
-      const key = editKey('text-font')
-      const available = weightsOfFont(font)
-      const targets = targetsOf(compId, layerIds, time).map(({ layerId, style }) => ({
-        layerId,
-        weight: nearestWeight(available, style.weight),
-      }))
-      await loadFontSet(
-        families(
-          [font],
-          targets.map(({ weight }) => weight),
-        ),
+    layerIds: readonly string[],
+    faceOf: (style: TextStyle) => Face,
+  ) {
+    const { time: t } = graphicViewStore.get()
+    const coalesceKey = editKey(`text-${field}`)
+    const placeOf = (layerId: string) => `${field} ${layerId}`
+    const faces = () =>
+      (findComp(getDoc(), compId)?.layers ?? [])
+        .filter(({ id, kind }) => kind === 'text' && layerIds.includes(id))
+        .map((layer) => ({ layerId: layer.id, ...faceOf(textStyleAt(layer, t)) }))
+    const write = (layerId: string, name: keyof Face, value: string | number) =>
+      run(
+        'prop.set',
+        { compId, layerId, path: `text/${name}`, value: textFieldPropertyValue(name, value), t },
+        { coalesceKey },
       )
-      for (const { layerId } of targets) write(compId, layerId, 'font', font, time, key)
-      for (const { layerId, weight } of targets) write(compId, layerId, 'weight', weight, time, key)
-    },
-    async pickWeight(compId: string, layerIds: readonly string[], wanted: number) {
-      const { time } = graphicViewStore.get()
-      const key = editKey('text-weight')
-      const targets = targetsOf(compId, layerIds, time).map(({ layerId, style }) => ({
-        layerId,
-        font: style.font,
-        weight: nearestWeight(weightsOfFont(style.font), wanted),
-      }))
-      await Promise.all(targets.map(({ font, weight }) => loadFontSet(families([font], [weight]))))
-      for (const { layerId, weight } of targets) write(compId, layerId, 'weight', weight, time, key)
-    },
+    for (const id of layerIds) latest.set(placeOf(id), coalesceKey)
+    await Promise.all(faces().map(load))
+    const chosen = faces().filter(({ layerId }) => latest.get(placeOf(layerId)) === coalesceKey)
+    if (field === 'font') for (const { layerId, font } of chosen) write(layerId, 'font', font)
+    for (const { layerId, weight } of chosen) write(layerId, 'weight', weight)
+  }
+  return {
+    pickFont: (compId: string, layerIds: readonly string[], font: string) =>
+      pick('font', compId, layerIds, ({ weight }) => ({
+        font,
+        weight: nearestWeight(weightsOfFont(font), weight),
+      })),
+    pickWeight: (compId: string, layerIds: readonly string[], wanted: number) =>
+      pick('weight', compId, layerIds, ({ font }) => ({
+        font,
+        weight: nearestWeight(weightsOfFont(font), wanted),
+      })),
   }
 }

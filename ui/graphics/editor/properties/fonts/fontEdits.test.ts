@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { textStyleAt } from '@/common/graphics'
+import { Desk } from '@/common/graphics/testing'
+import { textFontEdits } from './fontEdits'
+
+/** Fonts come when the test says so. */
+const coming = vi.hoisted(() => new Map<string, () => void>())
+vi.mock('@/ui/graphics/draw', () => ({
+  loadFontSet: ({ families: [font = ''] }: { families: string[] }) =>
+    new Promise<void>((come) => coming.set(font, come)),
+}))
+
+test('a font that comes late does not replace one that was chosen after it', async () => {
+  const work = new Desk().run('layer.new.text', { layerId: 'T', text: { content: 'Titel' } })
+  const edits = textFontEdits(
+    (id, params) => void work.run(id, params),
+    () => work.doc,
+  )
+  const style = () => textStyleAt(work.layer('T'), 0)
+  const slow = edits.pickFont(work.compId, ['T'], 'Inter')
+  const quick = edits.pickFont(work.compId, ['T'], 'Lobster')
+  coming.get('Lobster')!()
+  await quick
+  expect(style().font).toBe('Lobster')
+  coming.get('Inter')!()
+  await slow
+  expect(style().font).toBe('Lobster')
+})
