@@ -1,5 +1,5 @@
 export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
-export { isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
+export { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
 export { LazyPanel, PanelGuard } from './panels/LazyPanel'
 export { panelsIn } from './panels/panels'
 export { DashboardButton } from './topbar/DashboardButton'

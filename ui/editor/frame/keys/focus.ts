@@ -35,6 +35,15 @@ export function isTypingTarget(element: Element | EventTarget | null | undefined
   return type === 'range' && RANGE_NAVIGATION_KEYS.has(key)
 }
 
+/** Fields hand over what was typed when they are left, also in a window that lies behind others. */
+export function leaveField() {
+  const field = document.activeElement
+  if (!(field instanceof HTMLElement) || !isTypingTarget(field)) return
+  const isHeard = document.hasFocus()
+  field.blur()
+  if (!isHeard) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+}
+
 /** Widgets that move inside with these keys. */
 const WIDGETS = '[role=tablist], [role=radiogroup], [role=listbox], [role=separator], [role=slider]'
 
@@ -49,7 +58,9 @@ export function isKeyOwnedByFocus(event: KeyPress): boolean {
   return Boolean(keys?.split(' ').some((key) => matchesShortcut(event, key)))
 }
 
-/** While a dialog or a menu is open, keys belong to it. */
+/** Dialogs and open menus have the keys for themselves. */
+export const isDialogOpen = (): boolean =>
+  isModalOpen() || document.querySelector('[aria-modal="true"], [role="menu"]') !== null
+
 export const shortcutsBlocked = (): boolean =>
-  isModalOpen() ||
-  document.querySelector('[data-blocks-shortcuts], [aria-modal="true"], [role="menu"]') !== null
+  isDialogOpen() || document.querySelector('[data-blocks-shortcuts]') !== null

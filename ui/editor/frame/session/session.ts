@@ -29,6 +29,7 @@ import { openOtherProject } from '@/ui/menu'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
+import { leaveField } from '../keys/focus'
 import { LayoutStore } from '../layout/layoutStore'
 import { startAutosave } from '../project/autosave'
 import { ensureCover } from '../project/cover'
@@ -117,6 +118,7 @@ export function createEditorSession(): EditorSession {
 
   /** Work that could not be saved is only in this window: leaving it is the user's decision. */
   async function saveBeforeLeaving(): Promise<boolean> {
+    leaveField()
     if (!saver.isDirty() || (await saver.save(true))) return true
     return askConfirm({
       title: 'Nicht gespeichert',
@@ -326,6 +328,7 @@ export function createEditorSession(): EditorSession {
       })
       // The window asks before it closes; until the answer the work is safe.
       const keepUnsaved = (event: BeforeUnloadEvent) => {
+        leaveField()
         if (!saver.isDirty()) return
         void saver.save(true)
         event.preventDefault()

@@ -61,8 +61,10 @@ export function EffectsPresetsPanel() {
     const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
     attempt('preset.apply', { compId, layerIds: idsOf(free), preset, at })
   }
-  const store = (next: readonly UserGraphicPreset[]) => {
-    setPresets([...next])
+  /** Other windows may have changed them since this one read them. */
+  const store = (change: (presets: UserGraphicPreset[]) => UserGraphicPreset[]) => {
+    const next = change(loadUserPresets())
+    setPresets(next)
     setStatus(saveUserPresets(next) ? null : 'Vorgaben konnten nicht gespeichert werden')
   }
 
@@ -121,7 +123,7 @@ export function EffectsPresetsPanel() {
                 onCancel={() => setSaving(false)}
                 onSave={(name) => {
                   setSaving(false)
-                  store([...presets, layerToPreset(source, { name })])
+                  store((kept) => [...kept, layerToPreset(source, { name })])
                 }}
               />
             )}
@@ -133,7 +135,7 @@ export function EffectsPresetsPanel() {
                     preset={preset}
                     canApply={canApply}
                     onApply={() => applyPreset(preset)}
-                    onDelete={() => store(presets.filter(({ id }) => id !== preset.id))}
+                    onDelete={() => store((kept) => kept.filter(({ id }) => id !== preset.id))}
                   />
                 ))}
               </ul>

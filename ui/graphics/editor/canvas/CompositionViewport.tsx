@@ -74,9 +74,9 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
     return hitTestLayers(stage.frame, point, { tolerance: stage.tolerance, exclude })
   }
 
-  /** Exactly one of them has the pointer. */
+  /** Exactly one of them has the pointer, unless the hand lies over it. */
   const tools = () => {
-    if (tool === 'hand' || isSpaceHeld) return <PanOverlay offset={offset} onPan={setOffset} />
+    if (tool === 'hand') return null
     if (isDragTool(tool))
       return (
         <ShapeDragTool key={tool} tool={tool} onCreate={(...drawn) => finishShape(stage, tool, ...drawn)} />
@@ -118,6 +118,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
             <SafeAreaGuides origin={place.pan} size={[comp.width, comp.height]} zoom={place.zoom} />
           )}
           {tools()}
+          {(tool === 'hand' || isSpaceHeld) && <PanOverlay offset={offset} onPan={setOffset} />}
           {tool === 'select' && !isSpaceHeld && single && !editedPath && single !== writtenId && (
             <TransformGizmo layerId={single} />
           )}

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import { isTypingTarget } from '@/ui/editor/frame'
+import { isFreeSpace } from '../editing'
 
 /** While Space is held, every tool is the hand. */
 export function useSpaceHeld(): boolean {
   const [held, setHeld] = useState(false)
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.code !== 'Space' || isTypingTarget(event.target)) return
+      if (!isFreeSpace(event)) return
       event.preventDefault()
       setHeld(true)
     }

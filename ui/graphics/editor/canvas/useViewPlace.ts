@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
 import type { Vec2 } from '@/common/graphics'
 import { fitZoom, type ViewPlace } from '../hit'
@@ -71,9 +72,11 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
       ])
       graphicViewStore.set({ zoom: next })
     }
+    // Drawn as one: else the picture is enlarged before it moves, and quick turns get lost.
+    const turn = (event: WheelEvent) => flushSync(() => onWheel(event))
     // React's own wheel listeners can't keep the page from zooming.
-    element.addEventListener('wheel', onWheel, { passive: false })
-    return () => element.removeEventListener('wheel', onWheel)
+    element.addEventListener('wheel', turn, { passive: false })
+    return () => element.removeEventListener('wheel', turn)
   }, [viewport])
 
   return {

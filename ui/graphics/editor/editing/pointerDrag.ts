@@ -1,4 +1,4 @@
-import type { EditGesture } from './gesture'
+import { type EditGesture, onEscape } from './gesture'
 
 type PointerCallback = (event: PointerEvent) => void
 
@@ -28,4 +28,20 @@ export function trackPointerDrag(
   target.addEventListener('pointercancel', release)
   gesture?.onEnd(detach)
   return detach
+}
+
+/** Follows a drag that changes nothing before its end, which gets no event when Escape gives it up. */
+export function trackPointerChoice(
+  onMove: PointerCallback,
+  onEnd: (release: PointerEvent | null) => void,
+): void {
+  const detach = trackPointerDrag(onMove, (event) => {
+    ignoreEscape()
+    onEnd(event.type === 'pointerup' ? event : null)
+  })
+  const ignoreEscape = onEscape(() => {
+    detach()
+    ignoreEscape()
+    onEnd(null)
+  })
 }

@@ -1,12 +1,19 @@
 import { useEffect, useRef } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
-import { isTypingTarget } from '@/ui/editor/frame'
+import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { usePlayheadContext } from '@/ui/editor/state'
-import { isModalOpen } from '@/ui/shell/kit'
 import { togglePlayback } from './playback'
 
 /** A longer press is the hand that moves the picture. */
 const TAP_MS = 250
+
+/** Whether a press of Space belongs to the picture and its time, and to nothing that has the focus. */
+export const isFreeSpace = (event: KeyboardEvent): boolean =>
+  event.code === 'Space' &&
+  !isTypingTarget(event.target) &&
+  !isTypingTarget(document.activeElement) &&
+  !isDialogOpen() &&
+  !isKeyOwnedByFocus(event)
 
 export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
   const playhead = usePlayheadContext()
@@ -14,10 +21,8 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
   latest.current = comp
   useEffect(() => {
     let press: { at: number; moved: boolean } | null = null
-    const isOurs = ({ code, target }: KeyboardEvent) =>
-      code === 'Space' && !isTypingTarget(target) && !isTypingTarget(document.activeElement) && !isModalOpen()
     const keyDown = (event: KeyboardEvent) => {
-      if (!isOurs(event)) return
+      if (!isFreeSpace(event)) return
       event.preventDefault()
       if (!event.repeat && !press) press = { at: performance.now(), moved: false }
     }
@@ -25,7 +30,7 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
       if (event.code !== 'Space') return
       const ended = press
       press = null
-      if (!isOurs(event)) return
+      if (!isFreeSpace(event)) return
       event.preventDefault()
       if (ended && !ended.moved && performance.now() - ended.at < TAP_MS)
         togglePlayback(playhead, latest.current)

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo } from 'react'
 import { findComp, getGraphicCommand, listGraphicCommands } from '@/common/graphics'
-import { isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
+import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { useEditor } from '@/ui/editor/state'
 import { pageTextMeasurer } from '@/ui/graphics/draw'
 import { type MenuCommands, useOfferToMenu } from '@/ui/menu'
@@ -32,10 +32,6 @@ const SHARED_COMMANDS = [
   'file.export',
   'view.keyboardShortcuts',
 ]
-
-/** Dialogs and open menus have the keys for themselves. */
-const isDialogOpen = () =>
-  isModalOpen() || document.querySelector('[aria-modal="true"], [role="menu"]') !== null
 
 /** The keys of the graphic editor, and what the application's menu does there. */
 export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void) {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { findComp, keyRefsOf } from '@/common/graphics'
-import { isTypingTarget } from '@/ui/editor/frame'
+import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import type { GraphicEditor } from '../editing'
 import { graphicViewStore } from '../view'
 import { isDuplicateAction, noteAction } from './actions'
@@ -25,6 +25,7 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
       const comp = findComp(getDoc(), compId)
       const view = graphicViewStore.get()
       if (event.defaultPrevented || isTypingTarget(event.target) || view.editingPath || !comp) return
+      if (isDialogOpen() || isKeyOwnedByFocus(event)) return
       if (!pressedInScope.current && !isInScope(document.activeElement)) return
       const keyRefs = keyRefsOf(comp, view.selectedKeyIds)
       const layerIds = existingLayerIds(comp, view.selectedLayerIds)

@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { BezierPath, Vec2 } from '@/common/graphics'
-import { isTypingTarget } from '@/ui/editor/frame'
+import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
+import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
 
@@ -59,10 +60,25 @@ function Pen({ tool, label, onFinish }: PenProps) {
       finish(false)
     }
   }
+  /** Takes the last point back, and keeps the key from the selected layer, also when it is held for longer. */
+  const takeBack = useRef((_event: KeyboardEvent) => {})
+  takeBack.current = (event) => {
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return
+    if ((points.length === 0 && !event.repeat) || isTypingTarget(event.target) || isDialogOpen()) return
+    event.preventDefault()
+    noteAction('delete', 'key')
+    pull.current = null
+    setPoints(points.slice(0, -1))
+  }
   useEffect(() => {
     const press = (event: KeyboardEvent) => keys.current(event)
+    const pressFirst = (event: KeyboardEvent) => takeBack.current(event)
     addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
+    addEventListener('keydown', pressFirst, true)
+    return () => {
+      removeEventListener('keydown', press)
+      removeEventListener('keydown', pressFirst, true)
+    }
   }, [])
 
   const closes = (at: Vec2 | null) => {

@@ -1,5 +1,6 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Vec2 } from '@/common/graphics'
+import { onEscape } from '../../editing'
 import { toolLabel } from '../../tools'
 import { DRAG_THRESHOLD } from '../gizmo/transformGesture'
 import { useStage } from '../stage'
@@ -18,6 +19,7 @@ interface Drag {
   start: Vec2
   from: { x: number; y: number }
   alt: boolean
+  ignoreEscape: () => void
 }
 
 interface Preview {
@@ -37,18 +39,25 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
   const drag = useRef<Drag | null>(null)
   const [preview, setPreview] = useState<Preview | null>(null)
   const name = toolLabel(tool) ?? 'Form'
+  useEffect(() => () => drag.current?.ignoreEscape(), [])
 
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
     const start = toPixel(event)
-    drag.current = { start, from: { x: event.clientX, y: event.clientY }, alt: event.altKey }
+    drag.current = {
+      start,
+      from: { x: event.clientX, y: event.clientY },
+      alt: event.altKey,
+      ignoreEscape: onEscape(cancel),
+    }
     setPreview({ start, end: start, square: event.shiftKey })
   }
   const move = (event: PointerEvent) => {
     if (drag.current) setPreview({ start: drag.current.start, end: toPixel(event), square: event.shiftKey })
   }
   const cancel = () => {
+    drag.current?.ignoreEscape()
     drag.current = null
     setPreview(null)
   }

@@ -75,7 +75,8 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={press}
       onKeyUp={(event) => event.stopPropagation()}
-      onBlur={() => document.hasFocus() && commit()}
+      // Still the active one, it only rests while another window has the focus.
+      onBlur={() => document.activeElement !== field.current && commit()}
       className="absolute z-10 resize-none overflow-hidden border-0 bg-transparent p-0 text-transparent caret-accent outline-1 outline-accent outline-dashed selection:bg-accent/40 selection:text-transparent"
       style={
         {

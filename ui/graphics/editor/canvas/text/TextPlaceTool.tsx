@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useState } from 'react'
 import { DEFAULT_TEXT_STYLE, type Vec2 } from '@/common/graphics'
 import { loadFontSet } from '@/ui/graphics/draw'
-import { trackPointerDrag } from '../../editing'
+import { trackPointerChoice } from '../../editing'
 import { useStage } from '../stage'
 
 /** Screen pixels that a drag must measure both ways to mean a frame. */
@@ -38,14 +38,14 @@ export function TextPlaceTool({ hitText, onEdit, onPlace }: TextPlaceToolProps) 
     event.preventDefault()
     const start = toPixel(event)
     const layerId = hitText(start)
-    trackPointerDrag(
+    trackPointerChoice(
       (move) => {
         const at = toPixel(move)
         setBox(isBox(start, at) ? [start, at] : null)
       },
       (end) => {
         setBox(null)
-        if (end.type === 'pointercancel') return
+        if (!end) return
         const at = toPixel(end)
         if (isBox(start, at))
           onPlace({

@@ -1,6 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { isTypingTarget } from '@/ui/editor/frame'
-import { trackPointerDrag } from '../../editing'
+import { isFreeSpace, trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { zoomAxis } from '../model/plane'
 
@@ -14,7 +13,7 @@ export function usePanning(area: RefObject<HTMLElement | null>) {
 
   useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {
-      if (event.code !== 'Space' || !isOver.current || isTypingTarget(document.activeElement)) return
+      if (!isOver.current || !isFreeSpace(event)) return
       event.preventDefault()
       if (!event.repeat) isSpaceHeld.current = true
     }

@@ -1,5 +1,5 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { trackPointerDrag } from '../../editing'
+import { trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { DRAG_THRESHOLD } from '../axis/frameDrag'
 import type { TimelineDesk } from '../desk'
@@ -27,19 +27,19 @@ export function useReorder(
       if (selected.length !== 1 || selected[0] !== layerId)
         graphicViewStore.set({ selectedLayerIds: [layerId] })
       let target: DropEdge | null = null
-      trackPointerDrag(
+      trackPointerChoice(
         ({ clientY }) => {
           const box = body.current?.getBoundingClientRect()
           if (!box || (!target && Math.abs(clientY - press.clientY) < DRAG_THRESHOLD)) return
           target = dropEdgeAt(latest.current, clientY - box.top)
           setEdge(target)
         },
-        ({ type }) => {
+        (release) => {
           setEdge(null)
           const layers = getComp()?.layers ?? []
           const indexOf = (id: string) => layers.findIndex((layer) => layer.id === id)
           const from = indexOf(layerId)
-          if (!target || type !== 'pointerup' || from < 0) return
+          if (!target || !release || from < 0) return
           const toIndex = indexAfterDrop(from, indexOf(target.layerId), target.after)
           if (toIndex !== from) run('layer.reorder', { compId, layerId, toIndex })
         },
