@@ -57,6 +57,34 @@ describe('what a clip plays', () => {
   })
 })
 
+describe('a crossfade between two clips', () => {
+  const fade = (linkedClipId: string) => ({ duration: 1, type: 'constantPower' as const, linkedClipId })
+  const first = clip({ id: 'a', inPoint: 2, outPoint: 6, crossfadeOut: fade('b') })
+  const second = clip({ id: 'b', start: 14, inPoint: 6, outPoint: 10, crossfadeIn: fade('a') })
+  const loudness = (clips: TimelineClip[]) =>
+    [13.5, 13.99, 14.01, 14.25, 14.5, 14.99, 15.5].map((time) =>
+      plan([track(clips)])
+        .filter(({ pieces }) => pieces[0]!.start <= time && time < pieces.at(-1)!.end)
+        .reduce((sum, { volumeAt, levelAt }) => sum + volumeAt(time) * levelAt(time), 0),
+    )
+
+  test('of one sound is not heard, and leads from one volume to the other', () => {
+    expect(loudness([first, second])).toEqual(Array(7).fill(expect.closeTo(1, 9)))
+    const [sound] = plan([track([first, second])])
+    expect(sound!.pieces).toMatchObject([{ start: 10, end: 15, source: 2, rate: 1 }])
+    const quiet = { ...second, audio: { volume: 50 } }
+    expect(loudness([first, quiet])).toEqual(
+      [1, 1, 0.995, 0.875, 0.75, 0.505, 0.5].map((level) => expect.closeTo(level, 9)),
+    )
+  })
+
+  test('brings nothing back that was cut out', () => {
+    const later = { ...second, inPoint: 20, outPoint: 24 }
+    expect(plan([track([first, later])])[0]!.pieces).toMatchObject([{ start: 10, end: 14 }])
+    expect(plan([track([first, { ...second, disabled: true }])])[0]!.pieces).toMatchObject([{ end: 14 }])
+  })
+})
+
 test('only what can be heard is planned', () => {
   const tracks = [
     track([clip({ id: 'heard' }), clip({ id: 'off', disabled: true }), clip({ id: 'lost', mediaId: 'x' })]),

@@ -18,6 +18,7 @@ import {
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
 import { compositionLength, compositionOf } from './compositions'
+import { crossedWithNeighbours } from './crossedSounds'
 import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
 
@@ -156,15 +157,16 @@ function soundsOf(scope: Scope): PlannedSound[] {
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
       const layerKey = scope.keyPrefix + clip.id
       const trackId = scope.trackId ?? track.id
+      const heard = crossedWithNeighbours(clip, track.clips)
       const pieces = piecesIn(
         scope.windows,
-        clip,
+        heard,
         (composition ? compositionLength(composition) : media?.duration) || 0,
       )
       if (!pieces.length) return []
       const own = (time: number) => elapsedAt(pieces, time)
-      const volumeAt = (time: number) => clipVolumeAt(clip, own(time))
-      const levelAt = (time: number) => scope.levelAt(time) * clipLevelAt(clip, own(time), level)
+      const volumeAt = (time: number) => clipVolumeAt(heard, own(time))
+      const levelAt = (time: number) => scope.levelAt(time) * clipLevelAt(heard, own(time), level)
       if (!composition)
         return [
           {

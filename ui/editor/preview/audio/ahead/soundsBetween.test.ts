@@ -20,3 +20,28 @@ test('music comes back after speech while it plays as it does in a film', () => 
   expect(inFilm).toBeLessThan(0.8)
   expect(levelAt(soundsBetween(timeline, 12.5, 70), 13)).toBeCloseTo(inFilm)
 })
+
+test('music that was cut with a crossfade plays on at the cut as in a film, wherever playing begins', () => {
+  const fade = (linkedClipId: string) => ({ duration: 1, type: 'constantPower', linkedClipId })
+  const medium = { id: 'm', type: 'audio', duration: 300 } as MediaItem
+  const piece = (id: string, start: number, extra: object) => ({
+    ...{
+      id,
+      type: 'audio',
+      mediaId: 'm',
+      start,
+      duration: 100,
+      inPoint: start,
+      outPoint: start + 100,
+      ...extra,
+    },
+  })
+  const clips = [piece('a', 0, { crossfadeOut: fade('b') }), piece('b', 100, { crossfadeIn: fade('a') })]
+  const timeline = {
+    tracks: [{ id: 't', name: 't', type: 'audio', clips }] as TimelineTrack[],
+    mediaById: new Map([['m', medium]]),
+  }
+  const film = planSounds(timeline)[0]!.pieces
+  expect(film).toMatchObject([{ start: 0, end: 101 }])
+  for (const from of [0, 100.5]) expect(soundsBetween(timeline, from, from + 60)[0]!.pieces).toEqual(film)
+})

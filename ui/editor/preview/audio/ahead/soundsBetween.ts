@@ -1,13 +1,17 @@
 import { speechSpansOf } from '@/common/audio'
-import { clipEnd } from '@/common/project'
+import { clipEnd, type TimelineClip } from '@/common/project'
 import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 
 /** What sounds on a stretch of the timeline. Looking at all clips of a long film would take too long. */
 export function soundsBetween(timeline: Timeline, from: number, to: number): PlannedSound[] {
-  const tracks = timeline.tracks.map((track) => ({
-    ...track,
-    clips: (track.clips ?? []).filter((clip) => clip.start < to && clipEnd(clip) > from),
-  }))
+  // A sound may go on under the next one, which tells how long.
+  const isNear = (clip: TimelineClip) =>
+    clip.start < to && clipEnd(clip) + (clip.crossfadeOut?.duration ?? 0) > from
+  const tracks = timeline.tracks.map((track) => {
+    const clips = track.clips ?? []
+    const next = new Set(clips.map((clip) => isNear(clip) && clip.crossfadeOut?.linkedClipId))
+    return { ...track, clips: clips.filter((clip) => isNear(clip) || next.has(clip.id)) }
+  })
   const { soloClipId } = timeline
   // Music may still be low from speech that ended long before.
   const speech = speechSpansOf(timeline.tracks, timeline.trackControls)
