@@ -1,3 +1,4 @@
+import { filePathOf } from '@/common/media/address'
 import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, type SpeedTimeMap } from '@/common/speed'
 
@@ -29,21 +30,41 @@ interface ClipAudioSpan {
 export const SOUND_LEAD = 0.25
 
 /** A cleaned recording that is heard in place of a clip's own sound; both are equally long. */
-export function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string | null {
+function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string | null {
   const address = props?.enhancedAudioSrc
   return typeof address === 'string' && address ? address : null
 }
 
 type SoundFile = Partial<Pick<MediaItem, 'path'>> & { url?: string | null }
 
+interface SoundSource {
+  /** On this machine; null when there is only an address. */
+  path: string | null
+  address: string | null
+  /** The source second with which it begins. */
+  begins: number
+}
+
+const isFile = (place: string) => /^([a-z]:)?[\\/]/i.test(place)
+
 /**
- * Where a clip's sound may lie, the likeliest place first. The medium goes before what the clip itself remembers, as
- * for its picture: it may have got another file since, such as one that runs at another rate.
+ * What a clip sounds from, for all who play, cut or measure it. The medium goes before what the clip itself remembers,
+ * as for its picture: it may have got another file since, such as one that runs at another rate.
  */
-export const soundPlacesOf = (
-  clip: Pick<TimelineClip, 'props' | 'url' | 'path' | 'src'>,
-  media?: SoundFile | null,
-) => [enhancedSoundOf(clip), media?.url, media?.path, clip.url, clip.path, clip.src]
+export function soundSourceOf(clip: TimelineClip, media?: SoundFile | null): SoundSource {
+  const copy = clip.isReversed ? clip.reversedMediaPath : null
+  const places = copy
+    ? [copy]
+    : [enhancedSoundOf(clip), media?.url, media?.path, clip.url, clip.path, clip.src].filter(
+        (place) => typeof place === 'string' && place !== '',
+      )
+  return {
+    path: places.map(filePathOf).find(isFile) ?? null,
+    address: places[0] ?? null,
+    // A reversed copy begins where the clip's stretch does.
+    begins: copy ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0,
+  }
+}
 
 /** The stretch of a clip's source that a range of the timeline plays; without a range, the whole clip. */
 export function clipAudioSourceSpan(

@@ -1,9 +1,9 @@
-import { basename, isAbsolute, join } from 'node:path'
-import { SOUND_LEAD, soundPlacesOf } from '@/common/audio'
+import { basename, join } from 'node:path'
+import { SOUND_LEAD, soundSourceOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
-import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
+import { type PlannedSound, planSounds } from '@/common/timeline'
 import { createSerialQueue, pathExists } from '@/host/ground'
 import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
@@ -33,10 +33,6 @@ interface SegmentOptions {
   log?: (message: string) => void
   signal?: AbortSignal
 }
-
-/** The file on this machine that a clip sounds from. */
-const localFileOf = (clip: TimelineClip, media?: PlannedMedia) =>
-  soundPlacesOf(clip, media).map(filePathOf).find(isAbsolute)
 
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
@@ -134,20 +130,17 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
       segments.set(clip, { none: true })
       continue
     }
-    const isReversed = clip.isReversed && clip.reversedMediaPath
-    const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
+    const { path: source, begins } = soundSourceOf(clip, uses[0]!.media)
     if (!source) continue
-    if (isReversed && !(await pathExists(source))) await restoreReversed(source)
-    // A reversed copy begins where the clip does.
-    const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
+    if (source === clip.reversedMediaPath && !(await pathExists(source))) await restoreReversed(source)
     // FFmpeg is asked in whole milliseconds.
-    const start = Math.floor(Math.max(0, span.from - begin - SOUND_LEAD) * 1000) / 1000
-    const length = span.to - begin - start + PAD_SECONDS
+    const start = Math.floor(Math.max(0, span.from - begins - SOUND_LEAD) * 1000) / 1000
+    const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
     const cut = cuts.get(key) ?? { source, start, length, target, result: null }
     cuts.set(key, cut)
-    cutOf.set(clip, { cut, offset: begin + start })
+    cutOf.set(clip, { cut, offset: begins + start })
   }
   await makeCuts([...cuts.values()], options)
   let failed = 0

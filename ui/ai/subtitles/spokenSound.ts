@@ -1,5 +1,4 @@
-import { clipCarriesAudio, clipVolumeAt, enhancedSoundOf, isTrackAudible } from '@/common/audio'
-import { filePathOf } from '@/common/media'
+import { clipCarriesAudio, clipVolumeAt, isTrackAudible, soundSourceOf } from '@/common/audio'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
 
@@ -38,8 +37,9 @@ const isHeard = ({ pieces, volumeAt, levelAt }: PlannedSound) =>
 function heardFiles({ tracks, media, trackControls, compositions }: SpokenState) {
   const mediaById = new Map(media.map((item) => [item.id, item]))
   return planSounds({ tracks, trackControls, compositions, mediaById }).flatMap((sound) => {
-    const filePath = filePathOf(enhancedSoundOf(sound.clip) ?? sound.media?.path ?? sound.clip.path)
-    return filePath && isHeard(sound) ? [{ filePath, pieces: sound.pieces }] : []
+    const { path: filePath, begins } = soundSourceOf(sound.clip, sound.media)
+    const pieces = sound.pieces.map((piece) => ({ ...piece, source: Math.max(0, piece.source - begins) }))
+    return filePath && isHeard(sound) ? [{ filePath, pieces }] : []
   })
 }
 

@@ -1,5 +1,4 @@
-import { clipAudioSourceSpan, LoudnessMeter } from '@/common/audio'
-import { filePathOf } from '@/common/media/address'
+import { clipAudioSourceSpan, LoudnessMeter, soundSourceOf } from '@/common/audio'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { ExtractedSounds } from '@/ui/render/audio'
 
@@ -9,10 +8,13 @@ interface MeasuredClip {
   truePeakDb: number
 }
 
-const pathOf = (clip: TimelineClip, media?: MediaItem) => filePathOf(media?.path ?? media?.url ?? clip.path)
-
 export const canMeasureClip = (clip: TimelineClip, media?: MediaItem) =>
-  Boolean(media && media.hasAudio !== false && pathOf(clip, media) && globalThis.desktopApi?.ffmpegEncodeAPI)
+  Boolean(
+    media &&
+      media.hasAudio !== false &&
+      soundSourceOf(clip, media).path &&
+      globalThis.desktopApi?.ffmpegEncodeAPI,
+  )
 
 const RATE = 48_000
 /** Seconds read at once; the window answers in between. */
@@ -20,10 +22,11 @@ const PART = 2
 
 /** How loud the stretch is that a clip plays of its file. */
 export async function measureClipLoudness(clip: TimelineClip, media: MediaItem): Promise<MeasuredClip> {
-  const path = pathOf(clip, media)
+  const { path, begins: copyBegins } = soundSourceOf(clip, media)
   if (!path) throw new Error('Clip kann hier nicht gemessen werden')
-  const { start, end } = clipAudioSourceSpan(clip, media)
-  const length = Math.max(0.1, end - start)
+  const span = clipAudioSourceSpan(clip, media)
+  const start = Math.max(0, span.start - copyBegins)
+  const length = Math.max(0.1, span.end - span.start)
   const { samples, begins } = await new ExtractedSounds(RATE).openFile(path, start, length)
   const meter = new LoudnessMeter(samples.rate, 2)
   const first = Math.round((start - begins) * samples.rate)

@@ -4,8 +4,9 @@ import {
   clipCarriesAudio,
   decodeWavToAudioBuffer,
   isTrackAudible,
+  soundSourceOf,
 } from '@/common/audio'
-import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import { toLocalMediaUrl } from '@/common/media/address'
 import { playedSourceLength } from '@/common/speed'
 import type { Timeline } from '@/common/timeline'
 
@@ -26,14 +27,20 @@ export function soundSpans({ tracks, trackControls, mediaById }: Timeline): Soun
     .flatMap(({ clips }) => clips)
     .flatMap((clip) => {
       const media = mediaById.get(clip.mediaId ?? '')
-      const filePath = filePathOf(media?.path ?? media?.url ?? clip.path)
+      const { path: filePath, begins } = soundSourceOf(clip, media)
       if (!clipCarriesAudio(clip, media) || !filePath) return []
       const { start, end } = clipAudioSourceSpan(clip, media)
       // A curve of speeds is heard at its mean one.
       const speed = playedSourceLength(clip) / clip.duration
       const isOther = Math.abs(speed - 1) > 1e-3
       const duration = isOther ? end - start : Math.min(clip.duration, end - start)
-      const span = { filePath, startTime: clip.start, sourceIn: start, duration, ...(isOther && { speed }) }
+      const span = {
+        filePath,
+        startTime: clip.start,
+        sourceIn: Math.max(0, start - begins),
+        duration,
+        ...(isOther && { speed }),
+      }
       return duration > 0 ? [span] : []
     })
 }

@@ -1,6 +1,6 @@
-import { SOUND_LEAD, soundPlacesOf } from '@/common/audio'
+import { SOUND_LEAD, soundSourceOf } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
-import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import { toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
 import { openWav, type SampleSource, sourceOfBuffer } from './samples'
 import { toneSource } from './tone'
@@ -13,10 +13,6 @@ export interface ClipSource {
 
 /** Files are decoded whole where nobody can cut them; beyond this they would fill the page. */
 const LARGEST_WHOLE_FILE = 256 * 1024 ** 2
-
-/** Where the sound of a clip without a cut of its own lies. */
-const addressOf = ({ clip, media }: PlannedSound) =>
-  soundPlacesOf(clip, media).map(toLocalMediaUrl).find(Boolean)
 
 async function decodeWhole(address: string, rate: number): Promise<SampleSource> {
   const response = await fetch(address)
@@ -100,15 +96,12 @@ export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<
   const { audioSegment } = clip as SegmentedClip
   if (audioSegment && 'url' in audioSegment)
     return { samples: await openWav(audioSegment.url), begins: audioSegment.offset }
-  // A reversed copy begins where the clip's stretch does.
-  const isReversed = clip.isReversed && clip.reversedMediaPath
-  const copyBegins = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
-  const address = isReversed ? toLocalMediaUrl(clip.reversedMediaPath) : addressOf(sound)
+  const { path, address, begins } = soundSourceOf(clip, sound.media)
+  if (path && globalThis.desktopApi) {
+    const { from, length } = stretchOf(sound)
+    const file = await files.openFile(path, Math.max(0, from - begins), length)
+    return { ...file, begins: file.begins + begins }
+  }
   if (!address) throw new Error('Die Tondatei fehlt')
-  const path = filePathOf(address)
-  if (!path || path === address || !globalThis.desktopApi)
-    return { samples: await files.openAddress(address), begins: copyBegins }
-  const { from, length } = stretchOf(sound)
-  const { samples, begins } = await files.openFile(path, Math.max(0, from - copyBegins), length)
-  return { samples, begins: begins + copyBegins }
+  return { samples: await files.openAddress(toLocalMediaUrl(address)!), begins }
 }

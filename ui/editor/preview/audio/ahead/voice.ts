@@ -1,4 +1,4 @@
-import { soundPlacesOf } from '@/common/audio'
+import { soundSourceOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import {
   effectMemory,
@@ -30,9 +30,9 @@ const PATIENCE = 250
 
 /** Whatever changes when and how a clip's samples are read. Its volume and effects may change while it plays. */
 export function timingOf({ clip, media, pieces }: PlannedSound): string {
-  const { speed, audio, isReversed, reversedMediaPath, toneParams, isToneGenerator } = clip
+  const { speed, audio, toneParams, isToneGenerator } = clip
   return JSON.stringify([
-    ...[pieces, soundPlacesOf(clip, media), isReversed && reversedMediaPath],
+    ...[pieces, soundSourceOf(clip, media)],
     ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, isToneGenerator && toneParams],
   ])
 }
