@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { clipVolumeAt } from '@/common/audio'
+import { editorReducer } from '@/common/editing'
+import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
+import { setVolumeOf, volumeAction } from './gain'
+
+const drawn = [100, 30, 100].map((value, time) => ({ time, value }))
+
+test.each<[string, Partial<TimelineClip>, before: number, after: number[]]>([
+  ['as it was recorded', {}, 100, [50, 50]],
+  ['a sound effect that was placed quietly', { props: { volume: 40 } }, 40, [50, 50]],
+  ['music that was lowered under speech', { keyframes: { volume: drawn } }, 100, [50, 15]],
+  ['a drawn volume of the older kind', { audio: { volumeKeyframes: drawn } }, 100, [50, 15]],
+])('a clip is set to half its loudness: %s', (_, extra, before, after) => {
+  const clip: TimelineClip = { id: 'c', type: 'audio', start: 0, duration: 4, ...extra }
+  expect(setVolumeOf(clip)).toBe(before)
+  const state = {
+    ...createEditorState(),
+    tracks: [{ ...emptyTrack({ id: 't', name: 't', type: 'audio' }), clips: [clip] }],
+  }
+  const next = editorReducer(state, volumeAction(clip, 50)).tracks[0]!.clips[0]!
+  expect([0, 1].map((time) => Math.round(clipVolumeAt(next, time) * 100))).toEqual(after)
+})

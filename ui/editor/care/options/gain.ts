@@ -1,0 +1,26 @@
+import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
+import { numberOr } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { Keyframe, TimelineClip } from '@/common/project'
+
+/** How loud a clip is set to be, in percent; where its volume is drawn, at its loudest. */
+export function setVolumeOf(clip: TimelineClip): number {
+  const drawn = volumeKeyframesOf(clip).map(({ value }) => numberOr(value, 100))
+  return drawn.length > 0 ? Math.max(0, ...drawn) : (clipAudioOf(clip).volume ?? 100)
+}
+
+/** The edit that makes a clip so loud. A drawn volume keeps its shape: beside it no other one is heard. */
+export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
+  const drawn = volumeKeyframesOf(clip)
+  const loudest = setVolumeOf(clip)
+  if (drawn.length === 0)
+    return {
+      type: 'UPDATE_CLIP_AUDIO',
+      payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } },
+    }
+  const keyframes = drawn.map(({ value, ...keyframe }): Keyframe => {
+    const level = loudest > 0 ? (numberOr(value, 100) * volume) / loudest : volume
+    return { ...keyframe, value: Math.round(level * 10) / 10 }
+  })
+  return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
+}
