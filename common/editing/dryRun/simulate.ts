@@ -1,5 +1,6 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { isHeld } from '../ops/locks'
 import { newOverlap } from '../ops/overlaps'
 import { settled } from '../ops/settled'
 import { editorReducer, isHeldByLock } from '../reducer/reducer'
@@ -46,7 +47,8 @@ const refuse = (code: string, message: string): Verdict => ({ status: 'rejected'
 
 /** Why a change left everything as it was. */
 function unchanged(state: EditorState, action: EditorAction, payload: Record<string, unknown>): Verdict {
-  if (isHeldByLock(state, action))
+  const named = typeof payload.clipId === 'string' ? findClip(state.tracks, payload.clipId) : null
+  if (isHeldByLock(state, action) || (named && isHeld(named.track, named.clip)))
     return refuse('LOCKED', `${action.type} would change what is locked — unlock the clip or its track first`)
   for (const [field, word, code] of NAMED) {
     const id = payload[field]

@@ -8,10 +8,11 @@ interface Completion {
   }[]
   message?: { content?: unknown }
   content?: unknown
+  error?: unknown
 }
 
 type ReadAnswer =
-  | { reason: 'parse-error' | 'parse-empty'; error: string }
+  | { reason: 'parse-error' | 'parse-empty' | 'upstream-error'; error: string }
   | {
       reason: 'done'
       fullText: string
@@ -35,6 +36,12 @@ export function readAnswer(body: string): ReadAnswer {
   }
   const record: Completion = typeof value === 'object' && value !== null ? value : {}
   const choice = record.choices?.[0]
+  // Some gateways refuse with status 200; taken as an answer, that would be silence.
+  if (!choice && record.error) {
+    const { code } = record.error as { code?: unknown }
+    const status = typeof code === 'number' ? code : 200
+    return { reason: 'upstream-error', error: `Upstream HTTP ${status}: ${body.slice(0, 500)}` }
+  }
   const text = choice?.message?.content ?? choice?.text ?? record.message?.content ?? record.content ?? ''
   if (typeof text !== 'string')
     return { reason: 'parse-empty', error: `Unexpected JSON shape: keys=${Object.keys(record).join(',')}` }

@@ -73,6 +73,11 @@ describe('a whole answer', () => {
       { ok: false, error: 'Unexpected JSON shape: keys=id,content' },
     ],
     [
+      'a refusal in the dress of an answer',
+      { raw: '{"error":{"code":429,"message":"voll"}}' },
+      { ok: false, error: expect.stringMatching(/^Upstream HTTP 429: .*voll/) },
+    ],
+    [
       'a stream',
       { raw: 'data: {}' },
       { ok: false, error: expect.stringMatching(/wasn't JSON.*data: \{\}$/) },

@@ -23,6 +23,25 @@ const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
     () => 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe QWEN_API_KEY in der Datei „.env“.',
   ],
   [
+    /^Upstream HTTP 4(02|29)\b/,
+    () =>
+      'Das Sprachmodell nimmt gerade keine Anfragen an: Das Kontingent ist aufgebraucht, oder es waren zu viele auf einmal. Versuche es später noch einmal.',
+  ],
+  [
+    /^Upstream HTTP 404\b/,
+    () =>
+      'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe QWEN_MODEL und QWEN_BASE_URL in der Datei „.env“.',
+  ],
+  [
+    /^Upstream HTTP 4\d\d: [\s\S]*(context (length|size|window)|too (long|large|many tokens)|maximum[\s\S]*tokens)/i,
+    () => 'Das Gespräch ist für das Sprachmodell zu lang geworden. Teile den Auftrag in kleinere Schritte.',
+  ],
+  [
+    /^Upstream HTTP 50[234]\b/,
+    () => 'Das Sprachmodell ist noch nicht bereit oder überlastet. Versuche es gleich noch einmal.',
+  ],
+  [/^Upstream HTTP 200: ([\s\S]*)/, ([, body]) => `Das Sprachmodell meldet einen Fehler: ${reasonOf(body!)}`],
+  [
     /^Upstream HTTP (\d+): ([\s\S]*)/,
     ([, status, body]) => `Das Sprachmodell meldet Fehler ${status}: ${reasonOf(body!)}`,
   ],

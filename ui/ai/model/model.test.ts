@@ -64,6 +64,17 @@ test('a model that stays silent is given up after ten minutes, and where it was 
   expect(cancelled).toEqual([requests[0]!.requestId])
 })
 
+test('a call that is given up is no stop by the user, though it then says so', async () => {
+  vi.useFakeTimers()
+  let end = (_: object) => {}
+  const { transport } = scriptedTransport(() => new Promise<object>((resolve) => void (end = resolve)))
+  const cancelBlocking = () => end({ ok: false, aborted: true, error: 'aborted' })
+  const asked = askModelJson({ ...question, transport: { ...transport, cancelBlocking } })
+  const failure = asked.catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(610_000)
+  expect(isCancel(await failure)).toBe(false)
+})
+
 test('a stop ends the call that is running, at the model too, and every later one', async () => {
   const { transport, requests, cancelled } = scriptedTransport(() => new Promise<string>(() => {}))
   const run = stoppable(transport)
@@ -82,6 +93,11 @@ test.each([
   ],
   ['connect ECONNREFUSED 127.0.0.1:9191', /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/],
   ['Upstream HTTP 401: no key', /QWEN_API_KEY/],
+  ['Upstream HTTP 429: {"error":"quota exceeded"}', /Kontingent ist aufgebraucht.*später noch einmal/],
+  ['Upstream HTTP 404: model not found', /QWEN_MODEL/],
+  ['Upstream HTTP 400: {"error":{"message":"exceeds the context size"}}', /zu lang.*kleinere Schritte/],
+  ['Upstream HTTP 503: Loading model', /noch nicht bereit/],
+  ['Upstream HTTP 200: {"error":{"message":"voll"}}', /meldet einen Fehler: voll$/],
   ['Upstream HTTP 500: CUDA out of memory', /Fehler 500: CUDA out of memory/],
   ['Upstream HTTP 500: {"error":{"message":"voll","type":"api"}}', /Fehler 500: voll$/],
   ['something new', /^something new$/],

@@ -17,15 +17,16 @@ async function addressText(address: TimeoutOptions['address']): Promise<string> 
 }
 
 /** The result of a call, or an error when it takes longer than the limit. */
-export async function withCallTimeout<T>(
+export function withCallTimeout<T>(
   result: Promise<T>,
   limit: number,
   { label, onExpire, address }: TimeoutOptions,
 ): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const expired = new Promise<never>((_, reject) => {
-    timer = setTimeout(async () => {
-      // The call counts as lost, whether or not it can still be ended.
+  return new Promise((resolve, reject) => {
+    let isLost = false
+    const timer = setTimeout(async () => {
+      // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
+      isLost = true
       Promise.resolve()
         .then(onExpire)
         .catch(() => {})
@@ -33,10 +34,13 @@ export async function withCallTimeout<T>(
       const silent = `${label} hat nach ${minutes} Minuten nicht geantwortet. Läuft das Sprachmodell?`
       reject(new Error(`${silent} ${await addressText(address)}`))
     }, limit)
+    const settle =
+      <Value>(end: (value: Value) => void) =>
+      (value: Value) => {
+        if (isLost) return
+        clearTimeout(timer)
+        end(value)
+      }
+    result.then(settle(resolve), settle(reject))
   })
-  try {
-    return await Promise.race([result, expired])
-  } finally {
-    clearTimeout(timer)
-  }
 }

@@ -5,7 +5,9 @@ import { CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
 import type { Run } from './run'
 import {
   EMPTY_AFTER_TOOLS_TEXT,
+  EMPTY_BEFORE_REVIEW_TEXT,
   EMPTY_FALLBACK_TEXT,
+  NOTHING_DONE_TEXT,
   NUDGE_EMPTY_ANSWER,
   NUDGE_NO_TOOL_FOR_REQUEST,
   NUDGE_OUT_OF_SPACE,
@@ -27,6 +29,13 @@ const withRequest = ({ instruction, calls }: Run) =>
   instruction && calls > 0
     ? `${NUDGE_EMPTY_ANSWER}\n\nThe request, again:\n${instruction}\n\nIf any part of it is not done yet, call the tool for the next part now.`
     : NUDGE_EMPTY_ANSWER
+
+/** What stands in for an answer that never came. */
+function wordsFor({ calls, hasActed, shadow }: Run): string {
+  if (calls === 0) return EMPTY_FALLBACK_TEXT
+  if (!hasActed) return NOTHING_DONE_TEXT
+  return shadow?.actions.length ? EMPTY_BEFORE_REVIEW_TEXT : EMPTY_AFTER_TOOLS_TEXT
+}
 
 /**
  * Small models stop too early: with nothing, with a promise, with a claim. An answer without calls is accepted,
@@ -81,7 +90,7 @@ export async function judgeAnswer(
   if (!answer && !stuck && once('empty')) return instead(withRequest(run))
 
   const empty = !answer && !stuck
-  const text = empty ? (run.calls > 0 ? EMPTY_AFTER_TOOLS_TEXT : EMPTY_FALLBACK_TEXT) : answer
+  const text = empty ? wordsFor(run) : answer
   if (empty) messages[messages.length - 1] = { role: 'assistant', content: text }
   return { text, empty, stuck }
 }

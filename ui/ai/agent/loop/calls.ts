@@ -31,7 +31,10 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
     check: run.check,
     step,
   })
-  if (hasChanged) run.done.push({ name: call.name, input: call.input })
+  if (hasChanged) {
+    run.hasActed = true
+    run.done.push({ name: call.name, input: call.input })
+  }
   return result
 }
 
@@ -71,6 +74,8 @@ export async function runCalls(
     run.messages.push(toolResultMessage(call.id, result))
   }
   run.turns++
+  const isNews = calls.some(({ parseError }, at) => !parseError && !('repeated' in results[at]!))
+  run.circles = isNews ? 0 : run.circles + 1
   const isDrawn = calls.every(({ name }) => name === 'draw') && results.every(isClean)
   if (run.toolsets.script && !run.shadow && isDrawn) return 'drawn'
   if (run.owed && calls.some(isChange) && ++run.evasions >= 2) await callOwedTool(run, run.owed)

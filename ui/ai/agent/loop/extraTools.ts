@@ -17,6 +17,7 @@ export async function runExtraTool(
       error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,
     }
   const result = await runTool(tool, run.live, input)
+  if (result.ok && tool.changes !== false) run.hasActed = true
   if (isLive && run.shadow && result.ok) {
     run.base = run.live.state()
     run.shadow = createShadow(run.live)

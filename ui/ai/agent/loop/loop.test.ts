@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { layout } from '@/common/editing/testing'
+import { clip, layout, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
 import type { RunTool } from '../types'
 import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
+import { EMPTY_BEFORE_REVIEW_TEXT, IN_CIRCLES_TEXT, NOTHING_DONE_TEXT } from './texts'
 
 const split: Said = [['split_clip', { clipId: 'a', splitTime: 2 }]]
 const recut = (more: Partial<RunTool> = {}) => {
@@ -166,6 +167,46 @@ test('a stop ends the question that waits and leaves what was done', async () =>
 test('a model that broke down is a failure, not the user’s stop', async () => {
   const { result } = await runScript([{ ok: false, error: 'Verbindung verloren' }])
   expect(result).toMatchObject({ kind: 'error', error: 'Verbindung verloren', aborted: false })
+})
+
+test.each<[string, Said, object, string]>([
+  ['refused calls', [['split_clip', { clipId: 'z', splitTime: 2 }]], {}, NOTHING_DONE_TEXT],
+  ['a look', [['list_state', {}]], {}, NOTHING_DONE_TEXT],
+  ['staged changes', split, { reviewMode: true }, EMPTY_BEFORE_REVIEW_TEXT],
+])('silence after %s is not taken for work that is done', async (_, calls, options, text) => {
+  const { result } = await runScript([calls, '', ''], options)
+  expect(result).toMatchObject({ kind: 'final', text, empty: true })
+})
+
+test('a model that only repeats itself comes to an end, and what it has staged stays', async () => {
+  const look: Said = [['list_state', {}]]
+  const { result, requests } = await runScript([split, look], { reviewMode: true, maxTurns: undefined })
+  expect(requests.length).toBeLessThan(30)
+  expect(result).toMatchObject({ kind: 'final', text: IN_CIRCLES_TEXT, plan: { steps: [{}] } })
+})
+
+test('calls that no server would take back are told so that the conversation can go on', async () => {
+  const named = (name: string, args: string, id?: string) => ({ id, function: { name, arguments: args } })
+  const toolCalls = [named('list_state', '{"query":', 'a'), named('', '{}', 'b'), named('list state', '{}')]
+  const { requests } = await runScript([
+    { toolCalls, message: { role: 'assistant', tool_calls: toolCalls } },
+    'Ein Strand.',
+  ])
+  const [asked, ...answers] = requests[1]!.messages.slice(-3)
+  const calls = asked!.tool_calls as { id: string; function: { name: string; arguments: string } }[]
+  expect(calls.map((call) => call.function)).toEqual([
+    { name: 'list_state', arguments: '{}' },
+    { name: 'list_state', arguments: '{}' },
+  ])
+  expect(answers.map((answer) => answer.tool_call_id)).toEqual(calls.map(({ id }) => id))
+})
+
+test('what is locked does not count as changed when nobody could check it', async () => {
+  const locked = project([track('v2', [clip('a', 0, 4)], { locked: true })])
+  const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
+  const { results, history } = await runScript([split, 'Geht nicht.'], { check }, locked)
+  expect(results[0]).toMatchObject({ ok: false, code: 'LOCKED' })
+  expect(layout(history.getState(), 'v2')).toBe('a 0–4')
 })
 
 test('a drawing is compared with its request once, word by word', async () => {

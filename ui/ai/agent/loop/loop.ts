@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { ModelCallAnswer, ModelCallSuccess } from '@/common/models'
-import { stoppable, withoutThoughts } from '@/ui/ai/model'
+import { stoppable, withCallTimeout, withoutThoughts } from '@/ui/ai/model'
 import { trimAgentConversation } from '../conversation'
 import { buildPlan } from '../plan'
 import { buildAgentSystemPrompt, SCRIPT_SYSTEM_PROMPT } from '../prompt'
@@ -11,8 +11,12 @@ import type { ChatMessage } from '../types'
 import { judgeAnswer } from './answers'
 import { runCalls } from './calls'
 import { createRun, type Run } from './run'
-import { newCutOwed } from './texts'
+import { IN_CIRCLES_TEXT, newCutOwed } from './texts'
 import type { AgentLoopOptions, AgentLoopResult } from './types'
+
+/** Small computers need minutes for a long conversation; a server that hangs needs for ever. */
+const ANSWER_WITHIN_MS = 1_800_000
+const MOST_CIRCLES = 15
 
 const NO_MODEL = 'Qwen ist nur in der Desktop-App verfügbar (die Brücke zum Host fehlt).'
 
@@ -43,7 +47,7 @@ async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promis
   const stop = () => transport.stop()
   run.signal?.addEventListener('abort', stop, { once: true })
   try {
-    return await transport.chatBlocking({
+    const answer = transport.chatBlocking({
       messages: [...run.messages],
       model: options.model,
       temperature: options.temperature ?? 0.2,
@@ -51,6 +55,12 @@ async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promis
       tools: tools as Record<string, unknown>[],
       tool_choice: 'auto',
       requestId: `agent_${Date.now()}_${run.turns}`,
+    })
+    const { address } = run.transport
+    return await withCallTimeout(answer, ANSWER_WITHIN_MS, {
+      label: 'Das Sprachmodell',
+      onExpire: stop,
+      address,
     })
   } catch (error) {
     return { ok: false, error: messageOf(error) }
@@ -79,7 +89,7 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     answer: { text: string; empty: boolean; stuck: boolean; truncated: boolean },
     turns: number,
   ) => {
-    const final = { kind: 'final', ...answer, turns } as const
+    const final = { kind: 'final', ...answer, hasActed: run.hasActed, turns } as const
     run.tell(final)
     const result = { ...final, conversation: said() }
     if (!run.shadow) return result
@@ -116,6 +126,8 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     if (outcome === 'drawn')
       return finish({ text: 'Drawn.', empty: false, stuck: false, truncated: false }, run.turns)
     if (outcome) return finish({ ...outcome, truncated: reply.finishReason === 'length' }, run.turns + 1)
+    if (run.circles >= MOST_CIRCLES)
+      return finish({ text: IN_CIRCLES_TEXT, empty: true, stuck: false, truncated: false }, run.turns)
   }
   const staged = run.shadow?.actions.length ?? 0
   const lost = staged > 0 ? ` — ${staged} vorbereitete Änderungen wurden verworfen` : ''

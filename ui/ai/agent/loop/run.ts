@@ -26,8 +26,12 @@ export interface Run {
   calls: number
   /** Calls of the run's own tools and of those that change the project. */
   relevantCalls: number
+  /** Whether anything came of the calls: something was changed, staged or started. */
+  hasActed: boolean
   /** How often each exact call came. */
   readonly seen: Map<string, number>
+  /** Turns in a row that brought nothing but calls that came before. */
+  circles: number
   /** Successful calls that changed something. */
   readonly done: { name: string; input: ToolInput }[]
   /** Notes that are sent once. */
@@ -59,7 +63,9 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     turns: 0,
     calls: 0,
     relevantCalls: 0,
+    hasActed: false,
     seen: new Map(),
+    circles: 0,
     done: [],
     notes: new Set(),
     promises: 0,

@@ -3,6 +3,15 @@ export const EMPTY_FALLBACK_TEXT =
 
 export const EMPTY_AFTER_TOOLS_TEXT = 'Erledigt. Sag mir, wenn du noch etwas ändern möchtest.'
 
+export const EMPTY_BEFORE_REVIEW_TEXT =
+  'Die Änderungen sind vorbereitet. Übernimm sie, wenn sie so passen, oder sag mir, was anders werden soll.'
+
+export const NOTHING_DONE_TEXT =
+  'Das ist mir nicht gelungen, und es wurde nichts geändert. Sag mir bitte mit anderen Worten, was passieren soll.'
+
+export const IN_CIRCLES_TEXT =
+  'Ich komme hier allein nicht weiter. Sag mir bitte genauer, was noch fehlt, am besten einen Schritt nach dem anderen.'
+
 export const NUDGE_OUT_OF_SPACE =
   'Your last answer ran out of space before it said or did anything. Answer again, briefly: call the ONE tool this request needs now, or answer in one or two sentences. No long text.'
 

@@ -43,6 +43,8 @@ interface FinalAnswer {
   truncated: boolean
   /** It did so without saying anything. */
   stuck: boolean
+  /** Something was changed, staged or started; without it an answer that says so is wrong. */
+  hasActed: boolean
   turns: number
 }
 

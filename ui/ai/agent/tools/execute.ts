@@ -1,6 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 import {
   type DryRunResult,
+  dryRun,
   type EditOptions,
   type EditorAction,
   isOffScreen,
@@ -57,6 +58,26 @@ interface Executed {
 
 const only = (result: AgentToolResult): Executed => ({ result, hasChanged: false })
 
+const refusal = (refused: DryRunResult, checked: boolean): Executed => {
+  const { type, code, message } = refused
+  const error = message || `${type} was refused by the timeline checker`
+  return only({ ok: false, checked, error, ...(code && { code }) })
+}
+
+/** What a check says, or nothing as soon as nobody waits for it any more. */
+async function untilStopped<Answer>(answer: Promise<Answer>, signal: AbortSignal): Promise<Answer | null> {
+  const heard = new AbortController()
+  const stopped = new Promise<null>((resolve) => {
+    if (signal.aborted) resolve(null)
+    signal.addEventListener('abort', () => resolve(null), { signal: heard.signal })
+  })
+  try {
+    return await Promise.race([answer, stopped])
+  } finally {
+    heard.abort()
+  }
+}
+
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
@@ -89,17 +110,18 @@ export async function executeToolCall(
     payload: payload ?? {},
   }))
   const { editMode, soloEditClipId } = state
-  const answer = await check(state, steps, { editMode, soloEditClipId })
-  if ('unchecked' in answer) return make({ ...result, checked: false, checkError: answer.error })
+  const answer = await untilStopped(check(state, steps, { editMode, soloEditClipId }), project.signal)
+  if (!answer) return make(result)
+  if ('unchecked' in answer) {
+    // What the editor itself would not do must not pass as done.
+    const refused = dryRun(state, steps).results.find(isRefused)
+    return refused ? refusal(refused, false) : make({ ...result, checked: false, checkError: answer.error })
+  }
 
   const known = new Map(answer.results.map((entry) => [entry.id, entry]))
   const results = steps.flatMap(({ id }) => known.get(id) ?? [])
   const refused = results.find(({ status }) => status === 'rejected') ?? results.find(isRefused)
-  if (refused) {
-    const { type, code, message } = refused
-    const error = message || `${type} was refused by the timeline checker`
-    return only({ ok: false, checked: true, error, ...(code && { code }) })
-  }
+  if (refused) return refusal(refused, true)
   const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
   const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
   return make({

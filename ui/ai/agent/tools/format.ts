@@ -12,13 +12,18 @@ export const toFunctionTools = (tools: readonly AgentTool[]) =>
     },
   }))
 
+/** Servers refuse a conversation in which a call has no answer, or arguments that nobody can read. */
+const canBeSentBack = (native: readonly unknown[], calls: readonly ParsedToolCall[]) =>
+  native.length === calls.length &&
+  calls.every(({ id, parseError }, at) => !parseError && (native[at] as { id?: unknown } | null)?.id === id)
+
 /** The turn that carried the calls, as the model wrote it where the server gives that. */
 export function assistantToolCallMessage(
   { message }: Pick<ModelCallSuccess, 'message'>,
   calls: readonly ParsedToolCall[],
 ): ChatMessage {
   const native = message?.role === 'assistant' && Array.isArray(message.tool_calls) ? message.tool_calls : []
-  if (native.length > 0) {
+  if (native.length > 0 && canBeSentBack(native, calls)) {
     const content = typeof message!.content === 'string' ? message!.content : ''
     return { role: 'assistant', content, tool_calls: native }
   }
@@ -28,7 +33,8 @@ export function assistantToolCallMessage(
 export const asNativeCall = ({ id, name, input }: ParsedToolCall) => ({
   id,
   type: 'function',
-  function: { name, arguments: JSON.stringify(input ?? {}) },
+  // A name that no server takes would end the whole conversation.
+  function: { name: name.replace(/[^\w-]/g, '_') || 'unreadable', arguments: JSON.stringify(input ?? {}) },
 })
 
 function textOf(result: unknown): string {

@@ -42,6 +42,7 @@ export const askUserTool = (runId: string, board = craftQuestionBroker): RunTool
   },
   required: ['question', 'options'],
   touchesLiveTimeline: false,
+  changes: false,
   async run(_, input) {
     const question = trimmed(input.question)
     const options = optionsOf(input.options)

@@ -6,19 +6,29 @@ import type { StepStatus, ToolCallLine } from '../messages'
 const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
 const TRUNCATED = '(Antwort war zu lang und wurde abgeschnitten)'
+const NOTHING_CHANGED =
+  'Hinweis: Bei dieser Anfrage wurde nichts geändert. Bitte noch einmal senden, am besten mit anderen Worten.'
 const NOTHING_MADE =
   'Hinweis: Es wurde kein neues Projekt angelegt — es wurde keine Aktion ausgeführt. Bitte die Anfrage noch einmal senden.'
 
+/** After it a step says what it waits for: people wonder whether anything still happens. */
+const SILENT_FOR_MS = 120_000
+const STILL_WAITING = 'Das Sprachmodell hat noch nicht geantwortet…'
+
 /** Tools that make a project of its own. */
 const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
+const CLAIMS_CHANGE =
+  /\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b[^.?!]{0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
 const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
 
 /** Turns what the assistant does into messages of its chat. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   let step: { id: string; tools: ToolCallLine[] } | null = null
   let hasMadeProject = false
+  let silence: ReturnType<typeof setTimeout> | undefined
 
   function closeStep(status: StepStatus) {
+    clearTimeout(silence)
     if (step) io.patchMessage(step.id, { status })
     step = null
   }
@@ -32,6 +42,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   }
 
   function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
+    clearTimeout(silence)
     if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
     const line = { name, input, ok: result.ok }
     if (step) {
@@ -45,6 +56,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
       case 'status':
         closeStep('done')
         step = { id: io.nextMsgId(), tools: [] }
+        silence = setTimeout(io.patchMessage, SILENT_FOR_MS, step.id, { label: STILL_WAITING })
         return io.pushMessage({
           id: step.id,
           role: 'run_step',
@@ -69,6 +81,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         closeStep('done')
         sayModel(event.text || (event.stuck ? STUCK : event.truncated ? TRUNCATED : '(Keine Antwort)'))
         if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        else if (!event.hasActed && CLAIMS_CHANGE.test(event.text)) notice(NOTHING_CHANGED)
         return
       case 'error':
         closeStep('error')

@@ -165,6 +165,18 @@ test('a new project that nobody made is denied', async () => {
   )
 })
 
+test('a change that nobody made is denied, an answer to a question is not', async () => {
+  const { ask, chatId } = chat()
+  const denials = () =>
+    loadChatMessages(chatId).filter(
+      (message) => message.role === 'system' && message.content.includes('nichts geändert'),
+    )
+  await ask('Wie lang ist der Film?', ['Er läuft 4 Sekunden.'])
+  expect(denials()).toHaveLength(0)
+  await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
+  expect(denials()).toHaveLength(1)
+})
+
 test('chats that want to be asked are asked, and hear their answer', async () => {
   const { ask, chatId, requests } = chat()
   storeChatType(chatId, 'crafting')
