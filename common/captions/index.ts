@@ -1,6 +1,7 @@
 export * from './caseMap'
 export * from './compliance'
 export * from './lines'
+export * from './oneAtATime'
 export * from './overlays'
 export * from './read'
 export * from './segment'

@@ -9,7 +9,7 @@ export interface ReadCaption {
   words?: TimedWord[]
 }
 
-const TIME = String.raw`((?:\d+:)?\d{1,2}:\d{1,2}[.,]\d{1,3})`
+const TIME = String.raw`((?:\d+:)?\d{1,2}:\d{1,2}(?:[.,]\d{1,3})?)`
 const LINE = new RegExp(`${TIME}\\s*-->\\s*${TIME}`)
 const WORD_TIME = new RegExp(`<${TIME}>`)
 
@@ -20,11 +20,25 @@ const seconds = (clock: string) =>
     .reduce((sum, part) => sum * 60 + Number(part), 0)
 
 const ENTITIES = new Map(
-  Object.entries({ amp: '&', lt: '<', gt: '>', nbsp: ' ', quot: '"', apos: "'", '#39': "'" }),
+  Object.entries({
+    amp: '&',
+    lt: '<',
+    gt: '>',
+    nbsp: ' ',
+    quot: '"',
+    apos: "'",
+    lrm: '\u200E',
+    rlm: '\u200F',
+  }),
 )
-/** Without the marks of its look. */
+const letterOf = (whole: string, name: string) => {
+  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
+  if (!name.startsWith('#')) return ENTITIES.get(name) ?? whole
+  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
+}
+/** Without the marks of its look. What only resembles one, such as "<3", was written. */
 const plain = (text: string) =>
-  text.replace(/<[^>]*>|\{\\[^}]*\}/g, '').replace(/&(#?\w+);/g, (whole, name) => ENTITIES.get(name) ?? whole)
+  text.replace(/<\/?[a-z][^>]*>|<[\d:.,]+>|\{\\[^}]*\}/gi, '').replace(/&(#?\w+);/g, letterOf)
 
 /** Words that stand behind times of their own, as karaoke files have them. */
 function wordsOf(written: string, start: number, end: number): TimedWord[] | undefined {
@@ -41,26 +55,47 @@ function wordsOf(written: string, start: number, end: number): TimedWord[] | und
   return words
 }
 
+/** What stands below the times of a caption. Not every program leaves an empty line before the next one. */
+function writtenBelow(lines: readonly string[], hasNext: boolean): string {
+  // Some keep an empty first line with blanks.
+  const first = lines.findIndex((line) => line === '' || line.trim() !== '')
+  const rest = lines.slice(Math.max(0, first))
+  const end = rest.findIndex((line) => line.trim() === '')
+  const written = end < 0 ? rest : rest.slice(0, end)
+  const isNumber = end < 0 && hasNext && /^\s*\d+\s*$/.test(written.at(-1) ?? '')
+  return (isNumber ? written.slice(0, -1) : written).join('\n').trim()
+}
+
 /** The captions of an SRT or WebVTT file, by time. */
 export function readCaptions(file: string): ReadCaption[] {
-  const blocks = file
-    .replace(/^\uFEFF/, '')
-    .replace(/\r\n?/g, '\n')
-    .split(/\n{2,}/)
-  return blocks
-    .flatMap((block): ReadCaption[] => {
-      const lines = block.split('\n')
-      const at = lines.findIndex((line) => LINE.test(line))
-      if (at < 0) return []
+  const lines = file.replace(/\r\n?/g, '\n').split('\n')
+  const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
+  return places
+    .flatMap((at, index): ReadCaption[] => {
+      const next = places[index + 1]
       const [start = 0, end = 0] = LINE.exec(lines[at]!)!.slice(1).map(seconds)
-      const written = lines
-        .slice(at + 1)
-        .join('\n')
-        .trim()
+      const written = writtenBelow(lines.slice(at + 1, next), next !== undefined)
       const text = plain(written).trim()
       if (!text || !(end > start)) return []
       const words = wordsOf(written, start, end)
       return [{ start, end, text, ...(words && { words }) }]
     })
     .toSorted((a, b) => a.start - b.start)
+}
+
+const BYTE_ORDERS: readonly [mark: number, name: string][] = [
+  [0xfffe, 'utf-16le'],
+  [0xfeff, 'utf-16be'],
+]
+
+/** The text of a caption file. Many were written before everybody agreed on one code for letters. */
+export function captionFileContent(bytes: ArrayBuffer): string {
+  const mark = bytes.byteLength > 1 ? new DataView(bytes).getUint16(0) : 0
+  const wide = BYTE_ORDERS.find(([order]) => order === mark)?.[1]
+  if (wide) return new TextDecoder(wide).decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readCaptions, timedWords } from '.'
+import { captionFileContent, oneAtATime, type ReadCaption, readCaptions, timedWords } from '.'
 
 test('caption files of both kinds are read, whatever writes their lines', () => {
   const srt =
@@ -23,6 +23,91 @@ test('caption files of both kinds are read, whatever writes their lines', () => 
     },
   ])
   expect(readCaptions('kein Untertitel')).toEqual([])
+})
+
+test.each<[string, string, [start: number, end: number, text: string][]]>([
+  [
+    'no empty lines between them',
+    '1\n00:00:01,000 --> 00:00:02,000\nEins\n2\n00:00:02,000 --> 00:00:03,000\nZwei\n3\n00:00:04,000 --> 00:00:05,000\n2024\n',
+    [
+      [1, 2, 'Eins'],
+      [2, 3, 'Zwei'],
+      [4, 5, '2024'],
+    ],
+  ],
+  [
+    'blanks on the lines between them, and no numbers',
+    '00:00:01,000 --> 00:00:02,000\n \nEins\n \n00:00:02 --> 00:00:03\nZwei\n\t\n\nWEB',
+    [
+      [1, 2, 'Eins'],
+      [2, 3, 'Zwei'],
+    ],
+  ],
+  [
+    'colours, places and signs of all kinds',
+    '1\n00:00:01,000 --> 00:00:02,000\n{\\an8}<font color="#ff0">Ich <3 <b>dich</b></font> &#8211; ja&#x21;\n\n2\n00:00:02,000 --> 00:00:03,000\n\n',
+    [[1, 2, 'Ich <3 dich – ja!']],
+  ],
+])('captions are read with %s', (_, file, expected) => {
+  expect(readCaptions(file).map(({ start, end, text }) => [start, end, text])).toEqual(expected)
+})
+
+test.each<[string, number[]]>([
+  ['UTF-8', [0xc3, 0xbc]],
+  ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xc3, 0xbc]],
+  ['the old code of Western Europe', [0xfc]],
+  ['UTF-16', [0xff, 0xfe, 0xfc, 0]],
+])('an ü stays one in a file in %s', (_, bytes) => {
+  expect(captionFileContent(Uint8Array.from(bytes).buffer)).toBe('ü')
+})
+
+test.each<
+  [string, [start: number, end: number, text: string][], [start: number, end: number, text: string][]]
+>([
+  [
+    'two people at once',
+    [
+      [1, 3, 'Ja!'],
+      [1, 3, 'Nein!'],
+    ],
+    [[1, 3, 'Ja!\nNein!']],
+  ],
+  [
+    'one while another stays',
+    [
+      [0, 10, 'Berlin'],
+      [2, 4, 'Hallo'],
+    ],
+    [
+      [0, 2, 'Berlin'],
+      [2, 4, 'Berlin\nHallo'],
+      [4, 10, 'Berlin'],
+    ],
+  ],
+  [
+    'one that ends a moment too late',
+    [
+      [0, 2.1, 'Eins'],
+      [2, 4, 'Zwei'],
+      [4, 4.2, 'kurz'],
+    ],
+    [
+      [0, 2, 'Eins'],
+      [2, 4, 'Zwei'],
+      [4, 4.2, 'kurz'],
+    ],
+  ],
+  [
+    'the same twice, a moment apart',
+    [
+      [0, 2, 'Eins'],
+      [0.05, 2, 'Eins'],
+    ],
+    [[0, 2, 'Eins']],
+  ],
+])('captions of %s are all seen', (_, given, expected) => {
+  const captions = given.map(([start, end, text]): ReadCaption => ({ start, end, text }))
+  expect(oneAtATime(captions).map(({ start, end, text }) => [start, end, text])).toEqual(expected)
 })
 
 test('words share the time of their caption by their length, and keep times that are known', () => {

@@ -1,4 +1,4 @@
-import { readCaptions } from '@/common/captions'
+import { captionFileContent, readCaptions } from '@/common/captions'
 import type { EditorFeature } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import { captionClipActions } from './place'
@@ -9,7 +9,7 @@ export const captionsFeature: EditorFeature = {
   importFile: {
     extensions: ['srt', 'vtt'],
     async run({ content }, { apply, getState }) {
-      const captions = readCaptions(await content.text())
+      const captions = readCaptions(captionFileContent(await content.arrayBuffer()))
       if (captions.length === 0) throw new Error('Die Datei enthält keine Untertitel.')
       apply(captionClipActions(getState(), captions), { label: 'Untertitel importiert' })
       globalToast.success(`${captions.length} Untertitel eingefügt`)

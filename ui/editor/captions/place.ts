@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { captionTitle, type ReadCaption } from '@/common/captions'
+import { captionTitle, oneAtATime, type ReadCaption } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
 import { type EditorState, emptyTrack, type TimelineClip } from '@/common/project'
 
@@ -11,19 +11,17 @@ export function captionClipActions(
   const count = tracks.filter(({ name }) => /^untertitel\b/i.test(name)).length
   const name = count > 0 ? `Untertitel ${count + 1}` : 'Untertitel'
   const track = emptyTrack({ id: generateId('text_sub'), name, type: 'text' })
-  const clips = captions.map(({ start, end, text, words }, index): TimelineClip => {
-    // Two at once would have to share one place on the track.
-    const until = Math.min(end, captions[index + 1]?.start ?? end)
-    return {
+  const clips = oneAtATime(captions).map(
+    ({ start, end, text, words }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
       title: captionTitle(text.replaceAll('\n', ' ')),
       start,
-      duration: Math.max(0.01, until - start),
+      duration: end - start,
       captionData: { text, ...(words && { words }) },
       props: { opacity: 100 },
-    }
-  })
+    }),
+  )
   const last = clips.pop()
   const place: EditorAction = { type: 'ADD_TRACK', payload: { track: { ...track, clips }, position: 0 } }
   // Adding a clip makes the film long enough for it; adding a track doesn't.

@@ -43,7 +43,7 @@ function Caption({ clip, time, width }: { clip: ActiveClip; time: number; width:
       }}
     >
       <span
-        className="max-w-[90%] rounded-[4px] leading-[1.4] whitespace-pre-wrap"
+        className="max-w-[90%] rounded-[4px] leading-[1.4] whitespace-pre-wrap wrap-anywhere"
         style={{
           padding: '0.2em 0.6em',
           fontFamily: fontFamilyStack(look.font, text),
