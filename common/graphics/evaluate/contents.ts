@@ -1,5 +1,5 @@
 import { ticksToSeconds } from '@/common/time'
-import { propertyValueAt } from '../keys/value'
+import { movingValueAt } from '../keys/speed'
 import { findGroup, isPropertyGroup, leavesOf } from '../model/tree'
 import type { BezierPath, GraphicGroup, GraphicValue } from '../model/types'
 import { isPathOperatorKind, operatorParams, SHAPE_PATH_OPERATORS } from '../operators'
@@ -116,7 +116,7 @@ class ContentsWalk {
     const values: Record<string, GraphicValue> = {}
     for (const leaf of item.children)
       if (!isPropertyGroup(leaf) && !leaf.matchName.startsWith('_'))
-        values[leaf.matchName] = propertyValueAt(leaf, this.t)
+        values[leaf.matchName] = movingValueAt(leaf, this.t)
     const entries = flatEntries(this.nodes)
     const given = entries.map(entryPaths)
     const context = { t: ticksToSeconds(this.t), seed: 0 }

@@ -2,7 +2,15 @@ import { describe, expect, test } from 'vitest'
 import { makeProperty } from '../model/tree'
 import type { GraphicKey, GraphicValue } from '../model/types'
 import { SECOND } from '../testing'
-import { easyEaseKey, makeKey, propertyValueAt, resolvedKeys, rovingKeySpans, steppedValueAt } from '.'
+import {
+  easyEaseKey,
+  makeKey,
+  movingValueAt,
+  propertyValueAt,
+  resolvedKeys,
+  rovingKeySpans,
+  steppedValueAt,
+} from '.'
 
 const key = (seconds: number, v: GraphicValue, more: Partial<GraphicKey> = {}): GraphicKey => ({
   ...makeKey(seconds * SECOND, v, `k${seconds}`),
@@ -68,4 +76,13 @@ describe('roving keys', () => {
     expect(times([held, key(1, 30, { roving: true }), key(4, 40)])).toEqual([0, 1, 4])
     expect(rovingKeySpans(leaf(key(0, 0, { roving: true }), key(1, 1)))).toEqual(new Map())
   })
+})
+
+test('what wiggles at a keyed speed goes on from where it is', () => {
+  const speed = {
+    ...leaf(key(0, 4), key(10, 4, { outInterp: 'hold' }), key(20, 1)),
+    matchName: 'wigglesPerSecond',
+  }
+  const wayAt = (seconds: number) => seconds * (movingValueAt(speed, seconds * SECOND) as number)
+  expect([5, 20, 20.01, 30].map(wayAt)).toEqual([20, 80, 80.01, 90].map((way) => expect.closeTo(way, 3)))
 })

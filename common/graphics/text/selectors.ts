@@ -1,4 +1,4 @@
-import { propertyValueAt } from '../keys/value'
+import { movingValueAt } from '../keys/speed'
 import { finiteOr } from '../model/checks'
 import { findLeafProperty } from '../model/tree'
 import type { GraphicGroup } from '../model/types'
@@ -51,7 +51,7 @@ export type TextSelector = RangeSelector | WigglySelector
 export function textSelectorAt(group: GraphicGroup, t: number): TextSelector | null {
   const read = (name: string) => {
     const leaf = findLeafProperty(group, name)
-    return leaf ? propertyValueAt(leaf, t) : undefined
+    return leaf ? movingValueAt(leaf, t) : undefined
   }
   const number = (name: string, fallback: number) => finiteOr(read(name), fallback)
   const choice = <Choice extends string>(name: string, choices: readonly Choice[]) => {
