@@ -70,6 +70,8 @@ test('whatever is edited, the project stays sound, and each step goes back and f
   for (let seed = 1; seed <= 300; seed++) {
     const by = chance(seed)
     const history = createEditorHistory(film())
+    for (const trackId of seed % 2 ? ['title', 'a1'] : [])
+      history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates: { syncLock: true } } })
     history.dispatch({ type: 'SELECT_CLIPS', payload: ['x', 'a', 's'] })
     history.dispatch({ type: 'COPY_CLIPS' })
     history.dispatch({ type: 'COPY_COLOR_GRADE', payload: { clipId: 'a' } })

@@ -1,39 +1,11 @@
-import {
-  clipEnd,
-  type EditorState,
-  inTimeOrder,
-  type TimelineClip,
-  type TimelineTrack,
-  type TrackControls,
-} from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
-import { followMoves, movesBetween, soundsOf } from './links'
+import { followMoves, ledFromElsewhere, movesBetween, soundsOf } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
-import { ledFromElsewhere } from './ripple'
-
-/** Keeps sync-locked tracks in step with an insert on another one. */
-function applySyncLockShift(
-  tracks: TimelineTrack[],
-  excludedTrackId: string | null,
-  delta: number,
-  atTime: number,
-  trackControls: TrackControls,
-): TimelineTrack[] {
-  if (!delta) return tracks
-  return mapKeeping(tracks, (track) =>
-    track.id === excludedTrackId || trackControls[track.id]?.syncLock !== true
-      ? track
-      : withClips(
-          track,
-          mapKeeping(track.clips, (clip) =>
-            clip.start >= atTime - RANGE_EPSILON ? { ...clip, start: Math.max(0, clip.start + delta) } : clip,
-          ),
-        ),
-  )
-}
+import { keepInStep } from './syncLock'
 
 type Placed = { trackId: string; clip: TimelineClip }
 
@@ -81,11 +53,8 @@ export function insertWith(
   const opened = mapKeeping(cut.tracks, (track) =>
     targets.has(track.id) ? withClips(track, mapKeeping(track.clips, later)) : track,
   )
-  const controls: TrackControls = { ...state.trackControls }
-  for (const track of state.tracks)
-    if (track.syncLock) controls[track.id] = { ...controls[track.id], syncLock: true }
-  for (const id of targets) if (controls[id]) controls[id] = { ...controls[id], syncLock: false }
-  const tracks = applySyncLockShift(opened, first.trackId, duration, start, controls)
-  const moves = movesBetween(allClips(cut.tracks), allClips(tracks))
-  return placed.reduce(addInOrder, followMoves({ ...cut, tracks }, moves))
+  const moves = movesBetween(allClips(cut.tracks), allClips(opened))
+  const shifted = followMoves({ ...cut, tracks: opened }, moves)
+  const ripple = (time: number) => (time >= start - RANGE_EPSILON ? duration : 0)
+  return placed.reduce(addInOrder, keepInStep(cut, shifted, targets, ripple))
 }

@@ -1,5 +1,5 @@
 import { clipEnd, type EditorState, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
-import { allClips, mapAllClips } from './find'
+import { allClips, findClip, mapAllClips } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
 
@@ -112,6 +112,16 @@ export const soundsOf = (state: EditorState, clipId: string): string[] =>
 /** The picture that leads a sound. */
 export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId
+
+/** Sounds among these clips whose picture is none of them. */
+export function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
+  const here = new Set(clips.map((clip) => clip.id))
+  const led = state.linkedPairs.filter(
+    (pair) =>
+      here.has(pair.audioClipId) && !here.has(pair.videoClipId) && findClip(state.tracks, pair.videoClipId),
+  )
+  return new Set(led.map((pair) => pair.audioClipId))
+}
 
 /** Without the sounds whose picture moves too: they follow it by themselves. */
 export function withoutFollowers(

@@ -5,13 +5,38 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { mapKeeping, withClips } from './find'
+import { findTrack, mapKeeping, withClips } from './find'
 import { followMoves, partnerIndex } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { ADJACENT, shiftTrack } from './ripple'
+import { isSyncLocked, keepInStep, type Ripple } from './syncLock'
 
 /** Whole selections in one pass over each track, however many clips they hold. */
+
+const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((sum, clip) => sum + clip.duration, 0)
+
+/** The main track, else the one that loses most. */
+function leadingTrack({ tracks }: EditorState, gaps: ReadonlyMap<string, TimelineClip[]>) {
+  const main = tracks.find((track) => isMainTrack(track) && gaps.has(track.id))
+  return main?.id ?? [...gaps].sort(([, a], [, b]) => lengthOf(b) - lengthOf(a))[0]?.[0]
+}
+
+/** Closes the gaps that clips leave. */
+function closing(removed: readonly TimelineClip[]): Ripple {
+  const ordered = removed.toSorted((a, b) => clipEnd(a) - clipEnd(b))
+  let sum = 0
+  const gone = [0, ...ordered.map((clip) => (sum += clip.duration))]
+  return (time) => {
+    let passed = 0
+    for (let high = ordered.length; passed < high; ) {
+      const middle = (passed + high) >> 1
+      if (clipEnd(ordered[middle]!) <= time + ADJACENT) passed = middle + 1
+      else high = middle
+    }
+    return -gone[passed]!
+  }
+}
 
 /** Takes clips away, but for locked ones; on request what lies behind closes up. */
 export function removeClips(state: EditorState, ids: ReadonlySet<string>, closesGaps: boolean): EditorState {
@@ -24,19 +49,14 @@ export function removeClips(state: EditorState, ids: ReadonlySet<string>, closes
     return []
   })
   if (!closesGaps) return rest
-  let next = rest
-  for (const [trackId, removed] of gaps) {
-    removed.sort((a, b) => a.start - b.start)
-    // Clips are asked for in time order, so each gap is passed once.
-    let passed = 0
-    let by = 0
-    next = shiftTrack(next, trackId, ({ start }) => {
-      for (; passed < removed.length && clipEnd(removed[passed]!) <= start + ADJACENT; passed++)
-        by -= removed[passed]!.duration
-      return by
-    })
-  }
-  return next
+  // Tracks with Sync Lock follow the one that leads, whatever was taken from them.
+  const lead = leadingTrack(state, gaps)
+  const own = [...gaps.keys()].filter((id) => id === lead || !isSyncLocked(state, findTrack(state, id)!))
+  const closed = own.reduce((next, trackId) => {
+    const ripple = closing(gaps.get(trackId)!)
+    return shiftTrack(next, trackId, ({ start }) => ripple(start))
+  }, rest)
+  return lead ? keepInStep(rest, closed, new Set(own), closing(gaps.get(lead)!)) : closed
 }
 
 /** How far clips of a track can move together before one meets a clip that stays, or time 0. */

@@ -1,27 +1,22 @@
 import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
-import { findClip, setClips } from './find'
-import { followMoves, movesBetween } from './links'
+import { setClips } from './find'
+import { followMoves, ledFromElsewhere, movesBetween } from './links'
+import { keepInStep } from './syncLock'
 
 /** Rounding and hair gaps between clips that a person sees as adjacent. */
 export const ADJACENT = 0.001
 
-/** Sounds among these clips whose picture is none of them. */
-export function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
-  const here = new Set(clips.map((clip) => clip.id))
-  const led = state.linkedPairs.filter(
-    (pair) =>
-      here.has(pair.audioClipId) && !here.has(pair.videoClipId) && findClip(state.tracks, pair.videoClipId),
-  )
-  return new Set(led.map((pair) => pair.audioClipId))
-}
-
 /**
  * Moves the clips of a track that start at or after a time, and with them their linked partners. The picture
  * leads: a sound that belongs to a picture elsewhere moves with that picture only, or it would move twice when
- * both tracks ripple.
+ * both tracks ripple. Tracks with Sync Lock go along.
  */
-export const rippleTrack = (state: EditorState, trackId: string, from: number, delta: number): EditorState =>
-  delta ? shiftTrack(state, trackId, ({ start }) => (start >= from - ADJACENT ? delta : 0)) : state
+export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
+  if (!delta) return state
+  const ripple = (time: number) => (time >= from - ADJACENT ? delta : 0)
+  const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
+  return keepInStep(state, shifted, new Set([trackId]), ripple)
+}
 
 /** The same for a shift that differs from clip to clip. */
 export function shiftTrack(

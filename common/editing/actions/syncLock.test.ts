@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
+import { clip, layout, project, run, track } from '../testing'
+
+const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
+
+/** Pictures with their sounds, a title and music that keep in step with them, and a clip that doesn't. */
+const film = (titles: TimelineClip[] = [clip('T', 1, 1), clip('U', 9, 1)]): EditorState =>
+  project(
+    [
+      track('titles', titles, { syncLock: true }),
+      track('v2', [clip('X', 9, 1)]),
+      track('t1', [clip('A', 0, 4), clip('B', 4, 4, sourceRange(10, 14)), clip('C', 8, 4)]),
+      track('a1', [sound('b', 4, 4), sound('c', 8, 4), sound('music', 13, 2)]),
+    ],
+    {
+      trackControls: { a1: { syncLock: true } },
+      linkedPairs: [linkPair('B', 'b'), linkPair('C', 'c')],
+    },
+  )
+
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+
+test.each<[string, number, EditorAction]>([
+  ['a clip is deleted', -4, remove('B')],
+  [
+    'a clip is deleted with its sound',
+    -4,
+    { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'b'], forceRipple: true } },
+  ],
+  [
+    'an end is trimmed',
+    -1,
+    { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'B', newDuration: 3, newInPoint: 10, newOutPoint: 13 } },
+  ],
+  [
+    'a start is trimmed',
+    -1,
+    { type: 'RIPPLE_TRIM_START', payload: { clipId: 'B', newDuration: 3, newInPoint: 11, newOutPoint: 14 } },
+  ],
+  [
+    'a clip gets faster',
+    -2,
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { mode: 'standard', rate: 2 } } },
+  ],
+  ['a picture is frozen', 2, { type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6, duration: 2 } }],
+])('tracks with Sync Lock go along when %s', (_, by, edit) => {
+  const edited = run(film(), edit)
+  expect(layout(edited, 't1')).toContain(`C ${8 + by}–${12 + by}`)
+  expect(layout(edited, 'titles')).toBe(`T 1–2, U ${9 + by}–${10 + by}`)
+  expect(layout(edited, 'a1')).toContain(`c ${8 + by}–${12 + by}, music ${13 + by}–${15 + by}`)
+  expect(layout(edited, 'v2')).toBe('X 9–10')
+})
+
+test('they cover nothing that stays, and a locked track stays as a whole', () => {
+  const crowded = film([
+    clip('early', 3, 4),
+    clip('held', 9, 1, { locked: true }),
+    clip('late', 10.5, 1),
+    clip('last', 16, 1),
+  ])
+  expect(layout(run(crowded, remove('B')), 'titles')).toBe('early 3–7, held 9–10, late 10–11, last 12–13')
+  const locked = run(
+    film(),
+    { type: 'UPDATE_TRACK', payload: { trackId: 'titles', updates: { locked: true } } },
+    remove('B'),
+  )
+  expect([layout(locked, 't1'), layout(locked, 'titles')]).toEqual(['A 0–4, C 4–8', 'T 1–2, U 9–10'])
+})
+
+test('a sound stays with its picture when a track without it ripples', () => {
+  expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')
+})

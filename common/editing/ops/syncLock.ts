@@ -1,0 +1,56 @@
+import {
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { allClips, setClips } from './find'
+import { followMoves, ledFromElsewhere, movesBetween } from './links'
+import { isHeld } from './locks'
+
+/** How far a ripple takes what begins at a time. */
+export type Ripple = (time: number) => number
+
+export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
+  !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
+
+/** Clips of one track after a ripple of another one. Those that stay are in the way, but covered by none. */
+function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
+  const ordered = inTimeOrder(clips)
+  const moveUp = ordered.some((clip) => by(clip) < 0)
+  let edge = moveUp ? 0 : Number.POSITIVE_INFINITY
+  const place = (clip: TimelineClip) => {
+    const wanted = clip.start + by(clip)
+    const start = moveUp
+      ? Math.min(clip.start, Math.max(wanted, edge))
+      : Math.max(clip.start, Math.min(wanted, edge - clip.duration))
+    edge = moveUp ? Math.max(edge, start + clip.duration) : Math.min(edge, start)
+    return start === clip.start ? clip : { ...clip, start }
+  }
+  return moveUp ? ordered.map(place) : ordered.toReversed().map(place).reverse()
+}
+
+/**
+ * Takes the tracks with Sync Lock along when others ripple, with the sounds and pictures that are linked to their
+ * clips. What the ripple itself has moved already stays there.
+ */
+export function keepInStep(
+  before: EditorState,
+  after: EditorState,
+  rippled: ReadonlySet<string>,
+  ripple: Ripple,
+): EditorState {
+  const followers = after.tracks.filter((track) => !rippled.has(track.id) && isSyncLocked(after, track))
+  if (!followers.length) return after
+  const starts = new Map(allClips(before.tracks).map((clip) => [clip.id, clip.start]))
+  return followers.reduce((state, { id }) => {
+    const track = state.tracks.find((candidate) => candidate.id === id)!
+    const led = isMainTrack(track) ? new Set<string>() : ledFromElsewhere(state, track.clips)
+    const stays = (clip: TimelineClip) =>
+      led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
+    const clips = inStep(track.clips, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
+    const moves = movesBetween(track.clips, clips)
+    return moves.size ? followMoves(setClips(state, id, clips), moves) : state
+  }, after)
+}
