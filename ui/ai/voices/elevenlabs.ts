@@ -2,7 +2,7 @@ import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
 import { apiRequest, hasKey, serializeFormData } from '@/ui/shell/proxy'
 import { bytesToText } from '@/ui/shell/services'
-import { type SpeechAudio, speechAudio, VoiceFault } from './fault'
+import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, SpokenWord, TimedSpeech } from './types'
 
 const BASE = 'https://api.elevenlabs.io/v1'
@@ -216,5 +216,5 @@ export async function generateSoundEffect(
   const body = { text, duration_seconds: duration || 5, prompt_influence: influence || 0.3 }
   const answer = await request<Uint8Array>('/sound-generation', body, true)
   if (answer.status !== 200) throw new VoiceFault(`ElevenLabs SFX error (${answer.status})`)
-  return new Blob([new Uint8Array(answer.body)], { type: 'audio/mpeg' })
+  return soundOf(answer.body, 'audio/mpeg')
 }

@@ -69,7 +69,9 @@ it.each<[string, () => Promise<unknown>, string, unknown]>([
 })
 
 it('music is as long as wished, and without singing unless asked for', async () => {
-  host.answers.push({ body: [1, 2] }, { body: [1] })
+  host.answers.push({ body: [] }, { body: [1, 2] }, { body: [1] })
+  await expect(client.generateMusic('stumm')).rejects.toThrow('keinen Ton')
+  host.asked.length = 0
   expect((await client.generateMusic('ruhig', { duration: 12 })).type).toBe('audio/mpeg')
   await client.generateMusic('laut', { instrumental: false })
   expect(host.asked.map(({ body }) => body)).toEqual([

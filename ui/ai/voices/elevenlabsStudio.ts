@@ -1,6 +1,6 @@
 import type { ApiAnswer } from '@/host/bridge'
 import { errorBodyOf, request, sendForm } from './elevenlabs'
-import { VoiceFault } from './fault'
+import { soundOf, VoiceFault } from './fault'
 
 const VOICES_FRESH_MS = 5 * 60_000
 const LONGEST_TEXT = 1000
@@ -12,8 +12,7 @@ function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
   return answer.body
 }
 
-const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) =>
-  new Blob([new Uint8Array(okay(answer, what))], { type: 'audio/mpeg' })
+const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) => soundOf(okay(answer, what), 'audio/mpeg')
 
 export interface ElevenLabsVoice {
   id: string

@@ -24,5 +24,12 @@ export interface SpeechAudio extends Blob {
 
 type Data = Uint8Array | readonly number[] | null | undefined
 
+/** The sound of an answer. An empty one is a failure, however glad the service was. */
+export function soundOf(data: Data, type: string): Blob {
+  const bytes = new Uint8Array(data ?? [])
+  if (bytes.length === 0) throw new VoiceFault('Die Antwort des Dienstes enthielt keinen Ton.', 'failed')
+  return new Blob([bytes], { type })
+}
+
 export const speechAudio = (data: Data, type: string, facts: Omit<SpeechAudio, keyof Blob>): SpeechAudio =>
-  Object.assign(new Blob([new Uint8Array(data ?? [])], { type }), facts)
+  Object.assign(soundOf(data, type), facts)

@@ -125,7 +125,9 @@ export async function textToSpeech(text: string, options: SpeechOptions = {}): P
     },
   })
   if (answer.status !== 200) throw speechError(answer)
-  return new Blob([await blobOf(answer, 'audio/mpeg').arrayBuffer()], { type: 'audio/mpeg' })
+  const speech = await blobOf(answer, 'audio/mpeg').arrayBuffer()
+  if (speech.byteLength === 0) throw openai.fail('OpenAI TTS error (no audio)', answer)
+  return new Blob([speech], { type: 'audio/mpeg' })
 }
 
 export async function chat(

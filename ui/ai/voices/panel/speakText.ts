@@ -20,6 +20,8 @@ export async function usableVoices(): Promise<CatalogueVoice[]> {
   return [...localVoiceCatalog({ models }), ...(hasKey('openai') ? OPENAI_VOICES : [])]
 }
 
+const UNREADABLE = 'Was die Stimme für eine Zeile lieferte, ist kein lesbarer Ton.'
+
 interface Job {
   text: string
   language: string
@@ -54,5 +56,7 @@ export async function speakText({ text, language, narrator, signal, onProgress, 
   )
   const joined = await globalThis.desktopApi!.narration.join({ lines: spoken })
   if (!joined.ok) throw new Error(joined.error)
-  return { path: joined.wavPath, durationS: joined.durationS, failures }
+  // A line may be spoken and still be no sound.
+  const unreadable = joined.skipped.map(({ id }) => ({ lineId: id, error: UNREADABLE }))
+  return { path: joined.wavPath, durationS: joined.durationS, failures: [...failures, ...unreadable] }
 }
