@@ -8,6 +8,8 @@ import { downloadToBuffer, downloadToFile, MAX_DOWNLOAD_SIZE } from './download'
 
 const answers: Record<string, RequestListener> = {
   '/file': (_, response) => response.writeHead(200, { 'content-type': 'video/mp4' }).end('film'),
+  '/page': (_, response) =>
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('<p>'),
   '/silent': (_, response) => void response.writeHead(200).write('fi'),
   '/broken': (_, response) => {
     response.writeHead(200, { 'content-length': '100' }).write('fi')
@@ -51,6 +53,8 @@ test.each([
   ['/missing', {}, 'HTTP 404'],
   ['/silent', { idleMs: 1000 }, 'no data for 1 s'],
   ['/broken', {}, 'aborted'],
+  ['/bytes/0', {}, 'leere Datei'],
+  ['/page', {}, 'Webseite'],
   ['/bytes/2000', { maxBytes: 1999 }, 'exceeds'],
 ])('a download of %s that fails leaves the good file alone', async (path, limits, message) => {
   const target = join(folder, 'clip.mp4')

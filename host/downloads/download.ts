@@ -12,8 +12,16 @@ interface Limits {
   idleMs?: number
 }
 
-const ask = (url: string, idleMs = DOWNLOAD_IDLE_MS) =>
-  openDownload(url, { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
+const EMPTY = 'Der Server hat eine leere Datei geschickt.'
+const PAGE =
+  'Statt der Datei kam eine Webseite: Vielleicht gibt es die Datei nicht mehr, oder das Netz verlangt eine Anmeldung.'
+
+async function ask(url: string, idleMs = DOWNLOAD_IDLE_MS) {
+  const answer = await openDownload(url, { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
+  if (!/^text\/html\b/i.test(answer.headers['content-type'] ?? '')) return answer
+  answer.on('error', () => {}).destroy()
+  throw new Error(PAGE)
+}
 
 /** A wrong or hostile address must not fill the memory. */
 export async function downloadToBuffer(
@@ -29,6 +37,7 @@ export async function downloadToBuffer(
     if (size > maxBytes) throw new Error(`Download exceeds ${maxBytes / 1024 ** 2}MB limit`)
     pieces.push(piece)
   }
+  if (size === 0) throw new Error(EMPTY)
   return { buffer: Buffer.concat(pieces, size), contentType: answer.headers['content-type'] ?? '' }
 }
 
@@ -46,8 +55,9 @@ export async function downloadToFile(
       else next(null, piece)
     },
   })
-  await replaceFile(destPath, async (part) =>
-    pipeline(await ask(url, idleMs), count, createWriteStream(part)),
-  )
+  await replaceFile(destPath, async (part) => {
+    await pipeline(await ask(url, idleMs), count, createWriteStream(part))
+    if (size === 0) throw new Error(EMPTY)
+  })
   return { path: destPath, size }
 }
