@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import {
   type DryRunResult,
   type DryRunStep,
@@ -100,6 +101,10 @@ export function applyPlan(plan: AgentPlan, project: Pick<OpenProject, 'state' | 
       error:
         'Die Timeline hat sich geändert, seit der Plan erstellt wurde. Die Schritte beziehen sich auf den alten Stand und wurden nicht angewendet — bitte den Auftrag erneut senden.',
     }
-  project.apply(plan.actions, { by: 'assistant', label: 'KI-Bearbeitung' })
-  return { ok: true, applied: plan.actions.length }
+  try {
+    project.apply(plan.actions, { by: 'assistant', label: 'KI-Bearbeitung' })
+    return { ok: true, applied: plan.actions.length }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
 }

@@ -32,7 +32,11 @@ export async function loadProjectState(
   ])
   if (!loaded.success) {
     console.warn('[ProjectAccess] The timeline is not readable:', loaded.error)
-    throw new Error('Die Timeline des Projekts konnte nicht gelesen werden.')
+    throw new Error(
+      manifest
+        ? 'Die Timeline des Projekts konnte nicht gelesen werden.'
+        : 'Dieses Projekt gibt es nicht mehr. Wurde sein Ordner verschoben oder gelöscht?',
+    )
   }
   const { timeline } = loaded
   const payload = loadProjectPayload(timeline, manifest)

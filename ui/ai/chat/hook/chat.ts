@@ -17,6 +17,7 @@ import {
   setActiveChatId,
   storeChatType,
   storedChatType,
+  subscribeChatList,
   subscribeChatStorage,
   upsertChatMessages,
 } from '../storage'
@@ -162,11 +163,14 @@ export function createChat(inputs: () => AIChatInputs) {
       patch({ fullAnalysis: on })
     },
     mount() {
-      const stop = subscribeChatStorage(onStorage)
+      const stops = [subscribeChatStorage(onStorage), subscribeChatList(refreshChatList)]
+      refreshChatList()
       // A run may have written between the first picture and now.
       const { chatId, messages, isDraft } = state.get()
       if (!isDraft) patch({ messages: mergeMessagesById(messages, loadRestoredChatMessages(chatId)) })
-      return stop
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
   }
 }

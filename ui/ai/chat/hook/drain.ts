@@ -24,24 +24,19 @@ export function drainQueue(
   { sendPrompt, isPreparing }: ReturnType<typeof createSender>,
   isUnseen = false,
 ) {
-  let isDraining = false
   let ended = false
 
   async function drain() {
     const { chatId, isStreaming } = chat.state.get()
     const isFree = !isStreaming && !isPreparing() && !runRegistry.hasActiveRun(chatId)
-    if (ended || isDraining || !isFree || isChatQueueTaken(chatId)) return
-    isDraining = true
+    // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
+    if (ended || !isFree || isChatQueueTaken(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token)
-    if (!next) {
-      isDraining = false
-      return
-    }
+    if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) => chat.patch({ error: messageOf(error) }))
     const { error } = chat.state.get()
     // Nobody reads the line above this chat's field.
     if (isUnseen && error) upsertChatMessages(chatId, [failureNotice(next.text, error)])
-    isDraining = false
     releaseChatQueueTake(chatId)
   }
 

@@ -22,9 +22,11 @@ async function undoTurn(chat: Chat, inputs: AIChatInputs, cardId: string | null)
   const { chatId, messages } = chat.state.get()
   const card = pickUndoCard(messages, cardId)
   if (!card) return { ok: false, error: null }
-  const { projectPath } = card.snapshot
+  // The project may lie in another folder by now, and its kept states with it.
+  const projectPath = projectOf(chat.state.get(), inputs).projectPath ?? card.snapshot.projectPath
   const agent = editorOf(projectPath) ?? (inputs.agent?.path === projectPath ? inputs.agent : null)
-  const outcome = await undoTurnCard({ card, messages, agent })
+  const snapshot = { ...card.snapshot, projectPath }
+  const outcome = await undoTurnCard({ card: { ...card, snapshot }, messages, agent })
   if (!outcome.ok) return outcome
   chat.changeChat(chatId, (now) => markUndone(now, card.id, { alone: outcome.alone }))
   tellModel(chatId, card.prompt)

@@ -10,6 +10,7 @@ import { queuedChatMessages } from '../queue'
 import { applyPlanOnDisk } from '../standard'
 import { loadChatMessages, projectChatId, upsertChatListEntry, upsertChatMessages } from '../storage'
 import { stubPageStorage } from '../storage/testing'
+import { turnChangesCard } from '../turns'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
@@ -68,6 +69,26 @@ test('requests wait for the one that runs and come in their order', async () => 
   end()
   await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei', 'drei']), { timeout: 60_000 })
   end()
+})
+
+test('requests of one chat don’t wait for the work of another', async () => {
+  const ends = new Map<string, () => void>()
+  runRegistry.setRunner(
+    'standard',
+    ({ job }) => new Promise((done) => ends.set(job.prompt, () => done({ outcome: 'done' }))),
+  )
+  const runs = (prompt: string) =>
+    vi.waitFor(() => expect([...ends.keys()]).toContain(prompt), { timeout: 60_000 })
+  const { chat, sendPrompt } = open({ agent: openEditor(path, start()).open })
+  for (const letter of ['A', 'B']) {
+    chat.openChat(projectChatId(newProject())!)
+    void sendPrompt(`${letter}1`)
+    await runs(`${letter}1`)
+    await sendPrompt(`${letter}2`)
+    ends.get(`${letter}1`)!()
+    await runs(`${letter}2`)
+  }
+  for (const end of ends.values()) end()
 })
 
 test('while a run waits for an answer a new request goes at once, but nothing that was meant for its result', async () => {
@@ -167,6 +188,25 @@ test('an accepted plan goes into the saved project, unless that changed meanwhil
   expect(disk.clips()).toEqual(['a', 'b'])
   expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: false, stale: true })
   expect(disk.saves).toHaveLength(1)
+})
+
+test('a step is taken back after its project has moved into another folder', async () => {
+  const disk = projectInMemory(path, start())
+  const moved = '/projects/Serie/film'
+  const { timelineAPI } = disk.api
+  const load: typeof timelineAPI.load = async (from, version) =>
+    from === moved ? timelineAPI.load(from, version) : { success: false, error: 'weg' }
+  vi.stubGlobal('desktopApi', { ...disk.api, timelineAPI: { ...timelineAPI, load } })
+  disk.versions.set('before', disk.file())
+  disk.write(project([track('v', [clip('a', 0, 4)]), track('w', [clip('b', 0, 1)])]))
+  const own = projectChatId(newProject())!
+  const snapshot = { projectPath: path, version: 'before' }
+  upsertChatMessages(own, [turnChangesCard({ id: 'card', lines: ['Clip'], snapshot, prompt: 'Titel' })])
+  const { chat, sendPrompt } = open({ pinnedChatId: own })
+  upsertChatListEntry(own, { projectPath: moved })
+  await sendPrompt('/undo')
+  expect(disk.clips()).toEqual(['a'])
+  expect(chat.state.get().messages[0]).toMatchObject({ undone: true })
 })
 
 test('two clicks accept a plan once, and its chat says so though another one shows by then', async () => {

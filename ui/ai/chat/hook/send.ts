@@ -110,6 +110,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       reason = inWords(error)
       fail(chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
     }
+    if (isShown(chatId)) patch({ returnedPrompt: text })
     say(chatId, userMessage(text), {
       id: newMessageId(),
       role: 'model',

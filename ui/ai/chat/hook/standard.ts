@@ -1,4 +1,3 @@
-import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
 import { runRegistry, type StartedRun } from '@/ui/ai/runs'
@@ -72,7 +71,8 @@ async function decideCard(
   const { projectPath } = projectOf(chat.state.get(), inputs)
   if (!projectPath) return change({ applyError: 'Dieser Chat hat kein Projekt.' })
   const snapshot = await takeTurnSnapshot({ projectPath, agent: editorOf(projectPath) }).catch((error) => {
-    console.warn('[useAIChat] no snapshot before the plan:', messageOf(error))
+    const content = `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`
+    chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
     return null
   })
   // An editor may have opened or closed meanwhile.

@@ -4,6 +4,7 @@ export {
   loadChatList,
   saveChatList,
   setActiveChatId,
+  subscribeChatList,
   upsertChatListEntry,
   upsertProjectChatEntries,
   upsertProjectChatEntry,

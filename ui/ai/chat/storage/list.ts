@@ -10,7 +10,19 @@ export const storedList = (): ChatListEntry[] => {
   const list = readJson(LIST_KEY)
   return Array.isArray(list) ? list : []
 }
-export const storeList = (entries: readonly ChatListEntry[]): void => writeJson(LIST_KEY, entries)
+
+const listeners = new Set<() => void>()
+
+/** Projects are renamed and moved elsewhere; a chat that shows has to know. */
+export function subscribeChatList(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export function storeList(entries: readonly ChatListEntry[]): void {
+  writeJson(LIST_KEY, entries)
+  for (const listener of [...listeners]) listener()
+}
 
 /** Failures of the storage are told in the log; the caller goes on with what it has. */
 export function guarded<T>(what: string, fallback: T, work: () => T): T {

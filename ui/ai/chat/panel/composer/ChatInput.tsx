@@ -55,9 +55,13 @@ export function ChatInput(props: ChatInputProps) {
   }
   const commands = useCommands(text, sendNow)
 
+  const lastSeed = useRef('')
   useEffect(() => {
     if (!seedText) return
-    setText(seedText)
+    const former = lastSeed.current
+    lastSeed.current = seedText
+    // What people wrote meanwhile stays; a proposal that they left as it was gives way to the next.
+    setText((now) => (now.trim() && now !== former ? `${seedText}\n${now}` : seedText))
     onSeedConsumed?.()
     requestAnimationFrame(() => {
       field.current?.focus()
