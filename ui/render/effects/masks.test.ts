@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BezierMask } from '@/common/project'
-import { masksOnPicture, rasterizeEffectMasks } from './masks'
+import { blendByMaskCoverage, masksOnPicture, rasterizeEffectMasks } from './masks'
 
 /** How opaque each pixel becomes. */
 const OPERATIONS: Record<string, (own: number, drawn: number) => number> = {
@@ -86,4 +86,20 @@ it('lets the area of an effect grow with its mask', () => {
   const [grown] = masksOnPicture([mask('a', 30, 70, { expansion: 10 })], size, size, 'contain')
   expect(grown!.vertices[0]!.x).toBeLessThan(27)
   expect(grown!.vertices[1]!.x).toBeGreaterThan(73)
+})
+
+it.each([
+  ['a cleared picture only grows fainter', [200, 100, 50, 255], [0, 0, 0, 0], 102, [200, 100, 50, 153]],
+  [
+    'a picture that an effect brings keeps its colour',
+    [0, 0, 0, 0],
+    [200, 100, 50, 255],
+    51,
+    [200, 100, 50, 51],
+  ],
+  ['two whole pictures mix', [200, 100, 50, 255], [100, 0, 50, 255], 51, [180, 80, 50, 255]],
+  ['what a key has cleared can come back', [0, 200, 0, 0], [0, 100, 0, 0], 51, [0, 180, 0, 0]],
+])('at the soft rim of an effect %s', (_, before, after, coverage, result) => {
+  const pixel = (rgba: number[]) => ({ width: 1, height: 1, data: Uint8ClampedArray.from(rgba) })
+  expect([...blendByMaskCoverage(pixel(before), pixel(after), [coverage]).data]).toEqual(result)
 })

@@ -12,9 +12,16 @@ export function blendByMaskCoverage(
 ): Pixels {
   const out = copyPixels(unaffected)
   const { data } = out
-  for (let i = 0; i < data.length; i++) {
-    const weight = coverage[i >> 2]! / 255
-    data[i] = Math.floor(data[i]! * (1 - weight) + affected.data[i]! * weight + 0.5)
+  const after = affected.data
+  for (let p = 0, i = 0; i < data.length; p++, i += 4) {
+    const weight = coverage[p]! / 255
+    if (weight === 0) continue
+    const ofAfter = after[i + 3]! * weight
+    const alpha = data[i + 3]! * (1 - weight) + ofAfter
+    // Where an effect cleared the picture, its colour must not darken what is left of the other.
+    const share = alpha > 0 ? ofAfter / alpha : weight
+    for (let c = i; c < i + 3; c++) data[c] = data[c]! + (after[c]! - data[c]!) * share
+    data[i + 3] = alpha
   }
   return out
 }

@@ -2,6 +2,7 @@ import type { EffectParams } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { PASSTHROUGH_SHADER, Programs } from './programs'
 import { getGlEffectDefinition } from './registry'
+import { BLENDED } from './shaders/glsl'
 import {
   createQuad,
   createTarget,
@@ -26,9 +27,10 @@ out vec4 fragColor;
 uniform sampler2D u_texture;
 uniform sampler2D u_before;
 uniform sampler2D u_coverage;
+${BLENDED}
 void main() {
   float weight = texture(u_coverage, v_texCoord).a;
-  fragColor = mix(texture(u_before, v_texCoord), texture(u_texture, v_texCoord), weight);
+  fragColor = blended(texture(u_before, v_texCoord), texture(u_texture, v_texCoord), weight);
 }`
 
 const CONTEXT = {

@@ -24,6 +24,7 @@ export function createOutput(
     const renderer = new GLRenderer(canvas)
     renderer.setSize(width, height)
     const { gl } = renderer
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true)
     const engine = new CompositorEngine(gl, width, height)
     const colour = new OffscreenCanvas(1, 1)
     const used = new Set<string>()

@@ -61,7 +61,7 @@ export const COMPOSITOR_BLEND_INDEX: Readonly<Record<string, number>> = {
 
 export interface CompositorLayer {
   trackId: string
-  /** Its first row is the picture's upper one. */
+  /** Its first row is the picture's upper one; colours are multiplied by alpha. */
   texture: WebGLTexture
   opacity: number
   blendMode: string

@@ -87,7 +87,8 @@ vec4 pictureAt(int i, vec2 at, vec4 blur) {
     vec4 behind = layerAt(i, at + blur.zw);
     picture = vec4(before.r, picture.g, behind.b, max(picture.a, max(before.a, behind.a)));
   }
-  return picture;
+  // Layers come with their colours multiplied by alpha: where they are scaled, clear pixels would darken their edges.
+  return vec4(picture.rgb / max(picture.a, 0.00001), picture.a);
 }
 vec3 adjusted(vec3 c, vec4 color) {
   c = (c - 0.5) * color.w + 0.5;

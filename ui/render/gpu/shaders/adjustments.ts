@@ -98,14 +98,14 @@ void main() {
   vec2 size = 1.0 / max(vec2(u_columns, u_rows), 1.0);
   vec2 corner = floor(v_texCoord / size) * size;
   if (u_sharpEdges > 0.5) {
-    fragColor = texture(u_texture, corner + size / 2.0);
+    fragColor = seen(corner + size / 2.0);
     return;
   }
   ivec2 steps = ivec2(clamp(floor(size * u_resolution / 4.0), 1.0, 8.0));
   vec4 sum = vec4(0.0);
   for (int y = 0; y < steps.y; y++)
     for (int x = 0; x < steps.x; x++)
-      sum += weighed(texture(u_texture, corner + (vec2(x, y) + 0.5) / vec2(steps) * size));
+      sum += weighed(seen(corner + (vec2(x, y) + 0.5) / vec2(steps) * size));
   fragColor = mean(sum, float(steps.x * steps.y));
 }`,
 )
@@ -136,7 +136,7 @@ const invertChannels = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec4 turned = step(0.5, vec4(u_invertRed, u_invertGreen, u_invertBlue, u_invertAlpha));
-  fragColor = mix(c, mix(c, 1.0 - c, turned), u_blend / 100.0);
+  fragColor = blended(c, mix(c, 1.0 - c, turned), u_blend / 100.0);
 }`,
 )
 

@@ -2,10 +2,10 @@ import { glEffect } from './glsl'
 
 /** The picture at another place; `cut` leaves nothing beyond its edges, the other repeats them. */
 const PLACES = `
-vec4 repeated(vec2 pixel) { return texture(u_texture, pixel / u_resolution); }
+vec4 repeated(vec2 pixel) { return seen(pixel / u_resolution); }
 vec4 cut(vec2 at) {
   vec2 inside = clamp(min(at, 1.0 - at) * u_resolution + 0.5, 0.0, 1.0);
-  vec4 c = texture(u_texture, at);
+  vec4 c = seen(at);
   return inside.x * inside.y > 0.0 ? vec4(c.rgb, c.a * inside.x * inside.y) : vec4(0.0);
 }
 `
@@ -44,7 +44,7 @@ void main() {
   // Its whole range leads past so many eddies: more in a clip's few seconds would flicker.
   float drift = u_evolution * 20.0;
   vec2 push = vec2(turbulence(at + vec2(drift, 0.0)), turbulence(at + vec2(100.0, 100.0 + drift))) - 0.5;
-  fragColor = texture(u_texture, v_texCoord + push * max(u_amount, 0.0) * 2.0 / u_resolution);
+  fragColor = seen(v_texCoord + push * max(u_amount, 0.0) * 2.0 / u_resolution);
 }`,
 )
 
@@ -155,7 +155,7 @@ void main() {
   vec2 at = (v_texCoord - 0.5) * u_resolution / max(size, 0.001);
   float away = length(at);
   vec3 normal = vec3(at, sqrt(max(0.0, 1.0 - away * away)));
-  vec4 c = texture(u_texture, vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5));
+  vec4 c = seen(vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5));
   float angle = radians(u_lightAngle);
   float light = max(0.0, dot(normal, normalize(vec3(cos(angle), -sin(angle), 0.5))));
   float inside = clamp((1.0 - away) * size + 0.5, 0.0, 1.0);
@@ -172,7 +172,7 @@ const cylinder = glEffect(
 void main() {
   float x = (v_texCoord.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
   float z = sqrt(max(0.0, 1.0 - x * x));
-  vec4 c = texture(u_texture, vec2(around(x, z), v_texCoord.y));
+  vec4 c = seen(vec2(around(x, z), v_texCoord.y));
   float angle = radians(u_lightAngle);
   float light = max(0.0, x * cos(angle) + z * sin(angle));
   fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);

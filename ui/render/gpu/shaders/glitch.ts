@@ -3,8 +3,8 @@ import { glEffect } from './glsl'
 /** Red from one side, blue from the other. */
 const SPLIT = `
 vec4 split(vec2 at, vec2 offset) {
-  vec4 c = texture(u_texture, at);
-  return vec4(texture(u_texture, at - offset).r, c.g, texture(u_texture, at + offset).b, c.a);
+  vec4 c = seen(at);
+  return vec4(seen(at - offset).r, c.g, seen(at + offset).b, c.a);
 }
 `
 
@@ -47,9 +47,9 @@ void main() {
     vec2 at = v_texCoord + shift * jump * u_displacement * isLine;
     vec4 c = split(at, shift * u_rgbSplit);
     float noise = (hash(at + u_time) - 0.5) * 0.05 * strength;
-    sum += vec4(clamp(c.rgb * (1.0 - 0.3 * strength * isLine) + noise, 0.0, 1.0), c.a);
+    sum += weighed(vec4(clamp(c.rgb * (1.0 - 0.3 * strength * isLine) + noise, 0.0, 1.0), c.a));
   }
-  fragColor = sum / float(rows);
+  fragColor = mean(sum, float(rows));
 }`,
 )
 
@@ -61,7 +61,7 @@ void main() {
   vec2 full = u_resolution / u_scale;
   vec2 block = (1.0 + (min(full.x, full.y) / 8.0 - 1.0) * u_amount / 100.0) / full;
   vec2 middle = (floor(v_texCoord / block) + 0.5) * block;
-  fragColor = texture(u_texture, u_amount > 0.0 ? middle : v_texCoord);
+  fragColor = seen(u_amount > 0.0 ? middle : v_texCoord);
 }`,
 )
 
@@ -74,7 +74,7 @@ void main() {
   vec2 spoke = (v_texCoord - 0.5) * round;
   float bend = max(u_fieldOfView, 0.0) / 100.0 * 0.5 * dot(spoke, spoke);
   vec2 at = spoke * (u_reverse < 0.5 ? 1.0 + bend : 1.0 - bend) / round + 0.5;
-  vec4 c = texture(u_texture, at);
+  vec4 c = seen(at);
   // Black beyond the picture's edge, as far as there was something at the edge.
   fragColor = at == clamp(at, 0.0, 1.0) ? c : vec4(vec3(0.0), c.a);
 }`,
@@ -94,9 +94,9 @@ void main() {
   at.y += sin(at.x * 100.0 + u_time * 5.0) * bend * 0.001;
 
   vec2 bleed = vec2(u_colorBleed / 100.0 * 0.005, 0.0);
-  vec4 c = texture(u_texture, at);
-  c.r = texture(u_texture, at + bleed).r;
-  c.b = texture(u_texture, at - bleed).b;
+  vec4 c = seen(at);
+  c.r = seen(at + bleed).r;
+  c.b = seen(at - bleed).b;
   // On a small copy noise is weaker, and neighbouring lines melt into one shade.
   float grain = (2.0 * random(at * u_resolution + 100.0 * u_time) - 1.0) * min(u_scale, 1.0);
   c.rgb += grain * u_noiseIntensity / 100.0 * 0.15;

@@ -76,10 +76,35 @@ float noise(vec2 at, float seed) {
 }
 `
 
-/** For sums of many places: what is transparent must not darken its surroundings. */
+/** Two pictures as one: what is clear in the one must not darken the other. */
+export const BLENDED = `
+vec4 blended(vec4 a, vec4 b, float share) {
+  float alpha = mix(a.a, b.a, share);
+  return vec4(mix(a.rgb, b.rgb, alpha > 0.0 ? b.a * share / alpha : share), alpha);
+}
+`
+
+/**
+ * For sums of many places: what is transparent must not darken its surroundings. Nor between two pixels, where the
+ * card would mix their colours as if both were there: `seen` looks at each by itself.
+ */
 const SUMS = `
 vec4 weighed(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 vec4 mean(vec4 sum, float weights) { return vec4(sum.rgb / max(sum.a, 0.00001), sum.a / weights); }
+vec4 seen(vec2 at) {
+  vec4 c = texture(u_texture, at);
+  if (c.a == 0.0 || c.a == 1.0) return c;
+  vec2 pixel = at * u_resolution - 0.5;
+  vec2 beyond = fract(pixel);
+  vec4 sum = vec4(0.0);
+  for (int i = 0; i < 4; i++) {
+    ivec2 corner = ivec2(i % 2, i / 2);
+    vec2 weight = mix(1.0 - beyond, beyond, vec2(corner));
+    ivec2 place = clamp(ivec2(floor(pixel)) + corner, ivec2(0), ivec2(u_resolution) - 1);
+    sum += weighed(texelFetch(u_texture, place, 0)) * weight.x * weight.y;
+  }
+  return mean(sum, 1.0);
+}
 `
 
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */
@@ -115,7 +140,7 @@ export function glEffect(
   options: Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures' | 'isColourRule'> = {},
 ): GlEffectDefinition {
   const uniforms = uniformsOf(defaults)
-  const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${SUMS}${declare(uniforms)}${shader}`
+  const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${BLENDED}${SUMS}${declare(uniforms)}${shader}`
   return { id, uniforms, fragmentShader, ...options }
 }
 

@@ -36,7 +36,7 @@ void main() {
   float weights = 0.0;
   for (int i = -taps; i <= taps; i++) {
     float weight = 1.0 - abs(float(i)) / (reach + 1.0);
-    sum += weighed(texture(u_texture, v_texCoord + float(i) * tap)) * weight;
+    sum += weighed(seen(v_texCoord + float(i) * tap)) * weight;
     weights += weight;
   }
   fragColor = mean(sum, weights);
@@ -49,7 +49,7 @@ uniform int u_direction;
 vec4 filled(vec2 gap) {
   vec4 sum = vec4(0.0);
   for (int i = -3; i <= 3; i++)
-    sum += weighed(texture(u_texture, v_texCoord + gap * float(i) / 4.0)) * (4.0 - abs(float(i)));
+    sum += weighed(seen(v_texCoord + gap * float(i) / 4.0)) * (4.0 - abs(float(i)));
   return mean(sum, 16.0);
 }
 `
@@ -71,7 +71,7 @@ void main() {
   for (int i = -16; i <= 16; i++) {
     float t = float(i) / 16.0;
     float weight = 1.0 - abs(t);
-    sum += weighed(texture(u_texture, v_texCoord + arc * t)) * weight;
+    sum += weighed(seen(v_texCoord + arc * t)) * weight;
     weights += weight;
   }
   fragColor = mean(sum, weights);
@@ -94,7 +94,7 @@ void main() {
   for (int i = 0; i <= 20; i++) {
     float t = float(i) / 20.0;
     float weight = 1.0 - t / 2.0;
-    sum += weighed(texture(u_texture, v_texCoord - way * t)) * weight;
+    sum += weighed(seen(v_texCoord - way * t)) * weight;
     weights += weight;
   }
   fragColor = mean(sum, weights);
