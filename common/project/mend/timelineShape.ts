@@ -1,3 +1,4 @@
+import { graphicShape } from './graphicShape'
 import {
   anyRecord,
   listOf,
@@ -139,7 +140,7 @@ const clip = record(
       style: anyRecord,
     }),
     ...all(anyRecord, 'toneParams', 'effectParams', 'simpleColor'),
-    graphicDocument: orNothing(anyRecord),
+    graphicDocument: orNothing(graphicShape),
   },
   ['id', 'type', 'start', 'duration'],
 )
@@ -228,7 +229,7 @@ export const timelineShape = record(
       masterBusEffects: record({ inserts: listOf(orNothing(anyRecord)) }, ['inserts']),
       ...all(orNothing(number), 'workAreaIn', 'workAreaOut'),
       toolbarConfig: record({ hiddenGroups: listOf(text) }, ['hiddenGroups']),
-      graphicDocument: orNothing(anyRecord),
+      graphicDocument: orNothing(graphicShape),
       lutTables: mapOf(record({ size: number, codes: text }, ['size', 'codes'])),
     }),
   },
