@@ -157,7 +157,7 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
   registerSavedTimelineHandlers(make)
   handle('export:enqueue', async (_, order) => {
     await cleaned
-    return { success: true, id: enqueueExport(order, make) }
+    return enqueueExport(order, make)
   })
   handle('export:queue', getExportQueue)
   handle('export:cancelQueued', (_, id) =>

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { basename, resolve } from 'node:path'
 import type {
   ExportProgressEvent,
   ExportQueueJob,
@@ -9,13 +9,15 @@ import type {
   WysiwygExportResult,
 } from '@/common/export'
 import { isUnfinished } from '@/common/export'
-import { messageOf, replaceFile } from '@/host/ground'
+import type { HandlerResult } from '@/common/results'
+import { failed, messageOf, pathExists, replaceFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { tellDesktop } from '@/platform/notifications'
 
 interface Entry {
   job: ExportQueueJob
   order: QueuedExport
+  makeFilm: MakeFilm
   stop: AbortController
 }
 
@@ -43,35 +45,41 @@ const remove = (entry: Entry) => {
   notifyPages('export:queueChanged', getExportQueue())
 }
 
-async function writeSidecar({ outputPath, sidecar }: QueuedExport) {
+/** A text that lay here before the film did is somebody's own work. */
+async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacesFilm: boolean) {
   if (!sidecar) return { sidecarPath: null }
-  const sidecarPath = outputPath.replace(/\.[^./\\]+$/, `.${sidecar.extension}`)
+  const base = outputPath.replace(/\.[^./\\]+$/, '')
+  let sidecarPath = `${base}.${sidecar.extension}`
+  for (let number = 2; !replacesFilm && (await pathExists(sidecarPath)); number++)
+    sidecarPath = `${base} (${number}).${sidecar.extension}`
   return replaceFile(sidecarPath, (part) => writeFile(part, sidecar.text)).then(
     () => ({ sidecarPath }),
     (error) => ({ sidecarPath: null, sidecarError: messageOf(error) }),
   )
 }
 
-async function run({ job, order, stop }: Entry, makeFilm: MakeFilm) {
+async function run({ job, order, makeFilm, stop }: Entry) {
   change(job, { status: 'processing' })
+  const replacesFilm = await pathExists(job.outputPath)
+  if (stop.signal.aborted) return
   const result = await makeFilm(
     { ...order, jobId: job.id },
     ({ percent, status }) => change(job, { percent, step: status }),
     stop.signal,
   )
   if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })
-  const beside = await writeSidecar(order)
+  const beside = await writeSidecar(order, replacesFilm)
   change(job, { status: 'complete', percent: 100, result: { ...result, ...beside } })
   tellDesktop('Export abgeschlossen', `${basename(job.outputPath)} wurde exportiert.`)
 }
 
-async function processQueue(makeFilm: MakeFilm) {
+async function processQueue() {
   if (isRunning) return
   isRunning = true
   for (;;) {
     const entry = entries.find(({ job }) => job.status === 'queued')
     if (!entry) break
-    await run(entry, makeFilm).catch((error) =>
+    await run(entry).catch((error) =>
       change(entry.job, { status: 'error', error: messageOf(error), code: 'ENCODE_FAILED' }),
     )
     // Its timeline may be large.
@@ -81,14 +89,17 @@ async function processQueue(makeFilm: MakeFilm) {
 }
 
 /** Adds a film behind those that wait, and answers its id at once. */
-export function enqueueExport(order: QueuedExport, makeFilm: MakeFilm): string {
+export function enqueueExport(order: QueuedExport, makeFilm: MakeFilm): HandlerResult<{ id: string }> {
   const id = `export_${Date.now()}_${randomUUID().slice(0, 6)}`
   const { outputPath } = order
+  // Its file may not be there yet, so nobody was asked whether to replace it.
+  if (entries.some(({ job }) => isUnfinished(job) && resolve(job.outputPath) === resolve(outputPath)))
+    return failed(`„${basename(outputPath)}“ wird dort schon exportiert: Wähle einen anderen Namen.`)
   const job: ExportQueueJob = { id, outputPath, status: 'queued', percent: 0, step: 'Wartet…' }
-  entries.push({ job, order, stop: new AbortController() })
+  entries.push({ job, order, makeFilm, stop: new AbortController() })
   notifyPages('export:queueChanged', getExportQueue())
-  void processQueue(makeFilm)
-  return id
+  void processQueue()
+  return { success: true, id }
 }
 
 /** Takes a job off the list; one that runs is stopped and leaves no file. False when there is none. */

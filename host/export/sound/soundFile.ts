@@ -30,6 +30,11 @@ export async function renderSound(
       ...{ ...SIZE, payload, signal, timeoutMs: frameTimeoutMs, log: tell },
     })
     const sound = await mixIn(window, durationSec).finally(() => window.release())
+    if (sound.isMissing)
+      throw new ShownError(
+        'Der Ton konnte nicht gemischt werden: Meist ist der Datenträger für Zwischendateien voll, oder eine Datei fehlt.',
+        'ENCODE_FAILED',
+      )
     if (!sound.path) throw new ShownError('Auf der Timeline ist nichts zu hören.', 'ENCODE_FAILED')
     await writeWhole(outputPath, (partial) => copyFile(sound.path!, partial))
     const { size: bytes } = await stat(outputPath)
