@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type ClipProps,
@@ -173,7 +174,7 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
   const name = clips[0]!.title || 'Zusammengefügt'
   const voiced = clips.reduce(
     (next, clip) =>
-      clip.type === 'video' && !clip.audio?.muted && clip.props?.volume !== 0
+      clip.type === 'video' && !clip.audio?.muted && clipAudioOf(clip).volume !== 0
         ? extractSound(next, clip.id)
         : next,
     state,

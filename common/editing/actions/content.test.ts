@@ -429,6 +429,19 @@ describe('keyframes', () => {
 })
 
 describe('sound', () => {
+  test('music keeps its volume and its fades when it gives way to speech', () => {
+    const audio = { volume: 40, fadeIn: 1, fadeOut: 4 }
+    const state = project([
+      track('a1', [clip('speech', 4, 2)]),
+      track('a2', [clip('music', 0, 20, { type: 'audio', props: { volume: 100 }, audio })]),
+    ])
+    const params = { duckAmount: -20, attack: 1, release: 1, holdTime: 0 }
+    const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
+    const music = clipOf(run(state, { type: 'APPLY_AUDIO_DUCKING', payload }), 'music')
+    const levels = [0, 0.5, 2, 5, 10, 18, 20].map((time) => Math.round(clipVolumeAt(music, time) * 100))
+    expect(levels).toEqual([0, 20, 40, 4, 40, 20, 0])
+  })
+
   test('music goes down under speech and comes back', () => {
     const state = project([
       track('a1', [clip('speech', 4, 2), clip('silent', 12, 2, { audio: { muted: true } })]),

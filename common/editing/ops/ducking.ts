@@ -1,3 +1,4 @@
+import { clipAudioOf, clipVolumeAt } from '@/common/audio'
 import { clipEnd, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -27,35 +28,44 @@ function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: Du
   return spans
 }
 
+/** How loud the music is by its volume and its fades, which drawn keyframes take the place of; in percent. */
+function ownVolumeOf(music: TimelineClip): (elapsed: number) => number {
+  const { volume: _, ...keyframes } = music.keyframes ?? {}
+  const audio = { ...clipAudioOf(music), volumeKeyframes: [], clipGain: 100, muted: false }
+  const undrawn = { ...music, keyframes, audio }
+  return (elapsed) => 100 * clipVolumeAt(undrawn, elapsed)
+}
+
 /** Volume keyframes that lower a music clip under speech and bring it back after. */
 export function duckingKeyframes(
   music: TimelineClip,
   dialogue: TimelineClip[],
   params: DuckingParams,
 ): Keyframe[] {
-  const level = music.props?.volume ?? 100
-  const low = level * 10 ** (params.duckAmount / 20)
+  const low = 10 ** (params.duckAmount / 20)
   const { attack, release } = params
   const spans = speechSpans(dialogue, params).filter(
     ({ from, to }) => to + release > music.start && from - attack < clipEnd(music),
   )
   if (!spans.length) return []
-  const volumeAt = (time: number) => {
+  const leftAt = (time: number) => {
     const span = spans.find(({ from, to }) => time >= from - attack && time <= to + release)
-    if (!span) return level
-    if (time < span.from) return level + ((low - level) * (time - span.from + attack)) / attack
-    if (time > span.to) return low + ((level - low) * (time - span.to)) / release
+    if (!span) return 1
+    if (time < span.from) return 1 + ((low - 1) * (time - span.from + attack)) / attack
+    if (time > span.to) return low + ((1 - low) * (time - span.to)) / release
     return low
   }
-  const corners = spans.flatMap(({ from, to }) => [from - attack, from, to, to + release])
-  const times = [
-    music.start,
-    ...corners.filter((time) => time > music.start && time < clipEnd(music)),
-    clipEnd(music),
-  ]
+  const ownVolumeAt = ownVolumeOf(music)
+  const { fadeIn = 0, fadeOut = 0 } = clipAudioOf(music)
+  const corners = [
+    ...spans.flatMap(({ from, to }) => [from - attack, from, to, to + release]),
+    ...(fadeIn > 0 ? [music.start + fadeIn] : []),
+    ...(fadeOut > 0 ? [clipEnd(music) - fadeOut] : []),
+  ].filter((time) => time > music.start && time < clipEnd(music))
+  const times = [music.start, ...corners.sort((a, b) => a - b), clipEnd(music)]
   return [...new Set(times)].map((time) => ({
     time: time - music.start,
-    value: Math.round(volumeAt(time) * 10) / 10,
+    value: Math.round(ownVolumeAt(time - music.start) * leftAt(time) * 10) / 10,
     easing: 'linear',
   }))
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { volumeKeyframesOf } from '@/common/audio'
+import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { isInClip, type TimelineClip } from '@/common/project'
 import { followPointer } from '../pointerDrag'
@@ -12,7 +12,7 @@ const heightOf = (value: unknown) => 100 - clamp((typeof value === 'number' ? va
 function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
   const keyframes = volumeKeyframesOf(clip)
   if (!keyframes.length) {
-    const y = heightOf(clip.props?.volume ?? clip.audio?.volume)
+    const y = heightOf(clipAudioOf(clip).volume)
     return [
       { x: 0, y },
       { x: 100, y },

@@ -1,4 +1,5 @@
 import { memo, useMemo } from 'react'
+import { clipAudioOf } from '@/common/audio'
 import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useClipFacts } from '../clip/clipFacts'
@@ -121,7 +122,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
         <span className="absolute top-2 bottom-0" style={{ left: fromPx, width: toPx - fromPx }}>
           <WaveformBars
             frames={bars}
-            gain={(((clip.props?.volume ?? 100) / 100) * trackGauge) / 100}
+            gain={(((clipAudioOf(clip).volume ?? 100) / 100) * trackGauge) / 100}
             className="size-full"
           />
         </span>
