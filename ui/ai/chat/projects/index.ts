@@ -5,7 +5,9 @@ import {
   deleteProjectChat,
   finishChatMigration,
   isChatMigrationDone,
+  keysOfPage,
   migrateLegacyProjectChat,
+  OPEN_TURN_KEY,
   pruneLooseChats,
   pruneProjectChats,
   restoreProjectChat,
@@ -26,12 +28,20 @@ function migrate(entries: readonly HomeProjectEntry[]): void {
   finishChatMigration()
 }
 
+/** Loaded only when an application that ended in the middle of a run has left one. */
+async function takeUpInterruptedTurns(): Promise<void> {
+  if (!keysOfPage().some((key) => key.startsWith(OPEN_TURN_KEY))) return
+  const { recoverOpenTurns } = await import('../turns')
+  await recoverOpenTurns()
+}
+
 let isKept = false
 
 /** A project and its chat are one: they are renamed, deleted and brought back together. */
 export function keepChatsWithProjects(): void {
   if (isKept) return
   isKept = true
+  void takeUpInterruptedTurns()
   registerProjectCompanion({
     onListed(entries) {
       const local = entries.filter((entry) => !entry.cloudOnly)

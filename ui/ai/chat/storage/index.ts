@@ -19,7 +19,7 @@ export {
   upsertChatMessages,
 } from './messages'
 export { finishChatMigration, isChatMigrationDone, migrateLegacyProjectChat } from './migrate'
-export { RUN_KEY, writeText } from './page'
+export { keysOfPage, OPEN_TURN_KEY, RUN_KEY, writeText } from './page'
 export * from './removal'
 export {
   aiVideosFor,

@@ -1,6 +1,8 @@
 import { globalToast } from '@/ui/shell/toast'
 
 export const RUN_KEY = 'videoeditor_chat_run_'
+/** What a run that works has to leave behind for its undo, should the application end before it. */
+export const OPEN_TURN_KEY = 'zq_open_turn_'
 
 export const keysOfPage = (): string[] =>
   Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '')

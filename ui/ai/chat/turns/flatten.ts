@@ -19,6 +19,9 @@ export type Timeline = Pick<TimelineFile, 'tracks' | 'media'> & Record<string, u
 const APART = new Set<string>([...TURN_VIEW_KEYS, 'tracks', 'media', 'duration', 'version'])
 const VIEW_EXTENSIONS = new Set(KEPT_FIELDS.map((field) => `editorExtensions.${field}`))
 
+/** What a turn can change, to be compared. */
+export const workOf = ({ tracks, media }: Timeline) => JSON.stringify([tracks ?? [], media ?? []])
+
 export const withoutView = (timeline: Timeline): Partial<Timeline> =>
   Object.fromEntries(
     Object.entries(timeline).filter(([key]) => !(TURN_VIEW_KEYS as readonly string[]).includes(key)),

@@ -1,4 +1,5 @@
 export { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
+export { recoverOpenTurns } from './openTurns'
 export { runWithTurnUndo } from './run'
 export { takeTurnSnapshot } from './snapshot'
 export { type UndoOutcome, undoTurnCard } from './undo'

@@ -5,13 +5,12 @@ import { changeLines } from '@/ui/ai/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/ui/ai/runs'
 import type { TurnSnapshot } from '../messages'
 import { turnChangesCard } from './cards'
-import type { Timeline } from './flatten'
+import { workOf } from './flatten'
+import { noteOpenTurn } from './openTurns'
 import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
 import { withTurnAlone } from './state'
 
 const CHANGED = 'Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'
-
-const workOf = ({ tracks, media }: Timeline) => JSON.stringify([tracks ?? [], media ?? []])
 
 /** What a turn did, in words, and a kept state that holds nothing but that; null when it did nothing. */
 async function describeTurn(
@@ -50,7 +49,7 @@ export async function runWithTurnUndo(
   { api = desktop() }: { api?: TurnApi } = {},
 ): Promise<Partial<RunOutcome> | undefined> {
   const { job, io, ctl } = run
-  const { projectPath, parentRunId, prompt } = job
+  const { chatId, projectPath, parentRunId, prompt } = job
   let snapshot: TurnSnapshot | null = null
   // A child's changes are part of its parent's turn.
   if (projectPath && !parentRunId)
@@ -64,9 +63,14 @@ export async function runWithTurnUndo(
         content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`,
       })
     }
-  const result = await runner(run)
-  if (!snapshot || ctl.isOrphaned()) return result
-  const turn = await describeTurn(snapshot, result ?? {}, ctl.getAgent(), api)
-  if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, snapshot, prompt }))
-  return result
+  const close = snapshot && noteOpenTurn(chatId, { snapshot, prompt })
+  try {
+    const result = await runner(run)
+    if (!snapshot || ctl.isOrphaned()) return result
+    const turn = await describeTurn(snapshot, result ?? {}, ctl.getAgent(), api)
+    if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, snapshot, prompt }))
+    return result
+  } finally {
+    close?.()
+  }
 }

@@ -6,7 +6,10 @@ import { followProject } from '@/ui/editor/project-access'
 import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
 import { currentProject } from '@/ui/editor/state'
 import type { ChatMessage } from '../messages'
+import { loadChatMessages, projectChatId } from '../storage'
+import { stubPageStorage } from '../storage/testing'
 import { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
+import { recoverOpenTurns } from './openTurns'
 import { runWithTurnUndo } from './run'
 import { undoTurnCard } from './undo'
 
@@ -141,6 +144,32 @@ test('turns that start from the same work share a state, and one that did nothin
   disk.write({ ...start(), zoom: 80, selectedClipIds: ['a'] })
   await turn('Noch etwas?', [])
   expect(disk.versions.size).toBe(1)
+})
+
+test('a turn that the end of the application cut off can be taken back at the next start', async () => {
+  stubPageStorage()
+  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+  const { disk, undo } = chat()
+  let reach = () => {}
+  const reached = new Promise<void>((resolve) => void (reach = resolve))
+  const args = {
+    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel' },
+    ctl: { getAgent: () => null },
+  } as unknown as RunnerArguments
+  const work = () => {
+    disk.write(run(start(), add('half', 0)))
+    reach()
+    return new Promise<never>(() => {})
+  }
+  void runWithTurnUndo(args, work, { api: disk.api })
+  await reached
+  await recoverOpenTurns(disk.api)
+  await recoverOpenTurns(disk.api)
+  const [card, ...more] = loadChatMessages(chatId) as TurnChangesCard[]
+  expect(more).toEqual([])
+  disk.write(run(start(), add('half', 0), add('mine', 7)))
+  expect(await undo(card!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
+  expect(disk.clips()).toEqual(['a', 'b', 'mine'])
 })
 
 test('a reset brings back what was taken out of it later', () => {
