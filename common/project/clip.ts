@@ -62,7 +62,7 @@ export interface ClipExpression {
   headStart?: number
 }
 
-/** Of a piece of a title or shape that passes through the picture: how long it had passed before, and how long it takes in all. */
+/** Of a piece of a title, shape or look that passes through the picture: how long it had passed before, and how long it takes in all. */
 export interface TitleRun {
   headStart: number
   length: number

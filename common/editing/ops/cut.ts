@@ -24,10 +24,10 @@ function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
 
 type Running = { headStart?: number }
 
-/** A title passes once over its clip, as does a shape on its path; a piece of it shows a part of the way. */
+/** A title passes once over its clip, as do a shape on its path and a look; a piece of it shows a part of the way. */
 function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
   const { titleMode, rollCrawl, motionPath, titleRun } = clip.props ?? {}
-  if (!titleMode && !rollCrawl && !motionPath) return {}
+  if (!titleMode && !rollCrawl && !motionPath && clip.type !== 'effect') return {}
   const { headStart, length } = titleRun ?? { headStart: 0, length: clip.duration }
   return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
 }

@@ -5,6 +5,7 @@ import {
   type ParticleOptions,
   particleKind,
   particlesAt,
+  ROUND,
 } from './particles'
 import { DRAWN_BY_PROCESSOR } from './Sheet'
 
@@ -65,19 +66,27 @@ function spriteOf(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): 
   return sprite
 }
 
+/** A large particle is still leaving on one side when it comes in on the other. */
+const placesOf = (place: number, round: number, reach: number) =>
+  [place, place - round, place + round].filter((at) => at + reach > 0 && at - reach < 1)
+
 function place(context: CanvasRenderingContext2D, particle: Particle, kind: ParticleKind) {
   const { width, height } = context.canvas
   const unit = height / 1000
   // A soft particle's light reaches beyond its size.
   const reach = kind.shape === 'dot' ? 2 : 1
   const [w, h] = [particle.w * unit * reach, particle.h * unit * reach]
-  context.setTransform(1, 0, 0, 1, particle.x * width, particle.y * height)
-  context.rotate((particle.rotation * Math.PI) / 180)
   context.globalAlpha = particle.alpha * kind.alpha
-  if (kind.shape === 'box') {
-    context.fillStyle = particle.color
-    context.fillRect(-w / 2, -h / 2, w, h)
-  } else context.drawImage(spriteOf(kind.shape, particle.color), -w / 2, -h / 2, w, h)
+  const radius = Math.hypot(w, h) / 2
+  for (const x of placesOf(particle.x, ROUND.x, radius / width))
+    for (const y of kind.vy ? placesOf(particle.y, ROUND.y, radius / height) : [particle.y]) {
+      context.setTransform(1, 0, 0, 1, x * width, y * height)
+      context.rotate((particle.rotation * Math.PI) / 180)
+      if (kind.shape === 'box') {
+        context.fillStyle = particle.color
+        context.fillRect(-w / 2, -h / 2, w, h)
+      } else context.drawImage(spriteOf(kind.shape, particle.color), -w / 2, -h / 2, w, h)
+    }
 }
 
 interface ParticleFieldProps extends ParticleOptions {

@@ -6,7 +6,7 @@ import type { LookMoment, LookParams } from './types'
 /** A clip that lays a look over the film. */
 export type EffectClip = Pick<
   TimelineClip,
-  'id' | 'start' | 'duration' | 'effectId' | 'effectParams' | 'enabled' | 'disabled'
+  'id' | 'start' | 'duration' | 'effectId' | 'effectParams' | 'enabled' | 'disabled' | 'props'
 >
 
 const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
@@ -20,8 +20,9 @@ export const effectClipsAt = (tracks: readonly TimelineTrack[], time: number): E
     .flatMap(({ clips }) => clips.filter((clip) => clip.type === 'effect' && isEffectClipActive(clip, time)))
 
 const momentOf = (clip: EffectClip, time: number, frame: LookMoment['frame']): LookMoment => {
-  const t = Math.max(0, time - clip.start)
-  return { t, p: Math.min(1, t / (clip.duration || 1)), frame, id: `look-${clip.id.replace(/[^\w-]/g, '_')}` }
+  const { headStart, length } = clip.props?.titleRun ?? { headStart: 0, length: clip.duration }
+  const t = headStart + Math.max(0, time - clip.start)
+  return { t, p: Math.min(1, t / (length || 1)), frame, id: `look-${clip.id.replace(/[^\w-]/g, '_')}` }
 }
 
 const paramsOf = (clip: EffectClip): LookParams => ({

@@ -91,6 +91,8 @@ export interface ParticleOptions {
 }
 
 const wrap = (value: number) => value - Math.floor(value)
+/** How far a particle goes until it comes back on the other side: somewhat more than the picture. */
+export const ROUND = { x: 1.1, y: 1.2 }
 const TILT: Readonly<Record<string, number>> = { rays: 18, rain: 3 }
 
 /** Where all particles are at a time; nothing is carried over from another one. */
@@ -108,8 +110,8 @@ export function particlesAt(name: string, time: number, options: ParticleOptions
     const twinkle = beat === null ? 1 : 0.55 + 0.45 * Math.sin(beat + phase)
     const sway = kind.sway * Math.sin(time * kind.swayHz * 2 * Math.PI + phase)
     return {
-      x: wrap(baseX + kind.vx * speed * pace * time + sway) * 1.1 - 0.05,
-      y: wrap(baseY + kind.vy * speed * pace * time) * 1.2 - 0.1,
+      x: wrap(baseX + kind.vx * speed * pace * time + sway) * ROUND.x - (ROUND.x - 1) / 2,
+      y: wrap(baseY + kind.vy * speed * pace * time) * ROUND.y - (ROUND.y - 1) / 2,
       w: kind.w * size * growth,
       h: kind.h * size * growth,
       alpha: Math.min(1, Math.max(0, (0.55 + 0.45 * random()) * twinkle)),
