@@ -20,6 +20,8 @@ export interface EditOptions {
 export interface Gesture {
   /** Keeps the edits as one step. */
   end(): void
+  /** Takes back what was edited so far and goes on, so that the way to the last edit leaves no trace. */
+  restart(): void
   /** Takes the edits back, and nothing else. */
   cancel(): void
 }

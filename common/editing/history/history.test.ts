@@ -193,6 +193,19 @@ describe('a gesture', () => {
     expect([startOf(history), history.historyStack.length]).toEqual([14, 2])
   })
 
+  test('that begins again keeps what somebody else did, and nothing of its own way', () => {
+    const history = open()
+    const drag = history.beginGesture()
+    history.dispatch(opacity('c1', 50))
+    history.apply([remove('c0')], { by: 'assistant', label: 'KI' })
+    drag.restart()
+    history.dispatch(move(12))
+    drag.end()
+    expect([startOf(history), clips(history)]).toEqual([12, 2])
+    expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
+    expect(labels(history)).toHaveLength(3)
+  })
+
   test.each(['end', 'cancel'] as const)('with %s leaves what somebody else did in the meantime', (finish) => {
     const history = open()
     const drag = history.beginGesture()

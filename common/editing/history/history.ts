@@ -202,16 +202,23 @@ export function createEditorHistory(
     closeWaiting()
     const gesture: WaitingStep = { before: state, label, action: undefined, log: [] }
     waiting = gesture
-    const finish = (settle: () => void) => () => {
+    const whileOpen = (work: () => void) => () => {
       if (waiting !== gesture) return
-      settle()
+      work()
       notify()
     }
+    const takeBack = () => {
+      if (!isSameWork(gesture.before, state)) state = restoreState(gesture.before, state)
+    }
     return {
-      end: finish(closeWaiting),
-      cancel: finish(() => {
+      end: whileOpen(closeWaiting),
+      restart: whileOpen(() => {
+        gesture.log = []
+        takeBack()
+      }),
+      cancel: whileOpen(() => {
         forgetWaiting()
-        if (!isSameWork(gesture.before, state)) state = restoreState(gesture.before, state)
+        takeBack()
       }),
     }
   }

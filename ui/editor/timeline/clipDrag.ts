@@ -121,10 +121,12 @@ export function startClipDrag(
     show: (view) => stage.dragView.set((current) => ({ ...current, ...view })),
     shift: shifter.shift,
     highlightTrack,
-    restart() {
-      transaction.rollBack()
-      transaction.begin()
-    },
+    restart: () => transaction.restart(),
+    anew: (edit) =>
+      editor.inOneStep(() => {
+        transaction.restart()
+        edit()
+      }),
   }
 
   const leave = () => {

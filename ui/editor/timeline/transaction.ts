@@ -16,6 +16,10 @@ export class EditTransaction {
     this.gesture = null
   }
 
+  restart() {
+    this.gesture?.restart()
+  }
+
   /** Back to the state at the beginning, without a step. */
   rollBack() {
     this.gesture?.cancel()

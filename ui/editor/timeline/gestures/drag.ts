@@ -52,6 +52,11 @@ export interface ClipDrag {
   highlightTrack(trackId: string | null): void
   /** Takes back what this gesture did so far and goes on. */
   restart(): void
+  /**
+   * Edits in place of what this gesture did so far. An edit may push or cut others, which would not come back when
+   * the hand does.
+   */
+  anew(edit: () => void): void
 }
 
 export interface ClipGesture {

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { freeOffset } from '@/common/editing'
-import { payloadOf } from '@/common/editing/testing'
+import { createEditorHistory, freeOffset } from '@/common/editing'
+import { linkPair } from '@/common/editing/ops/links'
+import { payloadOf, project, round } from '@/common/editing/testing'
 import type {
   ClipType,
   SpeedSettings,
@@ -11,8 +12,11 @@ import type {
 } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { findClip } from '../selection'
 import { SnapHold } from '../snapping'
+import { GESTURES } from '.'
 import { crossfadesOnDrop } from './crossfade'
+import type { ClipDrag } from './drag'
 import { type ClipPress, pressResult } from './press'
 import { rollLimits } from './roll'
 import { sequencePlace } from './sequencePlace'
@@ -192,6 +196,59 @@ test('several clips move as far as all of them have room', () => {
   expect(freeOffset(rows, moved, 4.5)).toBe(4)
   expect(freeOffset(rows, moved, 7.5)).toBe(8)
   expect(freeOffset(rows, moved, -5)).toBe(0)
+})
+
+test.each<[keyof typeof GESTURES, string]>([
+  ['trimEnd', 'Q'],
+  ['trimStart', 'Q'],
+  ['rollRight', 'P'],
+  ['slide', 'Q'],
+  ['slip', 'Q'],
+  ['rateStretch_end', 'Q'],
+  ['rippleTrimEnd', 'P'],
+  ['trimEnd', 'A'],
+])('a %s of %s by hand that comes back leaves all as it was, also what it pushed or cut', (mode, id) => {
+  const sound = (name: string, start: number, duration: number) =>
+    clip(name, start, duration, { type: 'audio', ...range })
+  const range = { inPoint: 10, outPoint: 14 }
+  const tracks = [
+    { ...track('titles', 'text', [clip('T', 3, 1), clip('U', 4.5, 1)]), syncLock: true },
+    track('v2', 'video', [clip('P', 1, 4, range), clip('Q', 5, 4, range)]),
+    track('t1', 'video', [clip('A', 0, 4, range), clip('B', 4, 4, range)]),
+    track('a1', 'audio', [sound('p', 1, 4), sound('q', 5, 4), sound('music', 9.5, 4)]),
+    track('a2', 'audio', [sound('a', 0, 4), sound('b', 4, 4)]),
+  ]
+  const linkedPairs = [linkPair('P', 'p'), linkPair('Q', 'q'), linkPair('A', 'a'), linkPair('B', 'b')]
+  const history = createEditorHistory(project(tracks, { linkedPairs }))
+  const found = findClip(tracks, id)!
+  const edits = history.beginGesture()
+  const drag = {
+    ...{ ...found, editor: history, dispatch: history.dispatch, source: sourceStretch(found.clip) },
+    latest: () => findClip(history.getState().tracks, id)?.clip,
+    snap: () => null,
+    show() {},
+    anew: (edit: () => void) =>
+      history.inOneStep(() => {
+        edits.restart()
+        edit()
+      }),
+  } as unknown as ClipDrag
+  const gesture = GESTURES[mode].start(drag)
+  const point = { clientX: 0, clientY: 0 }
+  const times = () =>
+    history
+      .getState()
+      .tracks.flatMap(({ clips }) =>
+        clips.map((of) => [
+          of.id,
+          ...[of.start, of.duration, of.inPoint, of.outPoint].map((time) => round(time!)),
+        ]),
+      )
+  const before = times()
+  for (const travel of [0.4, 0.9, 1.6, -0.8, -1.9, 0.7]) gesture.step(travel, point)
+  expect(times()).not.toEqual(before)
+  gesture.step(0, point)
+  expect(times()).toEqual(before)
 })
 
 test.each([

@@ -29,7 +29,9 @@ export const slip: GestureDefinition = {
         const range = slippedRange(source, travel * source.rate)
         const amount = range.in - source.in
         if (amount !== applied) {
-          drag.dispatch({ type: 'SLIP_CLIP', payload: { clipId: clip.id, slipAmount: amount - applied } })
+          drag.anew(() =>
+            drag.dispatch({ type: 'SLIP_CLIP', payload: { clipId: clip.id, slipAmount: amount } }),
+          )
           applied = amount
         }
         monitor(range.in, range.out)
@@ -51,13 +53,10 @@ export const slide: GestureDefinition = {
     const { clip, track } = drag
     return {
       step(travel, point) {
-        // The neighbours may have held the clip back, so the way still to go counts.
-        const start = drag.latest()?.start ?? clip.start
-        const slideAmount = clip.start + travel - start
-        if (slideAmount !== 0) {
-          drag.dispatch({ type: 'SLIDE_CLIP', payload: { clipId: clip.id, trackId: track.id, slideAmount } })
-        }
-        const moved = (drag.latest()?.start ?? start) - clip.start
+        const payload = { clipId: clip.id, trackId: track.id, slideAmount: travel }
+        drag.anew(() => drag.dispatch({ type: 'SLIDE_CLIP', payload }))
+        // The neighbours may have held the clip back.
+        const moved = (drag.latest()?.start ?? clip.start) - clip.start
         drag.show({
           tooltip: {
             ...tooltipAt(point),
@@ -90,8 +89,10 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
           const wanted = clip.duration + (edge === 'end' ? travel : -travel)
           const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(MIN_STRETCHED, wanted)))
           const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
-          drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
-          if (edge === 'start' && !main) keepEnd(drag)
+          drag.anew(() => {
+            drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
+            if (edge === 'start' && !main) keepEnd(drag)
+          })
           drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
         },
         // The linked sound may have grown over the next one on its track.
@@ -151,10 +152,8 @@ function roll(edge: 'left' | 'right'): GestureDefinition {
           })
           if (editPoint === last) return
           last = editPoint
-          drag.dispatch({
-            type: 'ROLL_EDIT',
-            payload: { leftClipId: left.id, rightClipId: right.id, trackId: track.id, editPoint },
-          })
+          const payload = { leftClipId: left.id, rightClipId: right.id, trackId: track.id, editPoint }
+          drag.anew(() => drag.dispatch({ type: 'ROLL_EDIT', payload }))
         },
       }
     },

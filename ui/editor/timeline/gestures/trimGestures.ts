@@ -25,43 +25,22 @@ function snapped(
   return holds ? atSnap : trimmed
 }
 
-function rippleStart(drag: ClipDrag, { duration, inPoint, outPoint }: TrimmedClip) {
-  drag.dispatch({
-    type: 'RIPPLE_TRIM_START',
-    payload: {
-      clipId: drag.clip.id,
-      trackId: drag.track.id,
-      newDuration: duration,
-      newInPoint: inPoint,
-      outPoint,
-    },
-  })
+function rippleStart({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
+  const { duration: newDuration, inPoint: newInPoint, outPoint } = trimmed
+  const payload = { clipId: clip.id, trackId: track.id, newDuration, newInPoint, outPoint }
+  anew(() => dispatch({ type: 'RIPPLE_TRIM_START', payload }))
 }
 
-function rippleEnd(drag: ClipDrag, { duration, inPoint, outPoint }: TrimmedClip) {
-  drag.dispatch({
-    type: 'RIPPLE_TRIM_CLIP',
-    payload: {
-      clipId: drag.clip.id,
-      trackId: drag.track.id,
-      newDuration: duration,
-      newInPoint: inPoint,
-      newOutPoint: outPoint,
-    },
-  })
+function rippleEnd({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
+  const { duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
+  const payload = { clipId: clip.id, trackId: track.id, newDuration, newInPoint, newOutPoint }
+  anew(() => dispatch({ type: 'RIPPLE_TRIM_CLIP', payload }))
 }
 
-function trimFull(drag: ClipDrag, { start, duration, inPoint, outPoint }: TrimmedClip) {
-  drag.dispatch({
-    type: 'TRIM_CLIP_FULL',
-    payload: {
-      clipId: drag.clip.id,
-      newStart: start,
-      newDuration: duration,
-      newInPoint: inPoint,
-      newOutPoint: outPoint,
-    },
-  })
+function trimFull({ clip, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
+  const { start: newStart, duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
+  const payload = { clipId: clip.id, newStart, newDuration, newInPoint, newOutPoint }
+  anew(() => dispatch({ type: 'TRIM_CLIP_FULL', payload }))
 }
 
 export const trimStart: GestureDefinition = {
