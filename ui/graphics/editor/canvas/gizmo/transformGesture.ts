@@ -24,7 +24,7 @@ type Change =
 
 type TransformInput = Change & {
   event: Pick<ReactPointerEvent, 'clientX' | 'clientY'>
-  stage: Pick<Stage, 'comp' | 'compId' | 'time' | 'toComp' | 'run' | 'gestures'>
+  stage: Pick<Stage, 'comp' | 'compId' | 'time' | 'toComp' | 'toPixel' | 'run' | 'gestures'>
   layerId: string
 }
 
@@ -38,7 +38,9 @@ const turned = (from: number, to: number) => ((((to - from + 180) % 360) + 360) 
 /** Moves, scales or turns a layer with the pointer, from the first real move to the release. */
 export function beginTransformGesture(input: TransformInput): void {
   const { event, layerId, stage } = input
-  const { comp, compId, time, toComp, run, gestures } = stage
+  const { comp, compId, time, run, gestures } = stage
+  // Sharp edges would blur between whole pixels.
+  const pointAt = input.kind === 'move' ? stage.toPixel : stage.toComp
   const layer = findLayer(comp, layerId)
   if (!layer || layer.switches.locked) return
   const start = layerTransformAt(layer, time)
@@ -48,7 +50,7 @@ export function beginTransformGesture(input: TransformInput): void {
   const toParent = mat3InvertAffine(parent)
   const pivot = mat3TransformPoint(world, start.anchor)
   const isMirrored = parent[0] * parent[4] - parent[1] * parent[3] < 0
-  const from = toComp(event)
+  const from = pointAt(event)
   const angleAt = ([x, y]: Vec2) => (Math.atan2(y - pivot[1], x - pivot[0]) * 180) / Math.PI
   let lastAngle = angleAt(from)
   let swept = 0
@@ -86,7 +88,7 @@ export function beginTransformGesture(input: TransformInput): void {
       gesture = cancelOnEscape(gestures.begin('gizmo'))
       gesture.onEnd(detach)
     }
-    const change = valueAt(toComp(pointer), pointer.shiftKey)
+    const change = valueAt(pointAt(pointer), pointer.shiftKey)
     if (!change) return
     const [path, value] = change
     run('prop.set', { compId, layerId, path: `transform/${path}`, value }, { coalesceKey: gesture.key })
