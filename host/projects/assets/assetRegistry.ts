@@ -126,7 +126,7 @@ export async function resolveAssetPath(
 async function withProxyAsItIs(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
   const { proxy_available: isThere, proxy_path: path } = record
   if (!isThere || !path || (await pathExists(join(projectPath, path)))) return record
-  return { ...record, proxy_available: false, proxy_path: null }
+  return { ...record, proxy_available: false, proxy_path: null, proxy_status: 'pending' }
 }
 
 export async function listAssets(

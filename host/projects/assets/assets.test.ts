@@ -260,7 +260,7 @@ test('light copies that somebody has deleted to get room are none', async () => 
   await updateAsset(project, uuid, { proxy_available: true, proxy_path: 'assets/proxies/a.mp4' })
   expect(await resolveAssetPath(project, uuid, true)).toMatchObject({ path: file, isProxy: false })
   const { assets } = await listAssets(project, { proxyAvailable: false })
-  expect(assets[uuid]).toMatchObject({ proxy_available: false, proxy_path: null })
+  expect(assets[uuid]).toMatchObject({ proxy_available: false, proxy_path: null, proxy_status: 'pending' })
 })
 
 test('lists are narrowed by what is asked for', async () => {
