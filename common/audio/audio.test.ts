@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ClipAudio, TimelineClip } from '@/common/project'
+import type { ClipAudio, TimelineClip, TrackControls } from '@/common/project'
 import {
   type AudioBand,
   analyzeAudioBands,
@@ -117,6 +117,11 @@ test('only audible tracks are heard', () => {
   const tracks = [{ id: 'a' }, { id: 'b', solo: true }, { id: 'c', solo: true, muted: true }]
   expect(tracks.map((track) => isTrackAudible(track, tracks))).toEqual([false, true, false])
   expect(isTrackAudible(tracks[0]!, [tracks[0]!], { a: { muted: true } })).toBe(false)
+  const sound = { id: 's', type: 'audio' as const, isMainAudioTrack: true }
+  const film = [{ id: 'v', type: 'video' as const }, sound, { id: 'm', type: 'audio' as const }]
+  const heard = (controls: TrackControls) => film.map((track) => isTrackAudible(track, film, controls))
+  expect(heard({ s: { muted: true } })).toEqual([false, false, true])
+  expect(heard({ s: { solo: true } })).toEqual([true, true, false])
   const volumes = [250, -10, Number.NaN, undefined]
   expect(volumes.map((value) => trackGain({ a: { volume: value } }, 'a'))).toEqual([2, 0, 1, 1])
 })

@@ -12,20 +12,33 @@ interface TrackLevel {
   automation?: readonly { time: number; value: number }[]
   /** Where people speak on the timeline: music gives way there. */
   speech?: readonly SpeechSpan[]
+  /** Of the track through which the sound passes then. */
+  next?: TrackLevel
 }
 
 const UNITY: TrackLevel = { gain: 1 }
 
+type LevelTrack = Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>
+
+/** `soundTrack` is the one that `soundTrackOf` names. */
 export function trackLevelOf(
-  track: Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>,
+  track: LevelTrack,
   controls?: TrackControls | null,
   speech?: readonly SpeechSpan[],
+  soundTrack?: LevelTrack,
 ): TrackLevel {
   return {
     gain: (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id),
     automation: track.automationKeyframes?.volume,
     speech,
+    ...(soundTrack && { next: trackLevelOf(soundTrack, controls) }),
   }
+}
+
+/** What a track and those behind it leave of a sound at a time of the timeline. */
+function trackLevelAt({ gain, automation, next }: TrackLevel, time: number): number {
+  const drawn = automation?.length ? Math.max(0, sampleKeyframesLinear(automation, time)) / 100 : 1
+  return gain * drawn * (next ? trackLevelAt(next, time) : 1)
 }
 
 /** The part that is heard of a clip fading in, `position` 0 at the fade's start and 1 at its end. */
@@ -74,9 +87,6 @@ export function clipVolumeAt(clip: SoundClip, time: number): number {
 
 /** What neighbours, speech and the track make of it, behind the clip's effects. */
 export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
-  const automation = track.automation?.length
-    ? Math.max(0, sampleKeyframesLinear(track.automation, clip.start + time)) / 100
-    : 1
   // Whoever draws a volume has decided how the music gives way.
   const ducking =
     track.speech?.length && !volumeKeyframesOf(clip).length
@@ -85,9 +95,8 @@ export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = U
   return (
     crossfadeAt(time, clip.crossfadeIn) *
     crossfadeAt(clip.duration - time, clip.crossfadeOut) *
-    automation *
     ducking *
-    track.gain
+    trackLevelAt(track, clip.start + time)
   )
 }
 
@@ -131,7 +140,8 @@ export function clipLoudnessPoints(
   const { start, duration, audio } = clip
   const corners = [from, to]
   for (const { time } of volumeKeyframesOf(clip)) corners.push(time)
-  for (const { time } of track.automation ?? []) corners.push(time - start)
+  for (let level: TrackLevel | undefined = track; level; level = level.next)
+    for (const { time } of level.automation ?? []) corners.push(time - start)
   const fadeIn = numberOr(audio?.fadeIn, 0)
   const fadeOut = numberOr(audio?.fadeOut, 0)
   corners.push(fadeIn, duration - fadeOut)

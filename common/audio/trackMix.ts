@@ -1,6 +1,6 @@
 import type { TimelineTrack, TrackControls } from '@/common/project'
 
-type Track = Pick<TimelineTrack, 'id' | 'muted' | 'solo'>
+type Track = Pick<TimelineTrack, 'id' | 'muted' | 'solo'> & Partial<TimelineTrack>
 type Controls = TrackControls | null | undefined
 
 export const isTrackMuted = (track: Track | null | undefined, controls?: Controls) =>
@@ -12,13 +12,23 @@ export const isTrackSolo = (track: Track | null | undefined, controls?: Controls
 export const anyTrackSolo = (tracks: readonly Track[], controls?: Controls) =>
   tracks.some((track) => isTrackSolo(track, controls))
 
+/** The track that shows the sound of all videos, and through which it passes. */
+export const soundTrackOf = <T extends Track>(track: Track, tracks: readonly T[]): T | undefined =>
+  track.type === 'video' ? tracks.find(({ isMainAudioTrack }) => isMainAudioTrack) : undefined
+
 /** Whoever asks for many tracks works out `anySolo` once. */
-export const isTrackAudible = (
+export function isTrackAudible(
   track: Track,
   tracks: readonly Track[],
   controls?: Controls,
   anySolo = anyTrackSolo(tracks, controls),
-) => !isTrackMuted(track, controls) && (!anySolo || isTrackSolo(track, controls))
+): boolean {
+  const way = [track, soundTrackOf(track, tracks)]
+  return (
+    !way.some((one) => isTrackMuted(one, controls)) &&
+    (!anySolo || way.some((one) => isTrackSolo(one, controls)))
+  )
+}
 
 /** Linear gain of a track's fader, 0 to 2. */
 export function trackGain(controls: Controls, trackId: string): number {

@@ -4,8 +4,8 @@ import {
   clipPanAt,
   clipVolumeAt,
   isTrackAudible,
-  isTrackMuted,
   isTrackSolo,
+  soundTrackOf,
   speechSpansOf,
   trackGain,
   trackLevelOf,
@@ -138,9 +138,10 @@ function activate(
     ? { duration: compositionLength(composition), fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
-  const muted = isTrackMuted(track, trackControls)
+  const muted = !isTrackAudible(track, tracks, trackControls, false)
   const volume = clipVolumeAt(clip, elapsed)
-  const trackLevel = trackLevelOf(track, trackControls, speechSpansOf(tracks, trackControls))
+  const speech = speechSpansOf(tracks, trackControls)
+  const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   const use: ActiveClip = {
     ...clip,
     layerKey: keyPrefix + clip.id,

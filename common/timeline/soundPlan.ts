@@ -6,6 +6,7 @@ import {
   clipVolumeAt,
   isTrackAudible,
   type SpeechSpan,
+  soundTrackOf,
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
@@ -150,7 +151,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
   const { tracks, trackControls, compositions, mediaById } = scope.timeline
   const speech = scope.timeline.speech ?? speechSpansOf(tracks, trackControls)
   return heardTracks(tracks, trackControls).flatMap((track) => {
-    const level = trackLevelOf(track, trackControls, speech)
+    const level = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
     return (track.clips ?? []).flatMap((clip): PlannedSound[] => {
       const composition = compositionOf(clip, compositions)
       const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined

@@ -113,6 +113,17 @@ test.each<[string, Partial<Timeline>]>([
   ['a still frame', { tracks: [track([clip({ type: 'image', isFreezeFrame: true, freezeSourceTime: 3 })])] }],
   ['a film without sound', { tracks: [track([clip({ mediaId: 'silent' })])] }],
   ['a muted track', { tracks: [track([clip()], { muted: true })] }],
+  [
+    'the sound of the videos as a whole',
+    {
+      tracks: [track([clip()]), track([], { id: 'sound', type: 'audio', isMainAudioTrack: true, gauge: 50 })],
+      trackControls: { sound: { volume: 40 } },
+    },
+  ],
+  [
+    'the sound of the videos muted as a whole',
+    { tracks: [track([clip()]), track([], { type: 'audio', isMainAudioTrack: true, muted: true })] },
+  ],
   ['a hidden track', { tracks: [track([clip()], { hidden: true })] }],
   ['a soloed track', { tracks: [speech, track([clip()])], trackControls: { voice: { solo: true } } }],
   [

@@ -14,7 +14,7 @@ interface LinkedSound {
   clip: TimelineClip
   media: MediaItem | undefined
   mediaPath: string | null
-  /** Its track is muted, or its sound lies elsewhere as a clip of its own. */
+  /** One of its tracks is muted, or its sound lies elsewhere as a clip of its own. */
   isSilent: boolean
   /** Percent. */
   trackGauge: number
@@ -25,6 +25,7 @@ function linkedSounds(
   tracks: readonly TimelineTrack[],
   mediaById: ReadonlyMap<string, MediaItem>,
 ): LinkedSound[] {
+  const isLaneMuted = tracks.some(({ isMainAudioTrack, muted }) => isMainAudioTrack && muted)
   return tracks
     .filter((track) => track.type === 'video')
     .flatMap((track) =>
@@ -36,7 +37,7 @@ function linkedSounds(
             clip,
             media,
             mediaPath: mediaSourcePath(clip, media),
-            isSilent: track.muted === true || clip.audio?.muted === true,
+            isSilent: isLaneMuted || track.muted === true || clip.audio?.muted === true,
             trackGauge: track.gauge ?? 100,
           }
         }),
