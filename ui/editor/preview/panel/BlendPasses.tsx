@@ -34,6 +34,7 @@ export function BlendPasses({ clip, scene, passes, style, wrapper, children }: P
         <div
           ref={i === 0 ? wrapper : undefined}
           data-clip-id={i === 0 ? clip.id : undefined}
+          data-copy-of={i > 0 ? clip.layerKey : undefined}
           data-standby={clip.standby || undefined}
           className="pointer-events-none absolute inset-0"
           style={{ ...style, mixBlendMode: blend === 'normal' ? undefined : blend, background: ground }}

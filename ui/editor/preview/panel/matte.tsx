@@ -1,9 +1,9 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { ComponentProps, CSSProperties } from 'react'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
-import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
+import { type PreviewScope, PreviewScopeContext, usePreviewScope, useRegistered } from './previewScope'
 
 type MatteType = NonNullable<TimelineClip['trackMatteType']>
 
@@ -24,13 +24,15 @@ export function matteIdsOf({
   return typeof source === 'string' ? [source] : Array.isArray(source) ? source : []
 }
 
-function Full({ children, style }: { children: ReactNode; style?: CSSProperties }) {
-  return (
-    <div className="absolute inset-0 flex items-center justify-center" style={style}>
-      {children}
-    </div>
-  )
+/** What a clip is cut out by at this moment. */
+export function matteOf(clip: ActiveClip, others: readonly ActiveClip[]): ActiveClip | undefined {
+  const ids = matteIdsOf(clip)
+  return ids.length > 0 ? others.find(({ id }) => ids.includes(id)) : undefined
 }
+
+const Full = (props: ComponentProps<'div'>) => (
+  <div {...props} className="absolute inset-0 flex items-center justify-center" />
+)
 
 interface MatteProps {
   clip: ActiveClip
@@ -46,10 +48,20 @@ interface MatteProps {
 export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
   const scope = usePreviewScope()
   const copies: PreviewScope = { ...scope, isCopy: true }
+  // Both can be taken by the hand; what shows them a second time goes along.
+  const clipRef = useRegistered(scope.elements.layerWrappers, clip.layerKey)
+  const matteRef = useRegistered(scope.elements.layerWrappers, matte.layerKey)
   const type = clip.trackMatteType!
   const filterId = (colour: string) => `matte-${colour}-${clip.layerKey.replace(/[^\w-]/g, '_')}`
   const leftOut = (colour: 'white' | 'black', isCopy: boolean) => {
-    const content = <ClipLayer clip={matte} scene={scene} />
+    const content = (
+      <Full
+        ref={isCopy || matte.standby ? null : matteRef}
+        data-copy-of={isCopy ? matte.layerKey : undefined}
+      >
+        <ClipLayer clip={matte} scene={scene} />
+      </Full>
+    )
     return (
       <Full style={{ filter: `url(#${filterId(colour)})`, overflow: 'hidden' }}>
         {type.startsWith('luma') && <div className="absolute inset-0 bg-black" />}
@@ -82,7 +94,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
         style={{ ...style, mixBlendMode: 'multiply' }}
       >
         <PreviewScopeContext value={copies}>
-          <Full style={{ filter: 'brightness(0)' }}>
+          <Full data-copy-of={clip.layerKey} style={{ filter: 'brightness(0)' }}>
             <ClipLayer clip={clip} scene={scene} />
           </Full>
         </PreviewScopeContext>
@@ -94,7 +106,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
         className="pointer-events-none absolute inset-0 bg-black"
         style={{ ...style, mixBlendMode: 'plus-lighter' }}
       >
-        <Full>
+        <Full ref={clip.standby ? null : clipRef}>
           <ClipLayer clip={clip} scene={scene} />
         </Full>
         {leftOut('black', false)}

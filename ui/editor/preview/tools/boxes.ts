@@ -30,6 +30,15 @@ function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewEl
   return containedSize(width, height, frame)
 }
 
+/** Everything that shows a clip: some ways to mix or cut out a clip draw it several times. */
+export function layersOf({ layerKey }: ActiveClip, elements: PreviewElements): HTMLElement[] {
+  const layer = elements.layerWrappers.get(layerKey)
+  if (!layer) return []
+  const canvas = layer.closest('[data-preview-container]')
+  const copies = canvas?.querySelectorAll<HTMLElement>(`[data-copy-of="${CSS.escape(layerKey)}"]`) ?? []
+  return [layer, ...copies]
+}
+
 /** The element in a clip's layer that carries its place. */
 const placedElement = (layer: HTMLElement) =>
   [...layer.querySelectorAll<HTMLElement>('[data-mask-box] > *')].find((child) => child.style?.transform)

@@ -6,7 +6,7 @@ import { useEditor } from '@/ui/editor/state'
 import { placementOf } from '../layers/style'
 import { parentTransforms } from '../layers/style/parents'
 import { usePreviewScope } from '../panel/previewScope'
-import { boundsOf, type DrawnBox, drawnBoxOf, onCanvas } from './boxes'
+import { boundsOf, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import {
   type DragRoom,
   dragged,
@@ -54,8 +54,7 @@ export function useTransformGesture(settings: GestureSettings) {
   const [live, setLive] = useState<GestureStep | null>(null)
 
   function show(step: GestureStep | null) {
-    const layer = gesture.current && elements.layerWrappers.get(gesture.current.clip.layerKey)
-    if (layer) {
+    for (const layer of gesture.current ? layersOf(gesture.current.clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
     }
