@@ -45,6 +45,14 @@ test('picture and sound play backwards, every frame once', async () => {
   expect(soundAlone.outputPath).toMatch(/\.m4a$/)
 }, 300_000)
 
+test('a stretch of an MP3 is heard to its end', async () => {
+  const source = await media.make('speech.mp3', '-f', 'lavfi', '-i', 'sine=d=4,volume=4', '-b:a', '48k')
+  const copy = await reverseClip('mp3', source, { inSec: 2, outSec: 3, hasVideo: false }, media.folder)
+  const sound = await media.decode(copy.outputPath, '-ac', '1', '-ar', '8000', '-f', 's16le')
+  const last = Array.from({ length: 400 }, (_, i) => Math.abs(sound.readInt16LE(2 * (7550 + i))))
+  expect(Math.max(...last)).toBeGreaterThan(10_000)
+})
+
 test('a stretch of American television ends with the frame at which it was cut', async () => {
   const source = await media.make(
     'american.mp4',

@@ -3,6 +3,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, extname, join, relative, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { SOUND_LEAD } from '@/common/audio'
 import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
@@ -92,6 +93,8 @@ async function render({ partial, signal, ...job }: Render) {
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
+  // With the picture it would need an input of its own, and what films hold begins rightly almost at once.
+  const lead = picture ? 0 : Math.min(SOUND_LEAD, job.inSec)
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)
@@ -101,8 +104,8 @@ async function render({ partial, signal, ...job }: Render) {
   try {
     await runJob(
       [
-        ...(job.inSec > 0 ? ['-ss', timeArg(job.inSec)] : []),
-        ...['-t', job.duration.toFixed(3), '-i', job.sourcePath],
+        ...(job.inSec > lead ? ['-ss', timeArg(job.inSec - lead)] : []),
+        ...['-t', (job.duration + lead).toFixed(3), '-i', job.sourcePath],
         ...(picture
           ? [
               ...['-map', `0:${picture.index}`, '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
@@ -116,7 +119,11 @@ async function render({ partial, signal, ...job }: Render) {
                 '-map',
                 '0:a:0',
                 '-af',
-                `${stereoSound(sound.channels).join(',')}:async=1:first_pts=0,apad=whole_dur=${job.duration.toFixed(3)}`,
+                [
+                  `${stereoSound(sound.channels).join(',')}:async=1:first_pts=0`,
+                  ...(lead > 0 ? [`atrim=start=${lead}`, 'asetpts=PTS-STARTPTS'] : []),
+                  `apad=whole_dur=${job.duration.toFixed(3)}`,
+                ].join(','),
               ],
               ...[...RAW_SOUND, '-y', samples!],
             ]
