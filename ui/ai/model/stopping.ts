@@ -37,3 +37,17 @@ export function stoppable(transport: QwenTransport): StoppableTransport {
     },
   }
 }
+
+/** What some work gives, or null as soon as nobody waits for it any more; it then ends by itself. */
+export async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value | null> {
+  const heard = new AbortController()
+  const stopped = new Promise<null>((resolve) => {
+    if (signal.aborted) resolve(null)
+    signal.addEventListener('abort', () => resolve(null), { signal: heard.signal })
+  })
+  try {
+    return await Promise.race([work, stopped])
+  } finally {
+    heard.abort()
+  }
+}

@@ -8,6 +8,7 @@ import {
   markOffScreen,
   type OpenProject,
 } from '@/common/editing'
+import { untilStopped } from '@/ui/ai/model'
 import type { TimelineCheck } from '../check'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
@@ -62,20 +63,6 @@ const refusal = (refused: DryRunResult, checked: boolean): Executed => {
   const { type, code, message } = refused
   const error = message || `${type} was refused by the timeline checker`
   return only({ ok: false, checked, error, ...(code && { code }) })
-}
-
-/** What a check says, or nothing as soon as nobody waits for it any more. */
-async function untilStopped<Answer>(answer: Promise<Answer>, signal: AbortSignal): Promise<Answer | null> {
-  const heard = new AbortController()
-  const stopped = new Promise<null>((resolve) => {
-    if (signal.aborted) resolve(null)
-    signal.addEventListener('abort', () => resolve(null), { signal: heard.signal })
-  })
-  try {
-    return await Promise.race([answer, stopped])
-  } finally {
-    heard.abort()
-  }
 }
 
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */

@@ -5,6 +5,8 @@ import type { StepStatus, ToolCallLine } from '../messages'
 
 const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
+const STUCK_HALFWAY =
+  '(Das lokale Modell ist mitten in der Arbeit hängen geblieben. Was bis dahin fertig wurde, steht darunter.)'
 const TRUNCATED = '(Antwort war zu lang und wurde abgeschnitten)'
 const NOTHING_CHANGED =
   'Hinweis: Bei dieser Anfrage wurde nichts geändert. Bitte noch einmal senden, am besten mit anderen Worten.'
@@ -20,6 +22,12 @@ const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_sa
 const CLAIMS_CHANGE =
   /\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b[^.?!]{0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
 const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
+
+function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
+  if (text) return text
+  if (stuck) return hasActed ? STUCK_HALFWAY : STUCK
+  return truncated ? TRUNCATED : '(Keine Antwort)'
+}
 
 /** Turns what the assistant does into messages of its chat. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
@@ -79,7 +87,9 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         return onTool(event)
       case 'final':
         closeStep('done')
-        sayModel(event.text || (event.stuck ? STUCK : event.truncated ? TRUNCATED : '(Keine Antwort)'))
+        sayModel(wordsOf(event))
+        if (event.text && event.truncated)
+          notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
         if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && CLAIMS_CHANGE.test(event.text)) notice(NOTHING_CHANGED)
         return

@@ -2,7 +2,7 @@ import { markOffScreen } from '@/common/editing'
 import { inWords } from '@/common/reasons'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/ui/ai/agent'
 import { clearCardForQwenIfIdle } from '@/ui/ai/generation'
-import { createQwenTransport, type QwenTransport } from '@/ui/ai/model'
+import { createQwenTransport, type QwenTransport, untilStopped } from '@/ui/ai/model'
 import type { RunnerArguments, RunOutcome } from '@/ui/ai/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/ui/editor/project-access'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
@@ -65,7 +65,10 @@ export async function runBackgroundStandard(
   async function talk(): Promise<AgentLoopResult> {
     project = await findProject()
     patchChatRun(chatId, { stateAtStart: project.state() })
-    await clearCardForQwenIfIdle().catch(() => false)
+    await untilStopped(
+      clearCardForQwenIfIdle().catch(() => false),
+      ctl.signal,
+    )
     return runQwenAgentLoop({
       project,
       instruction,

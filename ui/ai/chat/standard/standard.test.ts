@@ -20,11 +20,12 @@ const path = '/projects/film'
 const start = () => project([track('v', [clip('a', 0, 4)]), track('w', [])])
 let chats = 0
 
-type Said = string | [name: string, input: object][] | { error: string }
+type Said = string | [name: string, input: object][] | { error: string } | { finishReason: string }
 
 const reply = (said: Said) => {
   if (typeof said === 'string') return said
   if ('error' in said) return { ok: false, error: said.error }
+  if ('finishReason' in said) return { ok: true, fullText: '', ...said }
   const toolCalls = said.map(([name, input], index) => ({
     id: `c${index}`,
     type: 'function',
@@ -175,6 +176,13 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
   expect(denials()).toHaveLength(1)
+})
+
+test('a model that gets stuck halfway does not hide what it has changed', async () => {
+  const { ask, said } = chat()
+  await ask('Zwei Titel', [title('Eins', 0), { finishReason: 'length' }])
+  expect(said().at(-3)).toContain('mitten in der Arbeit hängen geblieben')
+  expect(said().at(-2)).toBe('turn_changes')
 })
 
 test('chats that want to be asked are asked, and hear their answer', async () => {
