@@ -1,3 +1,4 @@
+import { mixPixel } from '@/common/colour'
 import type { BezierMask } from '@/common/project'
 import { expandMaskVertices, hasVaryingFeather } from '../geometry'
 import { type SoftStretch, softStretches } from '../masks'
@@ -13,16 +14,8 @@ export function blendByMaskCoverage(
   const out = copyPixels(unaffected)
   const { data } = out
   const after = affected.data
-  for (let p = 0, i = 0; i < data.length; p++, i += 4) {
-    const weight = coverage[p]! / 255
-    if (weight === 0) continue
-    const ofAfter = after[i + 3]! * weight
-    const alpha = data[i + 3]! * (1 - weight) + ofAfter
-    // Where an effect cleared the picture, its colour must not darken what is left of the other.
-    const share = alpha > 0 ? ofAfter / alpha : weight
-    for (let c = i; c < i + 3; c++) data[c] = data[c]! + (after[c]! - data[c]!) * share
-    data[i + 3] = alpha
-  }
+  for (let p = 0, i = 0; i < data.length; p++, i += 4)
+    if (coverage[p]) mixPixel(data, i, data, i, after, i, coverage[p]! / 255)
   return out
 }
 

@@ -164,6 +164,18 @@ describe('custom code', () => {
     expect(run('[1].values().kept')).toBe(0)
   })
 
+  test('chance is the same whenever a frame is drawn, and another one in the next', () => {
+    for (const code of ['random(100)', 'gaussRandom(0, 50)', 'Math.random() * 100']) {
+      expect(run(code, 1)).toBe(run(code, 1))
+      expect(run(code, 1)).not.toBe(run(code, 1 + 1 / 60))
+    }
+    expect(run('random() - random()')).not.toBe(0)
+    const letters = [0, 1].map((textIndex) =>
+      ExpressionEngine('custom', { __customCode: 'random(100)', textIndex }, 1, 0, 4, context),
+    )
+    expect(letters[0]).not.toBe(letters[1])
+  })
+
   test('can answer texts for titles', () => {
     expect(runCustomCode('"Bild " + timeToFrames()', { params: {}, time: 1, value: 0, duration: 4 })).toBe(
       'Bild 30',

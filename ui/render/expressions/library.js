@@ -22,6 +22,25 @@
     for (let i = 0; i < samples; i++) sum += at(max(0, time + (i / max(1, samples - 1) - 0.5) * width))
     return sum / samples
   }
+  const seedRandom = (seed) => {
+    let state = seed | 0
+    return () => {
+      state = (state + 0x6d2b79f5) | 0
+      let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+      mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+      return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+    }
+  }
+  /** What the running code draws from; made when it first asks. */
+  let chance = null
+  let occasion = () => ''
+  // A frame may be drawn several times, and for a film once more: it has to look the same each time.
+  Math.random = () => {
+    chance ??= seedRandom(
+      [...occasion()].reduce((sum, sign) => Math.imul(sum ^ sign.codePointAt(0), 16777619), 7),
+    )
+    return chance()
+  }
   const nearest = (list, time) =>
     list.reduce(
       (best, entry) => (best && abs(best.time - time) <= abs(entry.time - time) ? best : entry),
@@ -37,6 +56,10 @@
     const comp = () => part('comp')
     const layers = () => comp().layers
     const property = input.property
+    chance = null
+    // The odd factor keeps the times of frames away from where numbers are rounded up.
+    occasion = () =>
+      [own().id ?? own().index, property, host('part', 'params'), floor(t * 997.13 + 0.37)].join(' ')
     const valueAt = (name, time) => host('valueAt', -1, String(name), time)
     const here = (time) => valueAt(property, time)
     const keyframes = () => own().keyframes?.[property] ?? []
@@ -179,15 +202,6 @@
     const random = (a, b) => {
       const drawn = Math.random()
       return a === undefined ? drawn : b === undefined ? drawn * a : a + drawn * (b - a)
-    }
-    const seedRandom = (seed) => {
-      let state = seed | 0
-      return () => {
-        state = (state + 0x6d2b79f5) | 0
-        let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-        mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-        return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-      }
     }
 
     // --- spaces ---------------------------------------------------------------------------------------------

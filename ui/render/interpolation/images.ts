@@ -1,3 +1,5 @@
+import { mixPixel } from '@/common/colour'
+
 /** Like the page's own `ImageData`, which workers and tests may lack. */
 export interface Pixels {
   data: Uint8ClampedArray<ArrayBuffer>
@@ -20,8 +22,7 @@ const empty = ({ width, height, data }: Pixels): Pixels => ({
 
 export function blendFrames(a: Pixels, b: Pixels, t: number): Pixels {
   const mixed = empty(a)
-  for (let i = 0; i < mixed.data.length; i++)
-    mixed.data[i] = Math.floor(a.data[i]! * (1 - t) + b.data[i]! * t + 0.5)
+  for (let i = 0; i < mixed.data.length; i += 4) mixPixel(mixed.data, i, a.data, i, b.data, i, t)
   return mixed
 }
 
@@ -47,8 +48,7 @@ export function synthesizeFrame(a: Pixels, b: Pixels, field: FlowField, t: numbe
       const share = hasA && hasB ? t : hasB ? 1 : hasA ? 0 : 0.5
       const from = hasA ? 4 * (ay * width + ax) : i
       const to = hasB ? 4 * (by * width + bx) : i
-      for (let c = 0; c < 4; c++)
-        out.data[i + c] = Math.floor(a.data[from + c]! * (1 - share) + b.data[to + c]! * share + 0.5)
+      mixPixel(out.data, i, a.data, from, b.data, to, share)
     }
   }
   return out

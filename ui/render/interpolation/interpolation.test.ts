@@ -36,7 +36,7 @@ test('movement is looked for on small copies', () => {
 
 describe('asking for the pictures between two others', () => {
   const pixel = (level: number): Pixels => ({
-    data: new Uint8ClampedArray(4).fill(level),
+    data: Uint8ClampedArray.of(level, level, level, 255),
     width: 1,
     height: 1,
   })

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import { mixPixel } from '@/common/colour'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels, luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
@@ -119,11 +120,7 @@ export function applyTimeDisplacement(
     const ago = light * furthest
     const later = pictures[Math.floor(ago)]!.data
     const earlier = pictures[Math.ceil(ago)]!.data
-    const ofEarlier = earlier[i + 3]! * (ago % 1)
-    const alpha = later[i + 3]! * (1 - (ago % 1)) + ofEarlier
-    const share = alpha && ofEarlier / alpha
-    for (let c = i; c < i + 3; c++) out.data[c] = later[c]! * (1 - share) + earlier[c]! * share
-    out.data[i + 3] = alpha
+    mixPixel(out.data, i, later, i, earlier, i, ago % 1)
   }
   return out
 }
