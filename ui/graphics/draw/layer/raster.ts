@@ -93,6 +93,21 @@ interface Plan {
   key: string | null
 }
 
+/**
+ * Grown to whole pixels of the layer's own space. A text's width is hardly ever a whole number: laid between
+ * the pixels of the frame, its letters would be smoothed a second time.
+ */
+function onPixels({ x, y, w, h }: Bounds, scale: number): Bounds {
+  const left = Math.floor(x * scale) / scale
+  const top = Math.floor(y * scale) / scale
+  return {
+    x: left,
+    y: top,
+    w: Math.ceil((x + w) * scale) / scale - left,
+    h: Math.ceil((y + h) * scale) / scale - top,
+  }
+}
+
 const NO_SIDES: Sides = { l: 0, r: 0, t: 0, b: 0 }
 /** Margin that styles need at the coarsest scale. */
 const STYLE_ROOM = 32
@@ -129,6 +144,7 @@ function planRaster(layer: FrameLayer, raster: RasterContext, measurer: TextMeas
     scale = Math.min(scale, scaleOf(padded))
   }
   const key = layerCacheKey(layer, scale)
+  if (layer.source.kind === 'text') padded = onPixels(padded, scale)
   const suffix = clip ? `|clip:${[clip.x0, clip.y0, clip.x1, clip.y1].join()}` : ''
   return { source, padded, scale, key: key && key + suffix }
 }
