@@ -1,6 +1,7 @@
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 
 const playing = createStore<string | null>(null)
 let sound: HTMLAudioElement | null = null
@@ -13,20 +14,23 @@ export function stopSound(id?: string) {
 }
 
 /** One card sounds at a time. */
-export function toggleSound({ id, path, url }: MediaItem) {
+export function toggleSound({ id, name, path, url }: MediaItem) {
   const wasPlaying = playing.get() === id
   stopSound()
   const address = toLocalMediaUrl(path || url)
   if (wasPlaying || !address) return
   const next = new Audio(address)
-  const ended = () => {
-    if (sound === next) stopSound()
+  next.onended = () => stopSound(id)
+  const failed = () => {
+    // Stopped meanwhile, it is told as a failure too.
+    if (sound !== next) return
+    stopSound()
+    globalToast.error(`„${name}“ lässt sich nicht abspielen.`)
   }
-  next.onended = ended
-  next.onerror = ended
+  next.onerror = failed
   sound = next
   playing.set(id)
-  next.play().catch(ended)
+  next.play().catch(failed)
 }
 
 export const useIsSounding = (id: string) => useStoreSelector(playing, (current) => current === id)

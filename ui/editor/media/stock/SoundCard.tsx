@@ -1,7 +1,8 @@
+import { useEffect } from 'react'
 import { Button, IconButton } from '@/ui/shell/kit'
 import { formatDuration } from '@/ui/shell/proxy'
 import type { StockItem } from '@/ui/stock'
-import { toggleSound, useIsSounding } from '../cards/audioPlayer'
+import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
 import { StarButton } from '../library/StarButton'
 
 interface SoundCardProps {
@@ -16,6 +17,7 @@ interface SoundCardProps {
 /** A sound or piece of music to listen to, keep and use. */
 export function SoundCard({ item, isBusy, isFavorite, onStar, onDownload, onTimeline }: SoundCardProps) {
   const isPlaying = useIsSounding(item.id)
+  useEffect(() => () => stopSound(item.id), [item.id])
   const by = item.artist ?? item.user
   return (
     <li className="flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 transition-shadow hover:ring-1 hover:ring-accent/40">
