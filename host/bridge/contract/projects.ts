@@ -266,6 +266,13 @@ export const assetAPI = {
       ) => HandlerResult<{ metadata: AssetRecord }>
     >(),
   ),
+  /** Gives a medium another file, with that one's facts. */
+  relink: request(
+    'asset:relink',
+    of<
+      (projectPath: string, assetUuid: string, filePath: string) => HandlerResult<{ metadata: AssetRecord }>
+    >(),
+  ),
   remove: request(
     'asset:remove',
     of<(projectPath: string, assetUuid: string, deleteFile?: boolean) => HandlerResult>(),

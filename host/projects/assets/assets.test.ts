@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -21,6 +22,7 @@ import {
   updateAsset,
 } from './assetRegistry'
 import { importBuiltInSound } from './builtInSounds'
+import { relinkMedium } from './relinkMedium'
 import { assetsOfFile } from './sameFile'
 
 const place = givenProjectsRoot()
@@ -261,6 +263,39 @@ test('light copies that somebody has deleted to get room are none', async () => 
   expect(await resolveAssetPath(project, uuid, true)).toMatchObject({ path: file, isProxy: false })
   const { assets } = await listAssets(project, { proxyAvailable: false })
   expect(assets[uuid]).toMatchObject({ proxy_available: false, proxy_path: null, proxy_status: 'pending' })
+})
+
+test('a medium that gets another file loses what was made of the old one, the same file elsewhere keeps it', async () => {
+  const tone = async (name: string, seconds: number) => {
+    const file = join(outside, name)
+    await run('ffmpeg', ['-f', 'lavfi', '-i', `sine=duration=${seconds}`, file])
+    return file
+  }
+  const record = await imported(project, await tone('a.wav', 1))
+  const { uuid } = record
+  const made = join(project, `cache/waveforms/${uuid}.json`)
+  const proxy = join(project, `assets/proxies/${uuid}_720p30.mp4`)
+  await updateAsset(project, uuid, {
+    proxy_available: true,
+    proxy_path: `assets/proxies/${uuid}_720p30.mp4`,
+  })
+  for (const file of [made, proxy]) await writeFile(file, 'x')
+  const relinked = async (file: string) => {
+    const answer = await relinkMedium(project, uuid, file)
+    if (!answer.success) throw new Error(answer.error)
+    return answer.metadata
+  }
+  const copy = join(outside, 'Kopie.wav')
+  await writeFile(copy, await readFile(join(outside, 'a.wav')))
+  expect(await relinked(copy)).toMatchObject({
+    ...{ original_path: copy, storage: 'external', local_path: null, filename: 'a.wav' },
+    proxy_available: true,
+  })
+  expect([existsSync(made), existsSync(proxy)]).toEqual([true, true])
+  const other = await relinked(await tone('b.wav', 2))
+  expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
+  expect([existsSync(made), existsSync(proxy)]).toEqual([false, false])
+  expect(await relinkMedium(project, uuid, await source('Bild.png'))).toMatchObject({ success: false })
 })
 
 test('lists are narrowed by what is asked for', async () => {

@@ -5,7 +5,13 @@ import { failed, isPlainFileName } from '@/host/ground'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
 
-const KEPT = ['proxy_available', 'proxy_path', 'proxy_status', 'needs_proxy', 'thumbnail_count'] as const
+const KEPT = [
+  ...['proxy_available', 'proxy_path', 'proxy_size', 'proxy_status', 'needs_proxy', 'thumbnail_count'],
+]
+
+/** What was made of a medium, and holds for the same file elsewhere. */
+export const keptOf = (record: AssetRecord): Partial<AssetRecord> =>
+  Object.fromEntries(KEPT.filter((key) => key in record).map((key) => [key, record[key]]))
 
 /** Copies a medium that lies elsewhere into the project; all that names it goes on as before. */
 export async function gatherMedium(
@@ -20,9 +26,8 @@ export async function gatherMedium(
   const before = Object.hasOwn(assets, mediaId) ? assets[mediaId] : undefined
   const answer = await importAsset(projectPath, source, 'copy', { ...before }, mediaId)
   if (!answer.success || !before) return answer
-  const kept = Object.fromEntries(KEPT.filter((key) => key in before).map((key) => [key, before[key]]))
   const metadata = await changeIndex(projectPath, (index) => {
-    index.assets[mediaId] = { ...answer.metadata, ...kept, filename: before.filename }
+    index.assets[mediaId] = { ...answer.metadata, ...keptOf(before), filename: before.filename }
     return index.assets[mediaId]
   })
   return { success: true, metadata }

@@ -1,11 +1,19 @@
 import { availableParallelism } from 'node:os'
+import type { AssetRecord } from '@/common/project'
 import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assets/assetRegistry'
 import { importBuiltInSound } from '../assets/builtInSounds'
+import { relinkMedium } from '../assets/relinkMedium'
 import { assetsOfFile } from '../assets/sameFile'
 import { refusalToWrite } from '../opening/currentProject'
 import { queueProxyFor } from './prepareMedia'
+
+/** Has everything made that the editor and films need of a new file. */
+async function prepared(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
+  tellHost('mediumImported', { projectPath, record })
+  return record.type === 'video' && !record.proxy_available ? queueProxyFor(projectPath, record) : record
+}
 
 export function registerAssetHandlers() {
   // Each import probes, copies and reads a whole file: a drop of many must not do that all at once. Small files wait
@@ -19,11 +27,20 @@ export function registerAssetHandlers() {
       if (refusal) return failed(refusal)
       const answer = await importAsset(projectPath, filePath, copyMode ?? 'copy', metadata ?? {})
       if (!answer.success) return answer
-      tellHost('mediumImported', { projectPath, record: answer.metadata })
-      if (answer.metadata.type !== 'video') return answer
-      return { ...answer, metadata: await queueProxyFor(projectPath, answer.metadata) }
+      return { ...answer, metadata: await prepared(projectPath, answer.metadata) }
     })
   })
+
+  // Nothing is copied, so it need not wait for imports.
+  const relinks = createSerialQueue(4)
+  handleAnswering('asset:relink', (_, projectPath, uuid, filePath) =>
+    relinks.enqueue(async () => {
+      const refusal = await refusalToWrite(projectPath)
+      if (refusal) return failed(refusal)
+      const answer = await relinkMedium(projectPath, uuid, filePath)
+      return answer.success ? { ...answer, metadata: await prepared(projectPath, answer.metadata) } : answer
+    }),
+  )
 
   handleAnswering(
     'asset:ofFile',

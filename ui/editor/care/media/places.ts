@@ -1,7 +1,9 @@
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { forgetWaveform } from '@/ui/editor/timeline'
 import { globalToast } from '@/ui/shell/toast'
 
 const withSlashes = (path: string) => path.replaceAll('\\', '/')
@@ -76,16 +78,24 @@ export function followFiles(editor: Media): () => void {
 
 type Editor = Pick<EditorContextValue, 'dispatch' | 'view'>
 
-/** Points a medium to another file, also for the next time that the project is opened. */
-export async function relink({ dispatch, view }: Editor, mediaId: string, newPath: string) {
-  dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! } })
+/** Points a medium to another file and its facts, also for the next time that the project is opened. */
+export async function relink(editor: Editor & Media, mediaId: string, chosenPath: string) {
+  const { dispatch, getState, view } = editor
   const folder = view.get().currentProjectPath
-  if (!folder || !globalThis.desktopApi) return
-  const place = isInside(newPath, folder)
-    ? { storage: 'internal' as const, local_path: withSlashes(newPath).slice(withSlashes(folder).length + 1) }
-    : { storage: 'external' as const, local_path: null, original_path: newPath }
-  const answer = await globalThis.desktopApi.assetAPI.update(folder, mediaId, place)
-  if (!answer.success) console.warn('[RelinkMedia] The new place was not entered:', answer.error)
+  const point = (newPath: string) =>
+    dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! } })
+  if (!folder || !globalThis.desktopApi) return point(chosenPath)
+  const answer = await globalThis.desktopApi.assetAPI.relink(folder, mediaId, chosenPath)
+  const before = getState().media.find(({ id }) => id === mediaId)
+  if (!answer.success)
+    return globalToast.error(`„${before?.name ?? mediaId}“ bleibt ohne Datei: ${inWords(answer.error)}`)
+  const item = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
+  forgetWaveform(mediaId)
+  point(item.path!)
+  const { status: _, duration, ...facts } = item
+  // Pictures last as long as people want.
+  const updates = { ...facts, ...(item.type !== 'image' && { duration }) }
+  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
 }
 
 /** Copies one medium into the project. */

@@ -50,6 +50,9 @@ export function loadWaveform(
   return running
 }
 
+/** Its medium has another file now. */
+export const forgetWaveform = (mediaId: string) => void entries.delete(mediaId)
+
 const subscribe = (listener: () => void) => {
   listeners.add(listener)
   return () => void listeners.delete(listener)

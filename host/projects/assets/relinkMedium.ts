@@ -1,0 +1,65 @@
+import { readdir, rm } from 'node:fs/promises'
+import { basename, join, relative } from 'node:path'
+import type { AssetRecord } from '@/common/project'
+import type { Failure } from '@/common/results'
+import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
+import { readableExtension } from '@/host/media'
+import { determineAssetType } from './assetFile'
+import { changeIndex, loadIndex } from './assetIndex'
+import { keptOf } from './gatherMedium'
+import { importAsset } from './importAsset'
+
+/** What is made of a medium and kept under its name. */
+const MADE: readonly [folder: string, isOf: (name: string, uuid: string) => boolean][] = [
+  ['assets/proxies', (name, uuid) => name.startsWith(`${uuid}_`)],
+  ['cache/thumbnails', (name, uuid) => name === uuid],
+  ['cache/filmstrips', (name, uuid) => name === uuid],
+  ['cache/waveforms', (name, uuid) => name === `${uuid}.json`],
+  ['.cache/conformed', (name, uuid) => name === `${uuid}.wav`],
+]
+
+async function removeMade(projectPath: string, uuid: string) {
+  for (const [folder, isOf] of MADE) {
+    const names = await readdir(join(projectPath, folder)).catch(() => [])
+    for (const name of names.filter((name) => isOf(name, uuid)))
+      await rm(join(projectPath, folder, name), { recursive: true, force: true })
+  }
+}
+
+const isSame = (one: AssetRecord, other: AssetRecord) =>
+  one.size === other.size && one.codec === other.codec && one.duration === other.duration
+
+/**
+ * Gives a medium another file; all that names it goes on as before. What was made of the old file goes with it, unless
+ * the new one is the same: the editor would show a film that nobody gets.
+ */
+export async function relinkMedium(
+  projectPath: string,
+  mediaId: string,
+  source: string,
+): Promise<{ success: true; metadata: AssetRecord } | Failure> {
+  if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
+  const { assets } = await loadIndex(projectPath)
+  const before = Object.hasOwn(assets, mediaId) ? assets[mediaId] : undefined
+  const type = determineAssetType(source)
+  if (before && type !== before.type)
+    return failed(`„${basename(source)}“ ist von anderer Art als „${before.filename}“.`)
+  // Some kinds of files have to become others before pages can open them.
+  const isShown = type === 'unknown' || (await readableExtension(source, type)) === null
+  const answer = await importAsset(projectPath, source, isShown ? 'link' : 'copy', {}, mediaId)
+  if (!answer.success) return answer
+
+  const { metadata } = answer
+  const isInside = !metadata.local_path && isEqualOrUnder(source, projectPath)
+  const place = isInside && {
+    ...{ storage: 'internal' as const, local_path: relative(projectPath, source).replaceAll('\\', '/') },
+  }
+  const kept = before && isSame(before, metadata) ? keptOf(before) : {}
+  if (before && !isSame(before, metadata)) await removeMade(projectPath, mediaId)
+  const filename = before?.filename ?? metadata.filename
+  const record = await changeIndex(projectPath, (index) => {
+    index.assets[mediaId] = { ...metadata, ...place, ...kept, filename }
+    return index.assets[mediaId]
+  })
+  return { success: true, metadata: record }
+}
