@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { findExportPreset, groupFormats, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
-import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
+import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
 
 const hd = { width: 1920, height: 1080 }
 const stored = new Map<string, string>()
@@ -56,8 +56,11 @@ test.each([
   [720, 1280, '720p'],
   [2560, 1440, '1440p'],
   [1000, 1000, 'comp'],
-])('a film of %i × %i starts at %s', (width, height, resolution) => {
+  [853, 480, '480p'],
+  [375, 667, 'comp'],
+])('a film of %i × %i starts at %s, one of the sizes to choose from', (width, height, resolution) => {
   expect(firstSettings(25, { width, height }).resolution).toBe(resolution)
+  expect(resolutionsFor({ width, height }).map(({ id }) => id)).toContain(resolution)
 })
 
 test('only what can be made is offered', () => {

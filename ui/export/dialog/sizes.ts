@@ -39,17 +39,22 @@ const usualSizes = (canvas: Size) =>
 /** The canvas as it is, where none of the usual sizes is that. */
 const OWN_SIZE = { id: 'comp', label: 'Komposition' }
 
+const ownSize = ({ width, height }: Size): Size => ({
+  width: evenDimension(width),
+  height: evenDimension(height),
+})
+
 /** All sizes that a film can have. */
 export function resolutionsFor(canvas: Size) {
   const usual = usualSizes(canvas)
-  const own = { width: evenDimension(canvas.width), height: evenDimension(canvas.height) }
+  const own = ownSize(canvas)
   const isUsual = usual.some((size) => !size.presetOnly && sameSize(size, own))
   return isUsual ? usual : [{ ...OWN_SIZE, ...own, presetOnly: undefined }, ...usual]
 }
 
 /** The choice that leaves the canvas as it is. */
 export const resolutionOf = (canvas: Size): string =>
-  usualSizes(canvas).find((size) => !size.presetOnly && sameSize(size, canvas))?.id ?? OWN_SIZE.id
+  usualSizes(canvas).find((size) => !size.presetOnly && sameSize(size, ownSize(canvas)))?.id ?? OWN_SIZE.id
 
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 
