@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { mean } from '@/common/basics'
 import {
   EFFECT_CATALOG,
@@ -14,6 +14,8 @@ import { runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
 
 const [WIDTH, HEIGHT] = [48, 32]
+
+afterEach(() => void vi.restoreAllMocks())
 
 /** Colours in every direction, hard edges, and a hole with a soft rim. */
 function picture(shift = 0): Pixels {
@@ -139,4 +141,26 @@ it('lets things go on from where they are when their speed is keyed', () => {
     }),
   )
   expect(jumping).toEqual([])
+})
+
+it('draws with every control at its ends and at nothing, also on the smallest pictures', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const failing = EFFECT_CATALOG.filter(
+    ({ id }) => effectSide(id) === 'cpu' && !NEED_A_CANVAS.has(id),
+  ).flatMap((definition) => {
+    const plain = instanceOf(definition, 'default')
+    const isDrawn = (image: Pixels, params: object) =>
+      runOnCpu(image, [{ ...plain, params: { ...plain.params, ...params } }], frame(0.2, false)).undrawn
+        .length === 0
+    const pixel = { width: 1, height: 1, data: picture().data.slice(0, 4) }
+    const ends = definition.parameters.flatMap((parameter) =>
+      parameter.type === 'slider'
+        ? [parameter.min, 0, parameter.max].map((value) => ({ [parameter.name]: value }))
+        : [],
+    )
+    return ends
+      .filter((params) => !isDrawn(picture(), params) || !isDrawn(pixel, params))
+      .map((params) => [definition.id, params])
+  })
+  expect(failing).toEqual([])
 })

@@ -23,7 +23,7 @@ export function applyCaustics(
   const { width, height, data } = image
   const light = hexToRgb(color).map((code) => (code * intensity) / 50)
   const flow = speed.sum(0, frame.time) * 0.25
-  const step = 1 / (scale * 3 * frame.scale)
+  const step = 1 / (Math.max(scale, 1) * 3 * frame.scale)
   seedNoisePermutation(0)
   // Bright lines run where the noise is 0. Two nets drift through each other and shine where they meet.
   const net = (x: number, y: number) => {
@@ -57,7 +57,7 @@ interface Foam {
 
 export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): Pixels {
   const { width, height, data } = image
-  const { bubbleSize } = params
+  const bubbleSize = Math.max(params.bubbleSize, 1)
   const light = hexToRgb(params.color)
   const flow = params.speed.sum(0, time)
   const drift = flow * (1 - params.viscosity.mean(0, time) / 100)
