@@ -35,7 +35,7 @@ export const Mask = ({ id, size, isAlpha, children }: MaskProps) => (
 export const through = (id: string) => `url(#${id})`
 
 export const Blur = ({ id, size, deviation }: { id: string; size: Size; deviation: number }) => (
-  <filter id={id} filterUnits="userSpaceOnUse" {...wide(size)}>
+  <filter id={id} filterUnits="userSpaceOnUse" colorInterpolationFilters="sRGB" {...wide(size)}>
     <feGaussianBlur stdDeviation={deviation} />
   </filter>
 )
