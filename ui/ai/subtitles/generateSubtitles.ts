@@ -1,8 +1,7 @@
-import { generateId } from '@/common/basics'
 import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
-import type { EditorAction, OpenProject } from '@/common/editing'
-import { emptyTrack } from '@/common/project'
+import type { OpenProject } from '@/common/editing'
 import { desktop } from '@/host/bridge'
+import { placeCaptions } from './placeCaptions'
 import { collectClipDescriptors } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
 
@@ -68,18 +67,9 @@ export async function generateSubtitles({
   if (overlays.length === 0) throw new Error('Keine Untertitel-Segmente generiert.')
 
   // The user may have gone on editing meanwhile.
-  const present = project
-    .state()
-    .tracks.find(({ type, name }) => type === 'text' && name.includes('Untertitel'))
-  const trackId = present?.id ?? generateId('text_sub')
+  const { trackId, actions } = placeCaptions(project.state().tracks, overlays.map(overlayToTextClip))
   log('6/6 dispatching', overlays.length, trackId)
   onProgress?.(`${overlays.length} Untertitel werden hinzugefügt…`)
-  const track = emptyTrack({ id: trackId, name: 'Untertitel', type: 'text' })
-  const actions: EditorAction[] = overlays.map((overlay) => ({
-    type: 'ADD_CLIP_TO_TRACK',
-    payload: { trackId, clip: overlayToTextClip(overlay) },
-  }))
-  if (!present) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
   project.apply(actions, { label: 'Untertitel' })
   log('done — trackId:', trackId, overlays.length)
   return { trackId, chunkCount: overlays.length }

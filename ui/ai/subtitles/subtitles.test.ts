@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { placeCaptions } from './placeCaptions'
 import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
 
@@ -60,4 +62,31 @@ it.each<[string, Partial<TimelineClip>[], object, boolean]>([
   ['a hidden track', [{}], { hidden: true }, false],
 ])('a timeline with %s can be heard: %o', (_, clips, track, expected) => {
   expect(hasSubtitleSource(stateWith(clips, track))).toBe(expected)
+})
+
+it('captions that are made once more stand at their time beside the first ones', () => {
+  const caption = (id: string, start: number): TimelineClip => ({ id, type: 'text', start, duration: 2 })
+  const run = (state: ReturnType<typeof createEditorState>, name: string) =>
+    placeCaptions(state.tracks, [caption(`${name}1`, 1), caption(`${name}2`, 4)]).actions.reduce(
+      editorReducer,
+      state,
+    )
+  const { tracks } = run(run(createEditorState(), 'a'), 'b')
+  const texts = tracks.filter(({ type }) => type === 'text')
+  expect(texts.map(({ name, clips }) => [name, clips.map(({ id, start }) => [id, start])])).toEqual([
+    [
+      'Untertitel 2',
+      [
+        ['b1', 1],
+        ['b2', 4],
+      ],
+    ],
+    [
+      'Untertitel',
+      [
+        ['a1', 1],
+        ['a2', 4],
+      ],
+    ],
+  ])
 })

@@ -1,16 +1,14 @@
 import { generateId } from '@/common/basics'
-import { captionTitle, oneAtATime, type ReadCaption } from '@/common/captions'
+import { captionTitle, newCaptionTrack, oneAtATime, type ReadCaption } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, emptyTrack, type TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 
 /** Lays captions on a track of their own, in front of everything else, each at its time. */
 export function captionClipActions(
   { tracks }: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
 ): EditorAction[] {
-  const count = tracks.filter(({ name }) => /^untertitel\b/i.test(name)).length
-  const name = count > 0 ? `Untertitel ${count + 1}` : 'Untertitel'
-  const track = emptyTrack({ id: generateId('text_sub'), name, type: 'text' })
+  const track = newCaptionTrack(tracks)
   const clips = oneAtATime(captions).map(
     ({ start, end, text, words }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
