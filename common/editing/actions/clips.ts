@@ -16,6 +16,7 @@ import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { copyClips, selectedIds } from '../ops/copy'
 import { allClips, coverClips, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { soundsOf } from '../ops/links'
 import { placeClip } from '../ops/place'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { extractSound, withFreeSoundTrack } from '../ops/sound'
@@ -221,7 +222,9 @@ function duplicate(
   state: EditorState,
   payload: { clipId?: string; trackId?: string } | undefined,
 ): EditorState {
-  const ids = new Set(payload?.clipId ? [payload.clipId] : selectedIds(state))
+  // Without the sound that lies beside it, the copy of a picture would be silent.
+  const named = payload?.clipId && [payload.clipId, ...soundsOf(state, payload.clipId)]
+  const ids = new Set(named || selectedIds(state))
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
   if (!clips.length) return state
   const end = Math.max(...clips.map(clipEnd))

@@ -87,6 +87,21 @@ describe('a new clip', () => {
     expect(clipOf(doubled, doubled.selectedClipId!).start).toBe(4)
     expect(clipOf(doubled, 'B').start).toBe(8)
   })
+
+  test('duplicated by its menu, a picture takes the sound beside it along', () => {
+    const film = project(
+      [track('v2', [clip('P', 0, 4)]), track('a1', [clip('p', 0, 4, { type: 'audio' })])],
+      {
+        linkedPairs: [linkPair('P', 'p')],
+      },
+    )
+    const doubled = run(film, { type: 'DUPLICATE_CLIP', payload: { clipId: 'P', trackId: 'v2' } })
+    expect(doubled.tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([
+      [0, 4],
+      [0, 4],
+    ])
+    expect(doubled.linkedPairs).toHaveLength(2)
+  })
 })
 
 test.each([

@@ -13,14 +13,22 @@ import { atSpeed } from '../ops/retime'
 import { rippleTrack } from '../ops/ripple'
 import { step } from '../reducer/definition'
 
-export function changeSpeed(
-  state: EditorState,
-  { clipId, speed }: { clipId: string; speed: SpeedSettings },
-): EditorState {
+interface SpeedChange {
+  clipId: string
+  speed: SpeedSettings
+  /** The edge that stays; on the main track it is always the start. */
+  keeps?: 'start' | 'end'
+}
+
+export function changeSpeed(state: EditorState, { clipId, speed, keeps }: SpeedChange): EditorState {
   const found = findClip(state.tracks, clipId)
   if (!found || !speed) return state
   const { clip, track } = found
-  const changed = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
+  const faster = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
+  const changed =
+    keeps === 'end' && !isMainTrack(track)
+      ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) }
+      : faster
   const next = mapTrackClips(state, track.id, (other) => (other === clip ? changed : other))
   // On the main track later clips make room or close up.
   return coverClips(

@@ -115,12 +115,22 @@ describe('on a track above the main one, a clip at another speed', () => {
     expect(clipOf(held, 'Q').start).toBe(4)
   })
 
-  test('takes its sound along when it keeps its end', () => {
+  test('takes its sound along when it keeps its end, but no sound its picture', () => {
     const moved = run(linked(), slower(2), {
       type: 'TRIM_CLIP_FULL',
       payload: { clipId: 'P', newStart: 2, newDuration: 2, newInPoint: 10, newOutPoint: 14 },
     })
     expect(timing(moved, 'p')).toEqual(timing(moved, 'P'))
+    const speed = { ...DEFAULT_SPEED, rate: 2 }
+    const keepsEnd = (clipId: string): EditorAction => ({
+      type: 'UPDATE_CLIP_SPEED',
+      payload: { clipId, speed, keeps: 'end' },
+    })
+    const stretched = run(linked(), keepsEnd('Q'))
+    expect(timing(stretched, 'Q')).toMatchObject({ start: 6, duration: 2 })
+    expect(timing(stretched, 'q')).toEqual(timing(stretched, 'Q'))
+    const sound = run(linked(), keepsEnd('q'))
+    expect([timing(sound, 'q').start, timing(sound, 'Q').start]).toEqual([6, 4])
   })
 })
 

@@ -1,7 +1,7 @@
 import { sourceLengthOf } from '@/common/editing'
 import { clipEnd, isMainTrack } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
-import { type ClipDrag, type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
+import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
 import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
 import { mediaOf, sourceStretch } from './source'
@@ -89,10 +89,8 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
           const wanted = clip.duration + (edge === 'end' ? travel : -travel)
           const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(MIN_STRETCHED, wanted)))
           const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
-          drag.anew(() => {
-            drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
-            if (edge === 'start' && !main) keepEnd(drag)
-          })
+          const payload = { clipId: clip.id, speed, keeps: edge === 'start' ? 'end' : 'start' } as const
+          drag.anew(() => drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload }))
           drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
         },
         // The linked sound may have grown over the next one on its track.
@@ -104,23 +102,6 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
 
 const formatRate = (rate: number) =>
   rate >= 10 ? formatSpeedRate(Math.round(rate)) : `${rate.toFixed(2).replace('.', ',')}x`
-
-/** The speed change keeps a clip's start; dragged at its start, the clip keeps its end instead. */
-function keepEnd(drag: ClipDrag) {
-  const stretched = drag.latest()
-  if (!stretched) return
-  const range = sourceStretch(stretched)
-  drag.dispatch({
-    type: 'TRIM_CLIP_FULL',
-    payload: {
-      clipId: stretched.id,
-      newStart: Math.max(0, clipEnd(drag.clip) - stretched.duration),
-      newDuration: stretched.duration,
-      newInPoint: range.in,
-      newOutPoint: range.out,
-    },
-  })
-}
 
 export const rateStretchStart = rateStretch('start')
 export const rateStretchEnd = rateStretch('end')
