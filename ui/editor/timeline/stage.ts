@@ -42,6 +42,8 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   dragView: Store<DragView>
   /** The medium that is dragged out of its panel; while it is on its way nobody else can read it. */
   draggedMedium: MediaItem | null
+  /** The place of the track that is dragged to another one. */
+  draggedTrack: number | null
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
   /** Offered after the first medium of another format. */
@@ -73,6 +75,7 @@ export function createStage(
     isScrubbing: false,
     dragView: createStore(NO_DRAG_VIEW),
     draggedMedium: null,
+    draggedTrack: null,
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),
     formatPrompt: createStore<ProjectFormat | null>(null),

@@ -66,8 +66,9 @@ export function SourceHeader({ track }: { track: TimelineTrack }) {
 }
 
 function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
-  const { editor, operations } = useStage()
-  const [dropAbove, setDropAbove] = useState(false)
+  const stage = useStage()
+  const { editor, operations } = stage
+  const [dropEdge, setDropEdge] = useState<'top' | 'bottom' | null>(null)
   const [dragged, setDragged] = useState(false)
   const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
   const menu = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
@@ -84,7 +85,8 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
       style={{ width: HEADER_WIDTH }}
       className={cx(
         'sticky left-0 z-30 flex h-14 shrink-0 border-r border-b border-line bg-surface-1',
-        dropAbove && 'shadow-[inset_0_2px_0_var(--color-accent)]',
+        dropEdge === 'top' && 'shadow-[inset_0_2px_0_var(--color-accent)]',
+        dropEdge === 'bottom' && 'shadow-[inset_0_-2px_0_var(--color-accent)]',
       )}
       onContextMenu={(event) => {
         event.preventDefault()
@@ -94,15 +96,16 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         if (!isReorder(event)) return
         event.preventDefault()
         event.dataTransfer.dropEffect = 'move'
-        setDropAbove(true)
+        // It takes this row's place, so one from above comes to lie below it.
+        setDropEdge(stage.draggedTrack !== null && stage.draggedTrack < trackIndex ? 'bottom' : 'top')
       }}
       onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDropAbove(false)
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDropEdge(null)
       }}
       onDrop={(event) => {
         if (!isReorder(event)) return
         event.preventDefault()
-        setDropAbove(false)
+        setDropEdge(null)
         const from = Number.parseInt(event.dataTransfer.getData(INDEX_TYPE), 10)
         if (Number.isFinite(from) && from !== trackIndex) operations.onTrackReorder(from, trackIndex)
       }}
@@ -119,9 +122,13 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             onDragStart={(event) => {
               event.dataTransfer.setData(INDEX_TYPE, String(trackIndex))
               event.dataTransfer.effectAllowed = 'move'
+              stage.draggedTrack = trackIndex
               setDragged(true)
             }}
-            onDragEnd={() => setDragged(false)}
+            onDragEnd={() => {
+              stage.draggedTrack = null
+              setDragged(false)
+            }}
           >
             <Icon name="grip-vertical" size={14} />
           </span>
