@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import type { ChatMessage } from '../messages'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
 import { readJson, writeJson } from './page'
@@ -57,7 +58,8 @@ export const loadChatMessages = (chatId?: string | null): ChatMessage[] =>
   guarded('load chat messages', [], () => {
     if (!chatId) return []
     const messages = unwritten.get(chatId) ?? readJson(MESSAGES_KEY + chatId)
-    return Array.isArray(messages) ? messages.map(withoutBlobs) : []
+    const list: readonly ChatMessage[] = Array.isArray(messages) ? messages : []
+    return list.filter((message) => isRecord(message)).map(withoutBlobs)
   })
 
 /** With the mark of an earlier session, by which cards say that they were interrupted. */

@@ -4,6 +4,7 @@ import { Button, IconButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import type { ChatMessage } from '../../messages'
 import type { ChatActions } from './actions'
+import { MessageBoundary } from './MessageBoundary'
 import { ChatMessageView } from './MessageView'
 import { UserMessageBubble } from './UserMessageBubble'
 
@@ -11,7 +12,9 @@ const Row = memo(function Row({ message, actions }: { message: ChatMessage; acti
   const { onDeleteMessage } = actions
   return (
     <div className="group relative" data-message={message.role}>
-      <ChatMessageView message={message} actions={actions} />
+      <MessageBoundary>
+        <ChatMessageView message={message} actions={actions} />
+      </MessageBoundary>
       {onDeleteMessage && (
         <IconButton
           icon="close"
