@@ -142,8 +142,9 @@ export function createRecipeReader(window: ExportWindow, probe: Probe) {
         }
       }
     },
+    /** As large as the window, which leaves out the last pixels of an odd canvas. */
     get film() {
-      return { width: meta.width, height: meta.height }
+      return { width: meta.width & ~1, height: meta.height & ~1 }
     },
   }
 }

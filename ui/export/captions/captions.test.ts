@@ -33,6 +33,7 @@ test('subtitles list the texts by time, whatever field holds them', () => {
     'WEBVTT\n\n00:00:00.000 --> 00:00:00.500\neins\n\n00:00:00.000 --> 00:00:02.000\nzwei\n\n',
   )
   expect(captionFileText('srt', timeline({ type: 'video', title: 'Film' }))).toBeNull()
+  expect(captionFileText('srt', [{ ...tracks[0]!, hidden: true }])).toBeNull()
 })
 
 test('a text is whole in a caption file, whatever was typed', () => {

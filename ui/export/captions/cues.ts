@@ -29,7 +29,7 @@ const isCaption = ({ captionData, props }: TimelineClip) =>
   Boolean(captionData || Array.isArray(props?.wordTimes))
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
-  tracks.some(({ clips }) => clips.some((clip) => !clip.disabled && isCaption(clip)))
+  tracks.some(({ clips, hidden }) => !hidden && clips.some((clip) => !clip.disabled && isCaption(clip)))
 
 /** The film without them. */
 export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
@@ -44,7 +44,7 @@ const withoutEmptyLines = (text: string) => text.replace(/\n\s*\n/g, '\n').trim(
 /** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */
 export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
   const texts = tracks
-    .flatMap(({ clips }) => clips)
+    .flatMap(({ clips, hidden }) => (hidden ? [] : clips))
     .filter(({ type, disabled, guideLayer }) => type === 'text' && !disabled && !guideLayer)
     .toSorted((a, b) => a.start - b.start)
   const captions = texts.filter(isCaption)

@@ -50,7 +50,7 @@ export function complianceQuestion(
 ): string | null {
   if (!standard) return null
   const captions = tracks
-    .filter(({ type }) => type === 'caption' || type === 'text')
+    .filter(({ type, hidden }) => !hidden && (type === 'caption' || type === 'text'))
     .flatMap(({ clips }) => clips.filter(({ captionData }) => captionData))
   const { errors, warnings } = complianceSummary(checkCaptionCompliance(captions, standard))
   if (errors === 0) return null

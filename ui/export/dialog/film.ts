@@ -14,7 +14,7 @@ import { exportInQueue } from '../queue/run'
 import { askSavePath } from '../savePath'
 import { WysiwygExportError } from '../wysiwygClient'
 import { type ExportSettings, encoderOf } from './settings'
-import { type Size, sameSize } from './sizes'
+import { ownSize, type Size, sameSize } from './sizes'
 
 export interface FilmOrder {
   state: EditorState
@@ -99,7 +99,7 @@ export function filmRequest(
     ...{ payload, outputPath, ...canvas, fps },
     encoder: { ...encoderOf(settings), preferHardware },
     shards: settings.codec === 'prores' ? 1 : undefined,
-    scaleTo: sameSize(size, canvas) ? undefined : size,
+    scaleTo: sameSize(ownSize(size), ownSize(canvas)) ? undefined : size,
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
     chapters: chaptersOf(state.markers, payload),

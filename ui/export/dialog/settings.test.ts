@@ -56,7 +56,7 @@ test.each([
   [720, 1280, '720p'],
   [2560, 1440, '1440p'],
   [1000, 1000, 'comp'],
-  [853, 480, '480p'],
+  [853, 480, 'comp'],
   [375, 667, 'comp'],
 ])('a film of %i × %i starts at %s, one of the sizes to choose from', (width, height, resolution) => {
   expect(firstSettings(25, { width, height }).resolution).toBe(resolution)

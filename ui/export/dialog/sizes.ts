@@ -39,9 +39,10 @@ const usualSizes = (canvas: Size) =>
 /** The canvas as it is, where none of the usual sizes is that. */
 const OWN_SIZE = { id: 'comp', label: 'Komposition' }
 
-const ownSize = ({ width, height }: Size): Size => ({
-  width: evenDimension(width),
-  height: evenDimension(height),
+/** Of an odd canvas a film lacks the last pixels: stretched by one, all of it would be soft. */
+export const ownSize = ({ width, height }: Size): Size => ({
+  width: Math.max(2, width & ~1),
+  height: Math.max(2, height & ~1),
 })
 
 /** All sizes that a film can have. */

@@ -4,6 +4,7 @@ import { type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
+import { resolutionOf, resolutionsFor } from '../dialog/sizes'
 import {
   BUILTIN_OUTPUT_MODULES,
   CUSTOM_MODULE_ID,
@@ -83,4 +84,13 @@ test.each<[Partial<ExportSettings>, Partial<QueuedExport>, boolean]>([
     payload: { editorState: { loudnessTarget: { targetLUFS: -14 } } },
   })
   expect(takesHardware(settings)).toBe(isQuick)
+})
+
+test('a film of an odd canvas lacks its last pixels instead of being stretched', () => {
+  const captions = { inPicture: true, inside: false, beside: null }
+  const odd = { width: 375, height: 667 }
+  const order = { state, settings: usual, canvas: odd, captions, baseName: '', preferHardware: false }
+  const own = resolutionsFor(odd).find(({ id }) => id === resolutionOf(odd))!
+  expect(own).toMatchObject({ width: 374, height: 666 })
+  expect(filmRequest({ ...order, size: own }, '/film')).toMatchObject({ ...odd, scaleTo: undefined })
 })
