@@ -23,7 +23,7 @@ const BY_ID = new Map<string, string>([
   ...table(NOT_YET, 'pixelate shatter'),
   ['warpStabilizer', 'Benötigt eine Stabilisierungsanalyse des Videos'],
   ['vr-converter', 'Wirkt nur im VR-Konverter des Video-Editors'],
-  ...table(NO_TIME, 'drizzle cc-particle-world'),
+  ...table(NO_TIME, 'drizzle cc-particle-world particleWorld particle-systems mercury radioWaves'),
   ['morphCut', 'Übergang zwischen zwei Videoclips; auf einer Ebene ohne Wirkung'],
   ['stroke-reveal', 'Benötigt Clip-Masken, die Grafikebenen dem Effekt-Renderer nicht übergeben'],
 ])

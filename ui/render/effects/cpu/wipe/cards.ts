@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp01, extentOf } from '@/common/basics'
 import { newPixels } from '../../pixels'
 import { seededRandom } from '../../random'
 import { sampleInto } from '../../sampling'
@@ -33,10 +33,12 @@ export function applyCardWipe(image: Pixels, { transition, columns, rows, order 
   const halfHeight = height / down / 2
   const random = seededRandom(42)
   const startOf = ORDERS[order] ?? random
-  const angles = Float64Array.from({ length: across * down }, (_, k) => {
-    const start = startOf((k % across) / across, Math.floor(k / across) / down)
-    return clamp01(((transition / 100) * (1 + TURN) - start) / TURN) * (Math.PI / 2)
-  })
+  const starts = Array.from({ length: across * down }, (_, k) =>
+    startOf((k % across) / across, Math.floor(k / across) / down),
+  )
+  // The last one turns until the end, however few there are.
+  const passed = (transition / 100) * (extentOf(starts)[1] + TURN)
+  const angles = starts.map((start) => clamp01((passed - start) / TURN + 1e-9) * (Math.PI / 2))
   const out = newPixels(width, height)
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
