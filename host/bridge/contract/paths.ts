@@ -44,7 +44,7 @@ export const PATH_ARGUMENTS = {
   'timeline:writeJournal': ['0'],
   'timeline:readJournal': ['0'],
   'project:gatherMedium': ['0', '2'],
-  'project:archive': ['0', '1'],
+  'project:archive': ['1.projectPath', '1.targetPath'],
   'library:save': ['0.files[].path', '0.thumbnail', '0.project.path'],
   'library:attachFile': ['1.path'],
 

@@ -14,7 +14,7 @@ import type {
   TrashedProject,
 } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
-import { notice, of, pageNotice, request } from '../kinds'
+import { job, notice, of, pageNotice, request } from '../kinds'
 import type { OpenRecord } from './records'
 
 /** Projects, their folders, assets and timelines on disk, and the saved library. */
@@ -138,11 +138,15 @@ export const projectAPI = {
       (projectPath: string, mediaId: string, filePath: string) => HandlerResult<{ metadata: AssetRecord }>
     >(),
   ),
-  archive: request(
+  /** Packs the whole project into one file. Progress in percent. */
+  archive: job(
     'project:archive',
-    of<(projectPath: string, targetPath: string) => HandlerResult<{ path: string; bytes: number }>>(),
+    of<{
+      input: { projectPath: string; targetPath: string }
+      progress: number
+      result: { path: string; bytes: number }
+    }>(),
   ),
-  onArchiveProgress: notice('project:archiveProgress', of<{ percent: number }>()),
   create: request(
     'project:create',
     of<

@@ -49,3 +49,12 @@ test('a disk that is pulled out while its project is archived leaves no half arc
   await expect(archiving).rejects.toMatchObject({ code: 'ENOENT' })
   expect(existsSync(target)).toBe(false)
 })
+
+test('an archive that is given up leaves nothing', async () => {
+  const { path, target, write } = await project()
+  await write('assets/media/video/a.mp4', Buffer.alloc(9_000_000))
+  const stop = new AbortController()
+  const archiving = archiveProject(path, target, (percent) => percent > 20 && stop.abort(), stop.signal)
+  await expect(archiving).rejects.toMatchObject({ name: 'AbortError' })
+  expect([existsSync(target), existsSync(`${target}.part`)]).toEqual([false, false])
+})

@@ -52,6 +52,7 @@ export async function archiveProject(
   projectPath: string,
   target: string,
   onProgress: (percent: number) => void = () => {},
+  signal?: AbortSignal,
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
   const files = (await filesOf(await realpath(root))).filter(
@@ -70,11 +71,13 @@ export async function archiveProject(
     for (const file of files)
       await unlessGone(
         zip.addFile(`${name}/${file}`, join(root, file), (bytes) => {
+          signal?.throwIfAborted()
           done += bytes
           const percent = Math.min(99, Math.floor((done / all) * 100))
           if (percent !== told) onProgress((told = percent))
         }),
       )
+    signal?.throwIfAborted()
     // A disk that was pulled out has taken the rest along.
     await stat(manifestPath(root))
     await zip.finish()

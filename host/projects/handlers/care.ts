@@ -1,5 +1,5 @@
 import { failed } from '@/host/ground'
-import { handleAnswering } from '@/host/handlers'
+import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
 import { createProjectStructure } from '../disk/structure'
@@ -12,12 +12,9 @@ export function registerCareHandlers() {
     const refusal = await refusalToWrite(projectPath)
     return refusal ? failed(refusal) : gatherMedium(projectPath, mediaId, filePath)
   })
-  handleAnswering('project:archive', async (sender, projectPath, targetPath) => ({
-    success: true as const,
-    ...(await archiveProject(projectPath, targetPath, (percent) =>
-      sender.notify('project:archiveProgress', { percent }),
-    )),
-  }))
+  handleJob('project:archive', ({ projectPath, targetPath }, { progress, signal }) =>
+    archiveProject(projectPath, targetPath, progress, signal),
+  )
   handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
     const refusal = await refusalToWrite(projectPath)
     if (refusal) return failed(refusal)

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -22,6 +22,8 @@ const Fact = ({ label, title, children }: { label: string; title?: string; child
 
 type Report = (percent: number, message: string) => void
 
+const STOPPED = 'Abgebrochen.'
+
 /** Looks after the project's media as files. */
 export function ProjectManagerDialog({ onClose }: DialogProps) {
   const editor = useEditor()
@@ -35,22 +37,26 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
   const api = globalThis.desktopApi
   const isRunning = percent !== null
 
-  const run = async (work: (report: Report) => Promise<void>) => {
+  const stop = useRef<AbortController>(null)
+  useEffect(() => () => stop.current?.abort(), [])
+  const run = async (work: (report: Report, signal: AbortSignal) => Promise<void>) => {
+    stop.current = new AbortController()
+    const { signal } = stop.current
     const report: Report = (percent, message) => {
       setPercent(percent)
       setMessage(message)
     }
     try {
-      await work(report)
+      await work(report, signal)
     } catch (error) {
-      setMessage(`Fehler: ${inWords(error)}`)
+      setMessage(signal.aborted ? STOPPED : `Fehler: ${inWords(error)}`)
     } finally {
       setPercent(null)
     }
   }
 
   const consolidate = () =>
-    run(async (report) => {
+    run(async (report, signal) => {
       if (!api || !folder) return setMessage('Zusammenführen ist nur in der Desktop-App möglich.')
       report(0, 'Mediendateien werden zusammengeführt…')
       for (const [i, item] of external.entries()) {
@@ -59,25 +65,26 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
           `${item.title || item.name || item.path} wird kopiert…`,
         )
         await gather(api, editor, folder, item)
+        signal.throwIfAborted()
       }
       await editor.saveProject()
       report(100, `${external.length} Dateien zusammengeführt.`)
     })
 
   const transcode = () =>
-    run(async (report) => {
+    run(async (report, signal) => {
       if (!api || !folder) return setMessage('Transcodieren benötigt die Desktop-App mit FFmpeg.')
       report(0, 'Medien werden zu Proxys transcodiert…')
       for (const [i, item] of media.entries()) {
         if (item.type !== 'video') continue
         report(Math.round((i / media.length) * 100), `${item.title || item.name} wird transcodiert…`)
-        await makeProxy(api, folder, item)
+        await makeProxy(api, folder, item, signal)
       }
       report(100, 'Transcodierung abgeschlossen.')
     })
 
   const archive = () =>
-    run(async (report) => {
+    run(async (report, signal) => {
       if (!api || !folder) return setMessage('Archivieren ist nur in der Desktop-App möglich.')
       const { projectName } = editor.getState()
       const target = await api.dialog.saveFile({
@@ -89,9 +96,9 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       report(0, 'Projektarchiv wird erstellt…')
       const missing = await gatherForArchive(api, editor, folder, media)
       await editor.saveProject()
-      const stop = api.projectAPI.onArchiveProgress(({ percent }) => setPercent(percent))
-      const answer = await api.projectAPI.archive(folder, target).finally(stop)
-      if (!answer.success) throw new Error(answer.error)
+      signal.throwIfAborted()
+      const input = { projectPath: folder, targetPath: target }
+      await api.projectAPI.archive(input, { onProgress: setPercent, signal })
       report(
         100,
         missing.length
@@ -162,7 +169,14 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
           </>
         )}
       </div>
-      {isRunning && <ProgressBar value={percent} className="mt-4" />}
+      {isRunning && (
+        <div className="mt-4 flex items-center gap-3">
+          <ProgressBar value={percent / 100} className="flex-1" />
+          <Button variant="ghost" size="xs" onClick={() => stop.current?.abort()}>
+            Abbrechen
+          </Button>
+        </div>
+      )}
       {message && (
         <p role="status" className="mt-3 text-muted text-xs">
           {message}

@@ -125,14 +125,22 @@ export async function gatherForArchive(
   return missing
 }
 
-/** Has a light copy made; ends when it is there. */
-export function makeProxy(api: DesktopApi, folder: string, item: MediaItem): Promise<void> {
+/** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */
+export function makeProxy(
+  api: DesktopApi,
+  folder: string,
+  item: MediaItem,
+  signal: AbortSignal,
+): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (error?: string) => {
       for (const end of ends) end()
+      signal.removeEventListener('abort', giveUp)
       if (error) reject(new Error(error))
       else resolve()
     }
+    const giveUp = () => settle('cancelled')
+    signal.addEventListener('abort', giveUp)
     const ends = [
       api.proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && settle()),
       api.proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && settle(error)),
