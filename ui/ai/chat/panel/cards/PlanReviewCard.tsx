@@ -102,11 +102,21 @@ function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
 }
 
 function Footer(props: FooterProps) {
-  const { message, plan, onPlanDecision } = props
+  const { message, plan, onPlanDecision, onRetryTurn } = props
   const { id, decision, applyError, restored } = message
   if (decision === 'applied') return <Applied {...props} />
   if (decision === 'discarded') return <Outcome icon="block">Verworfen</Outcome>
-  if (decision === 'stale') return <p className="text-error text-xs">{applyError}</p>
+  if (decision === 'stale')
+    return (
+      <div className="flex flex-wrap items-center gap-2">
+        <p className="min-w-48 flex-1 text-error text-xs">{applyError}</p>
+        {onRetryTurn && (
+          <Button size="xs" variant="secondary" title="Den Auftrag noch einmal senden" onClick={onRetryTurn}>
+            Erneut senden
+          </Button>
+        )}
+      </div>
+    )
   if (plan.actions?.length)
     return (
       <div className="flex flex-wrap items-center gap-2">
@@ -137,7 +147,7 @@ function Footer(props: FooterProps) {
 }
 
 interface PlanReviewCardProps
-  extends Pick<ChatActions, 'onPlanDecision' | 'onRenderPreview' | 'renderingMsgId'> {
+  extends Pick<ChatActions, 'onPlanDecision' | 'onRenderPreview' | 'renderingMsgId' | 'onRetryTurn'> {
   message: PlanMessage
 }
 

@@ -89,6 +89,8 @@ export function ChatMessageList(props: ChatMessageListProps) {
   const list = useNewestInSight(messages, `${isStreaming}${streamingText}${preparedRequest}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
+  const canRetry = (message: ChatMessage) =>
+    message === newest || (message.role === 'review_plan' && message.runId === newest?.runId)
   const withoutRetry = useMemo(() => ({ ...actions, onRetryTurn: undefined }), [actions])
   const showMore = () => {
     const element = list.current!
@@ -105,7 +107,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
           </Button>
         )}
         {messages.slice(-shown).map((message) => (
-          <Row key={message.id} message={message} actions={message === newest ? actions : withoutRetry} />
+          <Row key={message.id} message={message} actions={canRetry(message) ? actions : withoutRetry} />
         ))}
         {preparedRequest && (
           <>
