@@ -40,6 +40,27 @@ test('a sound follows its picture in a sequence instead of standing behind it', 
   expect(actions.map(payloadOf).map(({ clipId, newStart }) => [clipId, newStart])).toEqual([['b', 3]])
 })
 
+test('in a sequence a clip covers no other one, and a sound stays with its picture on the main track', () => {
+  const sound = (id: string, start: number) => clip(id, start, 3, { type: 'audio' })
+  const state = project(
+    [
+      track('v2', [clip('A', 0, 3), clip('other', 3, 4), clip('B', 9, 3)]),
+      track('t1', [clip('M', 0, 3)]),
+      track('a1', [sound('m', 0), sound('song', 20)]),
+    ],
+    { linkedPairs: [linkPair('M', 'm')] },
+  )
+  const settings = { overlap: 0, addTransition: false }
+  const actions = sequenceActions(state.tracks, ['A', 'B', 'm', 'song'], settings, 30, state.linkedPairs)
+  const edited = run(state, ...actions)
+  expect(edited.tracks.map((row) => row.clips.map(({ id, start }) => `${id} ${start}`))).toEqual([
+    ['B 3'],
+    ['A 0', 'other 3'],
+    ['M 0'],
+    ['m 0', 'song 6'],
+  ])
+})
+
 test.each([
   ['with its sound', {}, 'new', 0, 2],
   ['without one, beside which the old sound stays', { hasAudio: false }, 'm', 10, 2],

@@ -1,12 +1,14 @@
-import { type EditorAction, withoutFollowers } from '@/common/editing'
+import { type EditorAction, nearestFree, withoutFollowers } from '@/common/editing'
 import {
   clipEnd,
+  findClip,
   isMainTrack,
   type LinkedPair,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
+import { newTrack } from '../newTrack'
 
 export interface SequenceSettings {
   /** Seconds. */
@@ -33,6 +35,31 @@ const place = ({ clip, start }: Placed): EditorAction => {
       newOutPoint: source.out,
     },
   }
+}
+
+/** Clips whose new place is taken change to tracks in front of their own, so that they cover nothing. */
+function liftActions(tracks: readonly TimelineTrack[], placed: readonly Placed[]): EditorAction[] {
+  const added = new Map<number, { id: string; end: number }[]>()
+  // From below, since each new track moves those below it on.
+  return placed
+    .toSorted((a, b) => b.layer - a.layer || a.start - b.start)
+    .map(({ clip, layer, start }) => {
+      const own = added.get(layer) ?? []
+      added.set(layer, own)
+      const free = own.find(({ end }) => end <= start)
+      const end = start + clip.duration
+      const ids = { clipId: clip.id, newStart: start }
+      if (free) {
+        free.end = end
+        return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { ...ids, targetTrackId: free.id } }
+      }
+      const track = newTrack({ tracks: [...tracks] }, tracks[layer]!.type)
+      own.push({ id: track.id, end })
+      return {
+        type: 'INSERT_TRACK_AND_MOVE_CLIP',
+        payload: { ...ids, newTrack: track, insertIndex: layer },
+      }
+    })
 }
 
 const opacityKey = (clip: TimelineClip, time: number, value: number, fps: number): EditorAction => ({
@@ -67,7 +94,13 @@ export function sequenceActions(
   pairs: readonly LinkedPair[] = [],
 ): EditorAction[] {
   const chosen = tracks.flatMap((track) => track.clips.filter((clip) => clipIds.includes(clip.id)))
-  const leads = new Set(withoutFollowers(chosen, pairs))
+  // The main track places its pictures itself, and so the sounds that are linked to them.
+  const isPlaced = ({ id }: TimelineClip) =>
+    pairs.some(({ videoClipId, audioClipId }) => {
+      const picture = audioClipId === id ? findClip([...tracks], videoClipId) : undefined
+      return picture !== undefined && isMainTrack(picture.track)
+    })
+  const leads = new Set(withoutFollowers(chosen, pairs).filter((clip) => !isPlaced(clip)))
   const selected = tracks
     .flatMap((track, layer) =>
       track.locked || isMainTrack(track)
@@ -87,5 +120,15 @@ export function sequenceActions(
     const shared = clipEnd({ ...before.clip, start: before.start }) - after.start
     return addTransition && shared > 0.001 ? fade(before, after, shared, fps) : []
   })
-  return [...placed.slice(1).map(place), ...fades]
+  const isTaken = ({ clip, layer, start }: Placed) => {
+    const others = tracks[layer]!.clips.filter((other) => !leads.has(other))
+    return nearestFree(others, clip.duration, start) !== start
+  }
+  const moved = placed.slice(1)
+  const lifted = new Set(moved.filter(isTaken))
+  return [
+    ...moved.filter((entry) => !lifted.has(entry)).map(place),
+    ...liftActions(tracks, [...lifted]),
+    ...fades,
+  ]
 }
