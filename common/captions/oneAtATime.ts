@@ -12,9 +12,15 @@ interface Stretch {
 /** Stretches in which the same captions are shown. */
 function stretchesOf(captions: readonly ReadCaption[]): Stretch[] {
   const times = [...new Set(captions.flatMap(({ start, end }) => [start, end]))].sort((a, b) => a - b)
+  const coming = captions.toSorted((a, b) => a.start - b.start)
+  let first = 0
+  let shown: ReadCaption[] = []
   return times.slice(1).flatMap((end, index) => {
     const start = times[index]!
-    const shown = captions.filter((caption) => caption.start <= start && caption.end >= end)
+    let last = first
+    while (coming[last] && coming[last]!.start <= start) last++
+    shown = [...shown, ...coming.slice(first, last)].filter((caption) => caption.end > start)
+    first = last
     return shown.length > 0 ? [{ start, end, shown }] : []
   })
 }
