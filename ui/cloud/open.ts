@@ -3,7 +3,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineFile, TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import { namesFromListing, uniqueProjectName } from '@/ui/projects'
+import { takenNames, uniqueProjectName } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
 import { CLOUD_LACKS_IT } from './inWords'
@@ -109,7 +109,7 @@ export async function openCloudProject(projectId: string): Promise<OpenAnswer> {
   const timeline = manifest.timelineJson as unknown as Partial<TimelineFile>
   const { projectAPI } = desktop()
   const folderName = (manifest.projectName || 'Cloud-Projekt').replace(/[<>:"/\\|?*]+/g, '-')
-  const name = uniqueProjectName(folderName, namesFromListing(await projectAPI.listAll()))
+  const name = uniqueProjectName(folderName, takenNames(await projectAPI.listAll()))
   const { width, height } = timeline.canvasSettings ?? {}
   const created = await projectAPI.create(name, {
     projectId,

@@ -3,7 +3,7 @@ import { projectCompanions } from './companions'
 import { type Deletion, deleteProjects } from './deletion'
 import { type HomeProjectEntry, newEntry } from './entries'
 import { changeProjects, loadProjects, projectList } from './list'
-import { namesFromListing, uniqueProjectName } from './names/names'
+import { takenNames, uniqueProjectName } from './names/names'
 import { type RenameAnswer, renameProject } from './names/rename'
 import { unentomb, unmarkDuzProjectDeleted } from './tombstones'
 
@@ -57,7 +57,7 @@ export function remove(ids: readonly string[]): Deletion {
 export async function duplicate(id: string): Promise<string | null> {
   const entry = getById(id)
   if (!entry) return null
-  const names = namesFromListing(projectList.get())
+  const names = takenNames(projectList.get())
   const name = uniqueProjectName(`${entry.name} (Kopie)`, names)
   if (!entry.path) return create({ ...entry, id: undefined, name })
   // The name becomes a folder's.

@@ -8,8 +8,8 @@ export { changeProjects, loadProjects, onProjectsLoaded, projectList } from './l
 export {
   cleanTitle,
   isPromptName,
-  namesFromListing,
   provisionalProjectName,
+  takenNames,
   uniqueProjectName,
 } from './names/names'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'

@@ -2,7 +2,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { deleteProjects } from './deletion'
 import { keyNames } from './localKeys'
-import { cleanTitle, isPromptName, provisionalProjectName, uniqueProjectName } from './names/names'
+import {
+  cleanTitle,
+  isPromptName,
+  provisionalProjectName,
+  takenNames,
+  uniqueProjectName,
+} from './names/names'
 import { visibleEntries } from './tombstones'
 import { addAutoSaveVersion, autoSaveVersions } from './versions'
 
@@ -37,6 +43,11 @@ describe('a project name', () => {
     ['X', ['X', ...Array.from({ length: 98 }, (_, index) => `X (${index + 2})`)], 'X 77'],
   ])('"%s" becomes one that nobody has', (name, existing, unique) => {
     expect(uniqueProjectName(name, existing, { now: 77 })).toBe(unique)
+  })
+
+  it('is not that of a folder whose project was renamed', () => {
+    const projects = [{ name: 'Urlaub', path: 'C:\\Projekte\\Film' }]
+    expect(uniqueProjectName('Film', takenNames({ projects }))).toBe('Film (2)')
   })
 
   it.each([

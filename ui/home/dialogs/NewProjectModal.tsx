@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { Resolution } from '@/common/project'
-import { type HomeProjectEntry, namesFromListing, uniqueProjectName } from '@/ui/projects'
+import { type HomeProjectEntry, takenNames, uniqueProjectName } from '@/ui/projects'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -35,8 +35,7 @@ function useProjectName(isGraphic: boolean) {
     let current = true
     const suggest = async () => {
       const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
-      if (current && !isTyped.current)
-        setName(uniqueProjectName(defaultName(isGraphic), namesFromListing(listing)))
+      if (current && !isTyped.current) setName(uniqueProjectName(defaultName(isGraphic), takenNames(listing)))
     }
     void suggest()
     return () => {

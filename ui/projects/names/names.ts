@@ -17,11 +17,17 @@ export function uniqueProjectName(
 }
 
 interface Listing {
-  projects?: readonly { name?: string | null; projectName?: string | null }[]
+  projects?: readonly { name?: string | null; projectName?: string | null; path?: string | null }[]
 }
 
 export const namesFromListing = (listing?: Listing | null): string[] =>
   (listing?.projects ?? []).map(({ name, projectName }) => name || projectName || '').filter(Boolean)
+
+/** What a new project can't be called: a renamed project's folder keeps its first name. */
+export const takenNames = (listing?: Listing | null): string[] => [
+  ...namesFromListing(listing),
+  ...(listing?.projects ?? []).flatMap(({ path }) => path?.split(/[\\/]/).at(-1) || []),
+]
 
 /** Whether a name is only the request, cut short, as an automatic name is. */
 export function isPromptName(name: string | null | undefined, request: string | null | undefined): boolean {

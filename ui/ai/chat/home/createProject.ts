@@ -1,8 +1,8 @@
 import {
   askProjectTitle,
   enterProject,
-  namesFromListing,
   provisionalProjectName,
+  takenNames,
   uniqueProjectName,
 } from '@/ui/projects'
 import { chatTitleFrom } from '../pieces'
@@ -22,7 +22,7 @@ const within = <T>(work: Promise<T>, ms: number, fallback: T): Promise<T> =>
 
 async function projectNames(): Promise<string[]> {
   const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
-  return listing?.success ? namesFromListing(listing) : []
+  return listing?.success ? takenNames(listing) : []
 }
 
 /** Makes the project that a request needs, named after what it is about. Null without the desktop. */
@@ -30,8 +30,9 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
   const { projectType = 'video', resolution, fileNames = [] } = options
-  const existing = await projectNames()
   const title = name || (await within(askProjectTitle({ prompt, fileNames }), TITLE_WITHIN_MS, ''))
+  // Another request may have made its project meanwhile.
+  const existing = await projectNames()
   const chosen = name
     ? uniqueProjectName(chatTitleFrom(name), existing)
     : provisionalProjectName({ title, prompt, existing, fileNames })
