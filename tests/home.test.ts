@@ -64,6 +64,21 @@ test('a new project has the wanted name and rate and opens', async () => {
   await click(page, '[title="Zurück zum Dashboard"]')
   await waitForCards(page, 1)
   expect(await cardNames(page)).toEqual(['Reel'])
+
+  // A renamed project keeps its folder; its first name is free again all the same.
+  await (await page.$('[data-project]'))!.click({ button: 'right' })
+  await click(page, '[data-label="Umbenennen"]')
+  await page.keyboard.type('Strand')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[aria-label="Strand öffnen"]')
+  await click(page, '[title="Leeres Projekt anlegen"]')
+  const again = await page.waitForSelector('[role=dialog] [placeholder="Mein Projekt"]')
+  await again!.click({ count: 3 })
+  await again!.type('Reel')
+  await click(page, button('Erstellen'))
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await waitForCards(page, 2)
+  expect(await cardNames(page)).toEqual(['Reel', 'Strand'])
 })
 
 test('deleted projects come back on demand, and go from the disk only after ten seconds', async () => {

@@ -8,6 +8,7 @@ export { changeProjects, loadProjects, onProjectsLoaded, projectList } from './l
 export {
   cleanTitle,
   isPromptName,
+  namesFromListing,
   provisionalProjectName,
   takenNames,
   uniqueProjectName,

@@ -1,7 +1,8 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { Resolution } from '@/common/project'
-import { type HomeProjectEntry, takenNames, uniqueProjectName } from '@/ui/projects'
+import type { DesktopApi } from '@/host/bridge'
+import { type HomeProjectEntry, namesFromListing, takenNames, uniqueProjectName } from '@/ui/projects'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -26,6 +27,20 @@ interface NewProjectModalProps {
 
 const defaultName = (isGraphic: boolean) =>
   `${isGraphic ? 'Grafik' : 'Projekt'} ${new Date().toLocaleDateString('de-DE')}`
+
+type ProjectApi = DesktopApi['projectAPI']
+
+/** Where only the folder of a renamed project stands in the way, the new one gets its name in another folder. */
+async function createNamed(api: ProjectApi, name: string, options: Parameters<ProjectApi['create']>[1]) {
+  const answer = await api.create(name, options)
+  if (answer.success) return answer
+  const listing = await api.listAll()
+  const folder = uniqueProjectName(name, takenNames(listing))
+  if (folder === name || namesFromListing(listing).includes(name)) return answer
+  const other = await api.create(folder, options)
+  if (other.success) await api.setName(other.projectPath, name)
+  return other
+}
 
 /** The suggested name until the user types another one. */
 function useProjectName(isGraphic: boolean) {
@@ -70,7 +85,7 @@ export function NewProjectModal({
       return { id, path: id, projectPath: id }
     }
     const { width, height } = PRESETS[resolution] ?? PRESETS['1080p']!
-    const answer = await api.create(name.trim(), {
+    const answer = await createNamed(api, name.trim(), {
       fps,
       resolution: { width, height },
       sampleRate: 48_000,
