@@ -56,6 +56,8 @@ export class CompScreen {
     private readonly immediate: boolean,
   ) {
     this.host = new LayerCompositorHost(canvas)
+    // The card has lost all pictures, also those kept of layers.
+    canvas.addEventListener('contextrestored', this.redraw)
   }
 
   show(props: ScreenProps) {
@@ -126,7 +128,7 @@ export class CompScreen {
     })
   }
 
-  private redraw() {
+  private readonly redraw = () => {
     invalidateTextLayouts()
     this.host.clearCache()
     this.drawn = null
@@ -142,6 +144,7 @@ export class CompScreen {
 
   dispose() {
     this.isDisposed = true
+    this.canvas.removeEventListener('contextrestored', this.redraw)
     if (this.request !== undefined) cancelAnimationFrame(this.request)
     this.host.dispose()
     for (const { resolve } of this.waiting.splice(0)) resolve()
