@@ -214,6 +214,8 @@ describe('a linked sound plays what its picture shows', () => {
     expectInStep(edited, ahead)
     const faster = { ...speed, mode: 'standard', rate: 1.3 } as const
     expectInStep(run(remapped, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed: faster } }), ahead)
+    const anew = { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed: { ...curve } } } as const
+    expectInStep(run(film, { type: 'TRIM_CLIP', payload: { clipId: 'A', delta: -2 } }, anew), ahead)
     const plain = run(remapped, {
       type: 'SET_TIME_REMAP',
       payload: { clipId: 'A', enabled: false, keyframes: [] },

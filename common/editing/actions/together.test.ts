@@ -84,13 +84,8 @@ describe('a sound follows its picture through', () => {
   })
 })
 
-test.each<[string, EditorAction]>([
-  ['while rippling is on', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'q', newStart: 5 } }],
-  [
-    'with the ripple tool',
-    { type: 'RIPPLE_TRIM_START', payload: { clipId: 'q', newDuration: 3, newInPoint: 31, newOutPoint: 34 } },
-  ],
-])('a sound whose head is cut off %s stays beside its picture', (_, action) => {
+test('a sound whose head is cut off while rippling is on stays beside its picture', () => {
+  const action: EditorAction = { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'q', newStart: 5 } }
   const trimmed = run({ ...linked(), rippleMode: true }, action)
   expect(timing(trimmed, 'q')).toMatchObject({ start: 5, duration: 3, inPoint: 31 })
   expect(timing(trimmed, 'Q').start).toBe(4)

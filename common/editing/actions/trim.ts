@@ -5,7 +5,6 @@ import {
   isMainTrack,
   sourceRange,
   sourceRangeOf,
-  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
@@ -13,7 +12,7 @@ import { withEdges } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
 import { headroom, MIN_CLIP_S, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
-import { followMoves, ledFromElsewhere, movesBetween, pictureOf } from '../ops/links'
+import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
 import { merging, step } from '../reducer/definition'
@@ -27,10 +26,6 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 
 /** Where a trim leaves no gap: on the main track, and everywhere while rippling is switched on. */
 const closesUp = (state: EditorState, track: TimelineTrack) => isMainTrack(track) || state.rippleMode
-
-/** A sound whose head is cut off can't move up: it would leave its picture. */
-const isBoundToPicture = (state: EditorState, track: TimelineTrack, clip: TimelineClip) =>
-  !isMainTrack(track) && ledFromElsewhere(state, [clip]).size > 0
 
 interface TrimClip extends ClipTarget {
   newDuration?: number | null
@@ -74,7 +69,7 @@ function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
     out: sourceRangeOf(clip).out,
   }
   const next = { ...withEdges(clip, head, head + duration, source), start: payload.newStart }
-  if (!closesUp(state, track) || isBoundToPicture(state, track, clip))
+  if (!closesUp(state, track) || isBoundToPicture(state, clip))
     return replaceClip(state, track.id, clip, next)
   return rippleTrack(
     replaceClip(state, track.id, clip, { ...next, start: clip.start }),
@@ -124,8 +119,6 @@ const rippleTrim = (edge: 'start' | 'end') =>
       in: payload.newInPoint ?? range.in,
       out: payload.newOutPoint ?? payload.outPoint ?? range.out,
     })
-    if (edge === 'start' && isBoundToPicture(state, track, clip))
-      return replaceClip(state, track.id, clip, { ...trimmed, start: clip.start + head })
     return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
   }
 

@@ -16,6 +16,7 @@ import { mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
 import { atSpeed, retime } from './retime'
+import { placeTimed } from './timed'
 import { withEnd } from './trim'
 
 /** So far apart edges still count as one cut through picture and sound. */
@@ -47,7 +48,8 @@ const leadsElsewhere = (old: TimelineClip, now: TimelineClip) =>
 
 /** A trimmed clip plays another part of its curve, and the same pictures as fast as before. */
 const isAnotherSpeed = (old: TimelineClip, now: TimelineClip) =>
-  old.speed !== now.speed && (isSame(old.duration, now.duration) || !isSameSpeed(old.speed, now.speed))
+  old.speed !== now.speed &&
+  (isSame(old.duration, now.duration) || hasSameRange(old, now) || !isSameSpeed(old.speed, now.speed))
 
 const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
 
@@ -60,14 +62,16 @@ function speedBeside(sound: TimelineClip, old: TimelineClip, now: TimelineClip):
   return times === 1 || !now.speed || !isEven(now) ? now.speed : { ...now.speed, rate: meanRate(now) * times }
 }
 
-/** A sound that begins or ends elsewhere than its picture. Only even speeds tell where its own edges come to lie. */
+/** A sound that begins or ends elsewhere than its picture: all of it stays at the pictures where it was. */
 function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
-  const isAsFast = [sound, old, now].every(isEven) && meanRate(sound) === meanRate(old)
-  const longer = meanRate(old) / meanRate(now)
-  const start = now.start + (sound.start - old.start) * longer
-  if (!isAsFast || start < 0) return sound
-  const duration = sound.duration * longer
-  return { ...retime(sound, now.speed, duration), speed: now.speed, start, duration }
+  const { toSource } = sourceWaysOf(old)
+  const { toClip } = sourceWaysOf(now)
+  const place = (time: number) => now.start + toClip(toSource(time - old.start))
+  const start = place(sound.start)
+  const duration = place(clipEnd(sound)) - start
+  if (!isSameSpeed(sound.speed, old.speed) || start < 0 || !(duration > ROUNDING)) return sound
+  const placed = placeTimed(sound, (time) => place(sound.start + time) - start)
+  return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound))
 }
 
 /** How much of a clip was taken away at its beginning; less than nothing when it grew there. */

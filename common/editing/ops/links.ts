@@ -114,7 +114,10 @@ export const pictureOf = (state: EditorState, clipId: string): string | undefine
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId
 
 /** Sounds among these clips whose picture is none of them. */
-export function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
+export function ledFromElsewhere(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  clips: TimelineClip[],
+): Set<string> {
   const here = new Set(clips.map((clip) => clip.id))
   const led = state.linkedPairs.filter(
     (pair) =>
@@ -122,6 +125,10 @@ export function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set
   )
   return new Set(led.map((pair) => pair.audioClipId))
 }
+
+/** Whether a clip is a sound of a picture elsewhere. With its head cut off it can't move up: it would leave that one. */
+export const isBoundToPicture = (state: Pick<EditorState, 'tracks' | 'linkedPairs'>, clip: TimelineClip) =>
+  ledFromElsewhere(state, [clip]).size > 0
 
 /** Without the sounds whose picture moves too: they follow it by themselves. */
 export function withoutFollowers(

@@ -1,3 +1,4 @@
+import { isBoundToPicture } from '@/common/editing'
 import { clipEnd, isMainTrack } from '@/common/project'
 import type { ClipDrag, GestureDefinition } from './drag'
 import { roomAround, type TrimmedClip, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
@@ -79,6 +80,7 @@ export const trimEnd: GestureDefinition = {
 export const rippleTrimStart: GestureDefinition = {
   cut: 'start',
   start(drag) {
+    if (isBoundToPicture(drag.editor.getState(), drag.clip)) return trimStart.start(drag)
     const origin = trimOrigin(drag, true)
     return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.clip.start + travel)) }
   },
