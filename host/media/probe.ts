@@ -1,5 +1,5 @@
 import type { MediaFacts, VideoMetadata } from '@/common/media'
-import type { Probed, ProbedStream } from './footage/probed'
+import { type Probed, type ProbedStream, pictureOf } from './footage/probed'
 import { traitsOf } from './footage/traits'
 import { probe } from './run/probe'
 import { NOT_INITIALIZED, programs } from './run/programs'
@@ -27,15 +27,15 @@ function pixelAspectOf({ sample_aspect_ratio: aspect }: ProbedStream): number {
   return over && under ? over / under : 1
 }
 
-export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
+export function factsOf(probed: Probed): MediaFacts {
+  const { format = {}, streams = [] } = probed
   const facts: MediaFacts = {
     duration: number(format.duration),
     size: Math.trunc(number(format.size)),
     bitrate: Math.trunc(number(format.bit_rate)),
     format: format.format_name ?? '',
   }
-  // The cover of a song is a picture stream too.
-  const picture = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  const picture = pictureOf(probed)
   if (picture) {
     // Phones store an upright film lying down; players and FFmpeg's filters see it upright.
     const rotation = picture.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0

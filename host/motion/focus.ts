@@ -37,7 +37,7 @@ export async function motionFocus(job: Stretch, { signal, progress }: MotionJob)
   const changes: Change[] = []
   let before: Uint8Array | null = null
   let seen = 0
-  const reading = ['-ss', `${first}`, '-t', `${seconds}`, '-i', job.path, '-map', '0:v:0', '-vf']
+  const reading = ['-ss', `${first}`, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0', '-vf']
   const filter = `fps=${PICTURES_A_SECOND},scale=${small.width}:${small.height}:flags=area`
   const take = (picture: Uint8Array) => {
     changes.push(changeBetween(before ?? picture, picture, small.width, small.height))

@@ -41,7 +41,7 @@ export async function openStretch({ path, start, end }: Stretch): Promise<Measur
     width,
     height,
     small,
-    input: [...seek, '-i', path, '-map', '0:v:0', '-frames:v', `${count}`],
+    input: [...seek, '-i', path, '-map', '0:V:0', '-frames:v', `${count}`],
     filter: `${isVFR ? `fps=${fps},` : ''}scale=${small.width}:${small.height}:flags=bilinear`,
     seconds: count / fps,
   }

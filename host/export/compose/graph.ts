@@ -112,7 +112,7 @@ export async function graphArgs({
 }: Graph): Promise<string[]> {
   const inputs: string[][] = []
   const chains: string[] = []
-  const read = (input: string[]) => `${inputs.push(input) - 1}:v:0`
+  const read = (input: string[]) => `${inputs.push(input) - 1}:V:0`
   const readRaw = async (bytes: Uint8Array, format: string, size: Size) => {
     const path = join(folder, `${name}-${inputs.length}`)
     await writeFile(path, bytes)

@@ -35,7 +35,7 @@ export interface MixPlan {
 /** Reads a source forwards from a place. FFmpeg finds the middle of the picture before: rounding can't skip one. */
 const readingArgs = ({ path, fps }: Source, place: number) => [
   ...['-v', 'error', '-threads', '1', ...(place > 0 ? ['-ss', `${(place - 0.5) / fps}`] : []), '-i', path],
-  ...['-map', '0:v:0', '-vf', `setpts=N/(${fps}*TB)`, '-r', `${fps}`],
+  ...['-map', '0:V:0', '-vf', `setpts=N/(${fps}*TB)`, '-r', `${fps}`],
   ...['-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-'],
 ]
 

@@ -18,6 +18,7 @@ import {
   copyExtension,
   decoderArgs,
   failureOf,
+  pictureOf,
   probe,
   type RunOptions,
   readTraits,
@@ -72,10 +73,10 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
   if (readable.has(identity)) return false
   try {
     // Others have asked for the same already.
-    const { format, streams = [] } = await probes.enqueue(() => probe(source), signal)
-    const picture = streams.find(({ codec_type }) => codec_type === 'video')
+    const probed = await probes.enqueue(() => probe(source), signal)
+    const picture = pictureOf(probed)
     const isDrawn =
-      isReadable(format?.format_name, picture?.codec_name, picture?.pix_fmt) &&
+      isReadable(probed.format?.format_name, picture?.codec_name, picture?.pix_fmt) &&
       isPlainPicture(await readTraits(source))
     if (isDrawn) readable.add(identity)
     return !isDrawn
@@ -87,7 +88,7 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
 
 /** Every frame can be decoded alone, looks as players show the source, and keeps its time. Films sound from the source. */
 const buildIntraArgs = (src: string, dst: string, traits: PictureTraits, threads = 0): string[] => [
-  ...['-y', '-hide_banner', '-loglevel', 'error', ...decoderArgs(traits), '-i', src, '-map', '0:v:0'],
+  ...['-y', '-hide_banner', '-loglevel', 'error', ...decoderArgs(traits), '-i', src, '-map', '0:V:0'],
   ...['-vf', [...wholePictures(traits), ...screenPictures(traits), EVEN].join(',')],
   ...copyEncoder(traits, { quality: { h264: 12, vp9: 12 }, keyEvery: 1 }),
   ...(threads > 0 ? ['-threads', `${threads}`] : []),

@@ -70,7 +70,7 @@ export async function probeSpans(
 ): Promise<SourceProbe> {
   const entries = `stream=${FIELDS.join(',')}:stream_tags=rotate:stream_side_data:packet=pts_time,flags`
   const intervals = spans.map(([begin, end]) => `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`)
-  const options = ['-select_streams', 'v:0', '-show_entries', entries, '-read_intervals', intervals.join(',')]
+  const options = ['-select_streams', 'V:0', '-show_entries', entries, '-read_intervals', intervals.join(',')]
   return runFfprobe<SourceProbe>([...options, source], { signal })
 }
 

@@ -79,7 +79,7 @@ async function extractTogether(assetPath: string, frames: readonly { time: numbe
   await ensureFolder(dirname(missing[0]!.path))
   const inputs = missing.flatMap(({ time }) => ['-threads', '1', '-ss', time.toFixed(2), '-i', assetPath])
   const outputs = missing.flatMap(({ path }, i) => [
-    ...['-map', `${i}:v:0`, ...stillArgs('scale=-1:80', 3), partialPath(path)],
+    ...['-map', `${i}:V:0`, ...stillArgs('scale=-1:80', 3), partialPath(path)],
   ])
   await runJob([...inputs, ...outputs], { timeoutMs: FRAME_LIMIT_MS * missing.length })
   for (const { path } of missing)

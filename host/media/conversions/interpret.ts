@@ -63,7 +63,7 @@ export function interpretFootage(
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:v:0', '-map', '0:a:0?'],
+          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?'],
           ...['-vf', picture.join(','), ...(audioCodec ? [...speed, ...sound] : [])],
           ...copyEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, QUALITY),
           ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),

@@ -19,7 +19,7 @@ export function deinterlaceIfNeeded(
     if (!filePath) throw new Error('filePath required')
     const seen = await runFfmpeg([
       ...['-hide_banner', '-nostats', '-t', '30', '-i', filePath],
-      ...['-map', '0:v:0', '-vf', 'idet', '-an', '-f', 'null', '-'],
+      ...['-map', '0:V:0', '-vf', 'idet', '-an', '-f', 'null', '-'],
     ])
     if (seen.spawnError) throw new Error(`ffmpeg spawn failed: ${seen.spawnError}`)
     const fields = readFieldCounts(seen.stderr)
@@ -31,7 +31,7 @@ export function deinterlaceIfNeeded(
     const path = tempPath('progressive', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...['-i', filePath, '-map', '0:v:0', '-map', '0:a?'],
+        ...['-i', filePath, '-map', '0:V:0', '-map', '0:a?'],
         ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
         ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
         ...['-y', partial],

@@ -7,4 +7,5 @@ export {
   screenPictures,
   wholePictures,
 } from './picture'
+export { pictureOf } from './probed'
 export { readTraits, traitsOf } from './traits'

@@ -26,3 +26,7 @@ export interface ProbedStream {
   disposition?: Record<string, number>
   side_data_list?: { rotation?: number }[]
 }
+
+/** The stream that players show: covers and thumbnails are streams of pictures too, and may come first. */
+export const pictureOf = ({ streams = [] }: Probed): ProbedStream | undefined =>
+  streams.find(({ codec_type, disposition }) => codec_type === 'video' && !disposition?.attached_pic)

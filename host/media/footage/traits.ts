@@ -3,7 +3,7 @@ import type { FieldOrder, PictureTraits } from '@/common/media'
 import { probe } from '../run/probe'
 import { runFfmpeg } from '../run/programs'
 import { readFieldCounts } from './fields'
-import type { ProbedStream } from './probed'
+import { type ProbedStream, pictureOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -60,7 +60,7 @@ const FRAMES_TO_SEE = 60
 /** Cameras call whole pictures halves when they write them as television does; combing tells. */
 async function hasHalves(path: string): Promise<boolean> {
   const frames = ['-an', '-vf', 'idet', '-frames:v', `${FRAMES_TO_SEE}`, '-f', 'null', '-']
-  const { stderr } = await runFfmpeg(['-hide_banner', '-nostats', '-i', path, '-map', '0:v:0', ...frames])
+  const { stderr } = await runFfmpeg(['-hide_banner', '-nostats', '-i', path, '-map', '0:V:0', ...frames])
   const counts = readFieldCounts(stderr)
   return !counts || counts.tff + counts.bff >= counts.progressive
 }
@@ -81,8 +81,7 @@ export async function readTraits(path: string): Promise<PictureTraits> {
 }
 
 async function read(path: string): Promise<PictureTraits> {
-  const { streams = [], format } = await probe(path)
-  const picture = streams.find(({ codec_type }) => codec_type === 'video')
-  const traits = traitsOf(picture ?? {}, Number(format?.start_time) || 0)
+  const probed = await probe(path)
+  const traits = traitsOf(pictureOf(probed) ?? {}, Number(probed.format?.start_time) || 0)
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }

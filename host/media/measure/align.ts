@@ -93,7 +93,7 @@ async function changesOf(path: string, start: number, length: number) {
 }
 
 async function frameRateOf(path: string): Promise<number> {
-  const ask = ['-select_streams', 'v:0', '-show_entries', 'stream=r_frame_rate', '-i', path]
+  const ask = ['-select_streams', 'V:0', '-show_entries', 'stream=r_frame_rate', '-i', path]
   const probed = await runFfprobe<{ streams?: { r_frame_rate?: string }[] }>(ask).catch(() => null)
   const [over = 0, under = 0] = (probed?.streams?.[0]?.r_frame_rate ?? '').split('/').map(Number.parseFloat)
   if (!(over > 0)) throw new Error('no frame rate')

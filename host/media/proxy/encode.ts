@@ -58,7 +58,7 @@ async function probeDuration(path: string): Promise<number> {
 async function hasItsEnd(path: string, duration: number): Promise<boolean> {
   const end = ['-read_intervals', `${Math.max(0, duration - 2)}`, '-show_entries', 'packet=pts_time']
   const { stdout, code } = await runProgram(resolveFfprobePath(), [
-    ...['-v', 'error', '-select_streams', 'v:0', ...end, '-of', 'csv=p=0', path],
+    ...['-v', 'error', '-select_streams', 'V:0', ...end, '-of', 'csv=p=0', path],
   ])
   const times = stdout.toString('utf8').split('\n').map(Number.parseFloat).filter(Number.isFinite)
   return code === 0 && Math.max(0, ...times) > duration - 1.5
@@ -96,7 +96,7 @@ function convertedArgs(source: string, profile: ProxyProfile, traits: PictureTra
   const filters = [...wholePictures(traits), buildScaleFilter(profile, null, SOFTWARE_ENCODER)]
   const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-ac', '2'] : ['-c:a', 'aac', '-movflags', '+faststart']
   return [
-    ...[...decoderArgs(traits), '-i', source, '-map', '0:v:0', '-map', '0:a:0?'],
+    ...[...decoderArgs(traits), '-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
     ...['-vf', [...filters, ...screenPictures(traits)].join(',')],
     ...copyEncoder(traits, { quality: { h264: profile.crf, vp9: 30 }, keyEvery: 15 }),
     ...['-fpsmax', '30', ...sound, '-b:a', '128k'],

@@ -41,6 +41,8 @@ interface ProxyEvents {
 
 type Queued = HandlerResult<{ jobId: string; alreadyQueued?: true }>
 
+const REPLACED = 'replaced'
+
 const queueFile = (projectPath: string) => join(projectPath, 'cache', 'proxy-queue.json')
 
 /** Makes light copies one at a time. Pending ones are kept in their project and outlive a crash. */
@@ -67,7 +69,11 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const known = this.pendingJobs().find(
       (job) => job.projectPath === projectPath && job.assetUuid === assetUuid,
     )
-    if (known) return { success: true, jobId: known.id, alreadyQueued: true }
+    if (known && resolve(known.assetPath) === resolve(assetPath))
+      return { success: true, jobId: known.id, alreadyQueued: true }
+    // The medium has another file now: a copy of the former one must not take its place.
+    if (known === this.currentJob) this.leaving?.abort(REPLACED)
+    else this.queue = this.queue.filter((job) => job !== known)
 
     this.isStopped = false
     const id = `${assetUuid}_${Date.now()}`
@@ -198,7 +204,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         job.status = 'failed'
         job.error = (error as Error).message
         console.error(`[ProxyGenerator] Proxy for ${job.assetUuid} failed:`, job.error)
-        this.emit('job-failed', job)
+        if (leaving.signal.reason !== REPLACED) this.emit('job-failed', job)
       }
       if (this.running === run) {
         this.currentJob = null

@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { AssetIndex, AssetRecord } from '@/common/project'
-import { prepareTestMedia } from '../testMedia'
+import { greyOf, prepareTestMedia } from '../testMedia'
 import { connectAssetIndex } from './assetStore'
 import { isCompleteCopy } from './encode'
 import { ProxyGenerator } from './generator'
@@ -148,6 +148,51 @@ test('a project that leaves takes its work along, and no folder comes back in it
   expect(existsSync(project)).toBe(false)
   expect(JSON.parse(await readFile(join(there, queue), 'utf8'))).toHaveLength(2)
 }, 300_000)
+
+/** Some programs write the cover of a film before its tracks, so that it is the first stream. */
+async function withCoverFirst(path: string): Promise<string> {
+  const bytes = await readFile(path)
+  const at = (bytes.indexOf('moov') as number) - 4
+  const moov = bytes.subarray(at, at + bytes.readUInt32BE(at))
+  const nameOf = (data: Buffer) => data.toString('latin1', 4, 8)
+  const inner: Buffer[] = []
+  for (let from = 8; from < moov.length; from += moov.readUInt32BE(from))
+    inner.push(moov.subarray(from, from + moov.readUInt32BE(from)))
+  const order = ['mvhd', 'udta', 'trak']
+  inner.sort((a, b) => order.indexOf(nameOf(a)) - order.indexOf(nameOf(b)))
+  Buffer.concat(inner).copy(bytes, at + 8)
+  await writeFile(path, bytes)
+  return path
+}
+
+test('the copy of a film whose cover is its first stream shows the film', async () => {
+  const cover = await media.make('cover.png', '-f', 'lavfi', '-i', 'color=red:s=64x64', '-frames:v', '1')
+  const film = ['-f', 'lavfi', '-i', 'color=blue:s=320x180:r=30:d=1', '-i', cover, '-map', '0', '-map', '1']
+  const source = await withCoverFirst(
+    await media.make('covered.mp4', ...film, '-c:v:1', 'copy', '-disposition:v:1', 'attached_pic'),
+  )
+  expect(await media.ask(source, '-show_entries', 'stream=width')).toMatch(/^64/)
+  addAsset('film', {})
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'film', source)
+  expect(await settled(generator)).toBe('completed')
+  const copy = join(project, 'assets/proxies/film_720p30.mp4')
+  expect(await media.ask(copy, '-count_frames', '-show_entries', 'stream=nb_read_frames')).toBe('30')
+})
+
+test('a medium that gets another file while its copy is made has a copy of that one', async () => {
+  const film = (name: string, colour: string) =>
+    media.make(name, '-f', 'lavfi', '-i', `color=${colour}:s=1280x720:r=30:d=4`, '-preset', 'ultrafast')
+  const [first, second] = [await film('first.mp4', 'black'), await film('second.mp4', 'white')]
+  addAsset('film', {})
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'film', first)
+  await new Promise((resolve) => generator.once('job-started', resolve))
+  expect(generator.addToQueue(project, 'film', second)).toMatchObject({ success: true })
+  expect(await settled(generator)).toBe('completed')
+  const copy = join(project, 'assets/proxies/film_720p30.mp4')
+  expect((await greyOf(media, copy))[0]).toBeGreaterThan(200)
+})
 
 test('copies that only make scrubbing smoother wait for the others', async () => {
   const source = await bigFilm()

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
 import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
-import type { Probed } from '../footage/probed'
+import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
@@ -88,8 +88,9 @@ interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'h
 }
 
 async function render({ partial, signal, ...job }: Render) {
-  const { streams = [] } = await probe(job.sourcePath)
-  const picture = job.hasVideo ? streams.find(isPicture) : undefined
+  const probed = await probe(job.sourcePath)
+  const { streams = [] } = probed
+  const picture = job.hasVideo ? pictureOf(probed) : undefined
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
@@ -158,9 +159,6 @@ async function render({ partial, signal, ...job }: Render) {
     await rm(work, { recursive: true, force: true })
   }
 }
-
-const isPicture = (stream: NonNullable<Probed['streams']>[number]) =>
-  stream.codec_type === 'video' && !stream.disposition?.attached_pic
 
 /** Phones write rates like 90000 for films of varying speed; the average is what they show. */
 function steadyRate({ r_frame_rate = '', avg_frame_rate = '' }: NonNullable<Probed['streams']>[number]) {

@@ -1,4 +1,4 @@
-import type { ProbedStream } from '../footage/probed'
+import { type ProbedStream, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 
 export const SAMPLE_RATE = 48_000
@@ -35,8 +35,9 @@ interface Streams {
 }
 
 export async function streamsOf(path: string): Promise<Streams> {
-  const { format, streams = [] } = await probe(path)
-  const picture = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  const probed = await probe(path)
+  const { format, streams = [] } = probed
+  const picture = pictureOf(probed)
   const sound = streams.find((stream) => stream.codec_type === 'audio')
   return { picture, sound, duration: Number(picture?.duration) || Number(format?.duration) || 0 }
 }
