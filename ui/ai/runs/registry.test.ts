@@ -208,6 +208,7 @@ describe('ending', () => {
     })!
     expect(await run.finished).toEqual({ outcome: 'error', error: 'Kaputt' })
     expect(jobOf(run.id)).toMatchObject({ status: 'error', error: 'Kaputt' })
+    expect(chats.chats.chat).toMatchObject([{ text: 'Kaputt', error: true }, { role: 'run_summary' }])
     registry.setFocus({ editorChatId: 'other' })
     expect(registry.hasJob(run.id)).toBe(true)
     registry.setFocus({ editorChatId: 'chat' })

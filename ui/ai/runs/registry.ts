@@ -109,7 +109,18 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     }
     const outcome = failure === null ? (result?.outcome ?? 'done') : 'error'
     const error = failure ?? result?.error ?? null
-    if (!run.isOrphaned()) run.io.finishRun(outcome)
+    if (!run.isOrphaned()) {
+      // Whoever looks at the chat has no other sign of the reason.
+      if (failure !== null)
+        run.io.pushMessage({
+          id: run.io.nextMsgId(),
+          role: 'model',
+          text: failure,
+          error: true,
+          createdAt: now(),
+        })
+      run.io.finishRun(outcome)
+    }
     run.writer.flush()
     const { id } = args.job
     live.delete(id)
