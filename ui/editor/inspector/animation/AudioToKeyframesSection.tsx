@@ -31,9 +31,13 @@ async function readSound(item: MediaItem, seconds: number): Promise<Float32Array
   const address = item.url ?? item.path
   if (!path && !address) throw new Error('Die Tondatei fehlt')
   const length = Math.min(seconds, item.duration || seconds)
-  const samples = path ? (await files.openFile(path, 0, length)).samples : await files.openAddress(address!)
-  const [left] = await samples.read(0, Math.ceil(length * samples.rate))
-  return left
+  try {
+    const samples = path ? (await files.openFile(path, 0, length)).samples : await files.openAddress(address!)
+    const [left] = await samples.read(0, Math.ceil(length * samples.rate))
+    return left
+  } finally {
+    void files.close()
+  }
 }
 
 /** Lets a property of the clip move with a sound. */

@@ -27,11 +27,17 @@ export async function measureClipLoudness(clip: TimelineClip, media: MediaItem):
   const span = clipAudioSourceSpan(clip, media)
   const start = Math.max(0, span.start - copyBegins)
   const length = Math.max(0.1, span.end - span.start)
-  const { samples, begins } = await new ExtractedSounds(RATE).openFile(path, start, length)
-  const meter = new LoudnessMeter(samples.rate, 2)
-  const first = Math.round((start - begins) * samples.rate)
-  const frames = Math.round(length * samples.rate)
-  for (let at = 0; at < frames; at += PART * samples.rate)
-    meter.push(await samples.read(first + at, Math.min(PART * samples.rate, frames - at)))
-  return { integrated: meter.integrated, truePeakDb: meter.truePeakDb }
+  const files = new ExtractedSounds(RATE)
+  try {
+    const { samples, begins } = await files.openFile(path, start, length)
+    const meter = new LoudnessMeter(samples.rate, 2)
+    const first = Math.round((start - begins) * samples.rate)
+    const frames = Math.round(length * samples.rate)
+    for (let at = 0; at < frames; at += PART * samples.rate)
+      meter.push(await samples.read(first + at, Math.min(PART * samples.rate, frames - at)))
+    return { integrated: meter.integrated, truePeakDb: meter.truePeakDb }
+  } finally {
+    // Of an hour it is as large as a film.
+    void files.close()
+  }
 }

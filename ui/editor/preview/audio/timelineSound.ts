@@ -62,9 +62,12 @@ export class TimelineSound {
     const answer = await api.extractTimelineAudio(spans, { sampleRate: RATE, channels: 1 })
     if (!answer.success) throw new Error(answer.error)
     const response = await fetch(toLocalMediaUrl(answer.path)!)
+    const bytes = await response.arrayBuffer()
+    // Every edit writes another one.
+    void globalThis.desktopApi?.fs.deleteTemp(answer.path)
     const buffer = decodeWavToAudioBuffer(
       { createBuffer: (_, length, sampleRate) => new AudioBuffer({ length, sampleRate }) },
-      await response.arrayBuffer(),
+      bytes,
     )
     return new TimelineSound(buffer.getChannelData(0), buffer.sampleRate)
   }

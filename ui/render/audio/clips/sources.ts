@@ -68,15 +68,24 @@ export interface SoundFiles {
 /** For films: each stretch is cut out once, whole, and shared by the clips that play it. */
 export class ExtractedSounds implements SoundFiles {
   private readonly opened = new Map<string, Promise<SampleSource>>()
+  private readonly written: string[] = []
 
   constructor(readonly rate: number) {}
+
+  /** Takes back the files that were written; nothing can be read any more. */
+  async close(): Promise<void> {
+    for (const path of this.written.splice(0))
+      await globalThis.desktopApi?.fs.deleteTemp(path).catch(() => {})
+  }
 
   async openFile(filePath: string, sourceIn: number, duration: number): Promise<ClipSource> {
     const span = { filePath, sourceIn, duration }
     const api = globalThis.desktopApi!.ffmpegEncodeAPI
-    const samples = await this.once(JSON.stringify(span), async () =>
-      openWav(toLocalMediaUrl(await extractSound(api, span, this.rate))!),
-    )
+    const samples = await this.once(JSON.stringify(span), async () => {
+      const path = await extractSound(api, span, this.rate)
+      this.written.push(path)
+      return openWav(toLocalMediaUrl(path)!)
+    })
     return { samples, begins: sourceIn }
   }
 
