@@ -12,17 +12,16 @@ import type {
 } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { clipTimeToSourceTime } from '@/common/speed'
-import { findClip } from '../selection'
 import { SnapHold } from '../snapping'
-import { GESTURES } from '.'
+import type { GESTURES } from '.'
 import { crossfadesOnDrop } from './crossfade'
-import type { ClipDrag } from './drag'
 import { type ClipPress, pressResult } from './press'
 import { rollLimits } from './roll'
 import { sequencePlace } from './sequencePlace'
 import { slippedRange } from './slip'
 import { sourceStretch } from './source'
 import { magneticTargets, pickTarget, trackCategory } from './targets'
+import { hold } from './testing'
 import { roomAround, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
 
 const track = (id: string, type: TrackType, clips: TimelineClip[] = []): TimelineTrack => ({
@@ -220,21 +219,7 @@ test.each<[keyof typeof GESTURES, string]>([
   ]
   const linkedPairs = [linkPair('P', 'p'), linkPair('Q', 'q'), linkPair('A', 'a'), linkPair('B', 'b')]
   const history = createEditorHistory(project(tracks, { linkedPairs }))
-  const found = findClip(tracks, id)!
-  const edits = history.beginGesture()
-  const drag = {
-    ...{ ...found, editor: history, dispatch: history.dispatch, source: sourceStretch(found.clip) },
-    latest: () => findClip(history.getState().tracks, id)?.clip,
-    snap: () => null,
-    show() {},
-    anew: (edit: () => void) =>
-      history.inOneStep(() => {
-        edits.restart()
-        edit()
-      }),
-  } as unknown as ClipDrag
-  const gesture = GESTURES[mode].start(drag)
-  const point = { clientX: 0, clientY: 0 }
+  const hand = hold(history, id, mode)
   const times = () =>
     history
       .getState()
@@ -245,9 +230,9 @@ test.each<[keyof typeof GESTURES, string]>([
         ]),
       )
   const before = times()
-  for (const travel of [0.4, 0.9, 1.6, -0.8, -1.9, 0.7]) gesture.step(travel, point)
+  for (const travel of [0.4, 0.9, 1.6, -0.8, -1.9, 0.7]) hand.to(travel)
   expect(times()).not.toEqual(before)
-  gesture.step(0, point)
+  hand.to(0)
   expect(times()).toEqual(before)
 })
 
