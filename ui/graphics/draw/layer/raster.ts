@@ -93,10 +93,11 @@ interface Plan {
   key: string | null
 }
 
-/**
- * Grown to whole pixels of the layer's own space. A text's width is hardly ever a whole number: laid between
- * the pixels of the frame, its letters would be smoothed a second time.
- */
+/** Whether the pixels that a layer is drawn with are those of the frame. */
+const liesOnPixels = ([a, b, x, c, d, y]: Mat3, scale: number) =>
+  a === scale && d === scale && b === 0 && c === 0 && [x, y].every((v) => Math.abs(v - Math.round(v)) < 1e-3)
+
+/** Grown to whole pixels: laid between those of the frame, letters and lines would be smoothed a second time. */
 function onPixels({ x, y, w, h }: Bounds, scale: number): Bounds {
   const left = Math.floor(x * scale) / scale
   const top = Math.floor(y * scale) / scale
@@ -144,8 +145,13 @@ function planRaster(layer: FrameLayer, raster: RasterContext, measurer: TextMeas
     scale = Math.min(scale, scaleOf(padded))
   }
   const key = layerCacheKey(layer, scale)
+  let suffix = clip ? `|clip:${[clip.x0, clip.y0, clip.x1, clip.y1].join()}` : ''
+  // The edges of a text mean nothing, while those of a shape may be all there is to see of it.
   if (layer.source.kind === 'text') padded = onPixels(padded, scale)
-  const suffix = clip ? `|clip:${[clip.x0, clip.y0, clip.x1, clip.y1].join()}` : ''
+  else if (layer.source.kind === 'shape' && liesOnPixels(world, scale)) {
+    padded = onPixels(padded, scale)
+    suffix = '|pixels'
+  }
   return { source, padded, scale, key: key && key + suffix }
 }
 

@@ -1,12 +1,15 @@
 import { BLEND_MODES, buildLayerTree, type CompFrame, type FrameLayer } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
-import { context2d, createCanvas, type DrawCanvas } from '../canvas'
+import { context2d, createCanvas, type DrawCanvas, matrixOf, pageTextMeasurer } from '../canvas'
 import { CanvasLayerCompositor } from '../compose/canvasCompositor'
 import { GlCompositor } from '../gl/glCompositor'
 import { renderOnGl } from '../gl/renderFrame'
+import { paintShapeDraws } from '../layer/shape'
+import { drawText } from '../layer/text'
 
 const WIDTH = 256
 const HEIGHT = 64
+const MIDDLE: [number, number] = [WIDTH / 2, HEIGHT / 2]
 
 const stops = (...colors: string[]) =>
   JSON.stringify(colors.map((color, i) => ({ offset: i / (colors.length - 1), color, opacity: 100 })))
@@ -51,6 +54,43 @@ export function compareCompositors(): Record<string, number> {
     const plain = bytesOf(target)
     const drawn = bytesOf(renderOnGl(gl, compositor, mixed).canvas)
     return [id, plain.reduce((most, value, i) => Math.max(most, Math.abs(value - drawn[i]!)), 0)]
+  })
+  compositor.dispose()
+  return Object.fromEntries(differences)
+}
+
+const LAYERS: Readonly<Record<string, (work: Desk) => Desk>> = {
+  ...Object.fromEntries(
+    ['Titel', 'Größe', 'Wort für Wort', 'Il'].map((content) => [
+      content,
+      (work: Desk) => work.run('layer.new.text', { text: { content, size: 25 }, position: MIDDLE }),
+    ]),
+  ),
+  Stern: (work) =>
+    work.run('layer.new.shape', { shape: { type: 'star' }, size: [50, 50], position: MIDDLE, fill: {} }),
+}
+
+/** How far layers differ from the same letters and lines drawn straight into the picture. */
+export function compareSharpness(): Record<string, number> {
+  const target = createCanvas(WIDTH, HEIGHT)
+  const compositor = new CanvasLayerCompositor(target)
+  const differences = Object.entries(LAYERS).map(([name, add]) => {
+    const work = add(new Desk().run('comp.settings', { width: WIDTH, height: HEIGHT, background: '#000000' }))
+    const frame = buildLayerTree(work.doc, work.compId, 0)
+    compositor.render(frame)
+    const plain = createCanvas(WIDTH, HEIGHT)
+    const context = context2d(plain)
+    context.fillRect(0, 0, WIDTH, HEIGHT)
+    context.translate(...MIDDLE)
+    const { source } = frame.layers[0]!
+    if (source.kind === 'text') drawText(context, source, pageTextMeasurer())
+    if (source.kind === 'shape')
+      paintShapeDraws(context, source.draws, matrixOf(context), (_name, width, height) =>
+        createCanvas(width, height),
+      )
+    const wanted = bytesOf(plain)
+    const most = bytesOf(target).reduce((most, value, i) => Math.max(most, Math.abs(value - wanted[i]!)), 0)
+    return [name, most]
   })
   compositor.dispose()
   return Object.fromEntries(differences)

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '../view/GraphicCompView'
-import { compareCompositors } from './compare'
+import { compareCompositors, compareSharpness } from './compare'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
-Object.assign(globalThis, { compareCompositors, compareWithLottie })
+Object.assign(globalThis, { compareCompositors, compareSharpness, compareWithLottie })
 
 /** What graphics can look like, side by side. */
 export default function GraphicsSheetPage() {
