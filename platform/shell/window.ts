@@ -195,8 +195,8 @@ export class OwnWindow implements ShellWindow {
   }
 
   async settleWork() {
-    const end = Date.now() + WORK_PATIENCE
-    while (!this.closed && Date.now() < end && (await this.evaluate<boolean>(HAS_WORK)))
+    const end = performance.now() + WORK_PATIENCE
+    while (!this.closed && performance.now() < end && (await this.evaluate<boolean>(HAS_WORK)))
       await sleep(WORK_ASKED_EVERY)
   }
 

@@ -110,8 +110,8 @@ async function launch(): Promise<OwnServer> {
 
 /** A running process alone does not count: it loads for a while. */
 async function waitFor(server: OwnServer): Promise<boolean> {
-  const begin = Date.now()
-  while (own === server && Date.now() - begin < READY_WITHIN_MS) {
+  const begin = performance.now()
+  while (own === server && performance.now() - begin < READY_WITHIN_MS) {
     if (await answers()) return true
     await sleep(PROBE_PAUSE_MS)
   }
@@ -174,8 +174,8 @@ async function endForeignServers(): Promise<void> {
   }
   for (const pid of pids) log(`replacing a ComfyUI this app did not start (PID ${pid})`)
   pids.forEach(end('SIGTERM'))
-  const begin = Date.now()
-  while (Date.now() - begin < 2 * STOP_GRACE_MS && (await answers(500))) await sleep(PROBE_PAUSE_MS)
+  const begin = performance.now()
+  while (performance.now() - begin < 2 * STOP_GRACE_MS && (await answers(500))) await sleep(PROBE_PAUSE_MS)
   // By now another program may have one of these numbers.
   for (const pid of pids) if (await isServerProcess(pid)) end('SIGKILL')(pid)
   await sleep(PORT_RELEASE_MS)

@@ -38,14 +38,15 @@ export function openPicture({ path, offset, rowBytes, width, height }: PictureFi
     },
     /** Waits until the frame has come on the screen and copies it whole. */
     async take(frame: number, { pieces }: Picture, timeoutMs: number) {
-      const until = Date.now() + timeoutMs
+      // This clock stands still while the computer sleeps, and nobody sets it.
+      const until = performance.now() + timeoutMs
       for (;;) {
         if (shownFrame() === frame) {
           for (let row = 0; row < height; row += ROWS_AT_ONCE)
             readvSync(file, pieces.slice(row * 2, (row + ROWS_AT_ONCE) * 2), offset + row * rowBytes)
           if (shownFrame() === frame) return
         }
-        if (Date.now() > until) throw new Error(`frame ${frame} did not come on the screen`)
+        if (performance.now() > until) throw new Error(`frame ${frame} did not come on the screen`)
         await sleep(1)
       }
     },

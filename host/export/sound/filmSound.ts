@@ -17,6 +17,7 @@ const SILENT_FOR_MS = 120_000
 
 interface Receiver {
   file: FileHandle
+  /** On a clock that stands still while the computer sleeps. */
   heardAt: number
 }
 
@@ -33,7 +34,7 @@ async function append(
     return
   }
   for await (const chunk of request) await receiver.file.appendFile(chunk)
-  receiver.heardAt = Date.now()
+  receiver.heardAt = performance.now()
   response.writeHead(204).end()
 }
 
@@ -58,12 +59,12 @@ async function mixInto(
 ): Promise<ExportAudioMix | null> {
   const files = receiversOf(shell)
   const id = randomUUID()
-  const receiver = { file: await open(path, 'w'), heardAt: Date.now() }
+  const receiver = { file: await open(path, 'w'), heardAt: performance.now() }
   files.set(id, receiver)
   let watch: NodeJS.Timeout | undefined
   const stalled = new Promise<never>((_, reject) => {
     watch = setInterval(() => {
-      if (Date.now() - receiver.heardAt > SILENT_FOR_MS) reject(new Error('the sound mix has stalled'))
+      if (performance.now() - receiver.heardAt > SILENT_FOR_MS) reject(new Error('the sound mix has stalled'))
     }, 1000)
   })
   try {
