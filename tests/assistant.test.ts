@@ -80,6 +80,21 @@ test('a model that breaks down is told as it is, and the next request works', as
   await app.page.waitForSelector('text/Welchen Clip meinst du genau?')
 })
 
+test('what is being written is still there after a look at another panel', async () => {
+  const { page } = app
+  await click(page, field)
+  await page.keyboard.type('Mach den')
+  await click(page, 'aside ::-p-text(Eigenschaften)')
+  await page.waitForSelector(field, { hidden: true })
+  await click(page, 'button ::-p-text(KI-Chat)')
+  await page.waitForFunction(
+    (selector) => (document.querySelector(selector) as { value?: string } | null)?.value === 'Mach den',
+    {},
+    field,
+  )
+  await page.locator(field).fill('')
+})
+
 test('a clip gets warmer in the picture and in its settings, under the circle that was drawn', async () => {
   const [clipId] = await clips()
   await applyAtOnce()

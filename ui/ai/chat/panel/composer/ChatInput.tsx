@@ -32,10 +32,26 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
     : 'Senden (Enter)'
 }
 
+const unsent = new Map<string, string>()
+
+/** What stands in the field when another panel takes its place comes back with the chat. */
+function useUnsent(chatId: string, text: string) {
+  const written = useRef({ chatId, text })
+  written.current = { chatId, text }
+  useEffect(() => {
+    unsent.delete(written.current.chatId)
+    return () => {
+      const last = written.current
+      if (last.text) unsent.set(last.chatId, last.text)
+    }
+  }, [])
+}
+
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
-  const [text, setText] = useState('')
+  const [text, setText] = useState(() => unsent.get(chatId) ?? '')
+  useUnsent(chatId, text)
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
 
