@@ -116,6 +116,12 @@ test.each([
       { time: 2, value: 30, easing: 'ease-in-out' },
     ],
   ],
+  [
+    'changed where a keyframe stands, which keeps its easing',
+    false,
+    { posX: [{ time: 2.01, value: 5, easing: 'linear' as const }] },
+    [{ time: 2.01, value: 30, easing: 'linear' }],
+  ],
 ])('a place dragged on the canvas is %s', (_, autoKeyframe, keyframes, keyed) => {
   const state = { ...project([track('v2', [clip('A', 1, 5, { keyframes })])]), autoKeyframe }
   const payload = { clipId: 'A', props: { posX: 30 }, currentTime: 3 }
@@ -145,6 +151,7 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   })
   expect(split.linkedPairs).toEqual([linkPair('V', 'V_audio')])
   expect(clipOf(split, 'V').audio!.muted).toBe(true)
+  expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
 })
 
 test('a sound on a track of its own is heard as it was', () => {

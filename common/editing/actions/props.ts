@@ -56,12 +56,15 @@ function changeOnCanvas(
   return updateClipById(state, clipId, (clip) => {
     if (currentTime === undefined) return withProps(clip, props)
     const time = Math.min(clip.duration, Math.max(0, currentTime - clip.start))
+    const frame = 1 / (state.fps || 30)
     const keyframes = { ...clip.keyframes }
     const fixed: ClipProps = {}
     for (const [key, value] of Object.entries(props)) {
       const isKeyed = keyframes[key]?.length || (state.autoKeyframe && PLACEMENT.has(key))
+      // A keyframe of this picture keeps its easing.
+      const near = keyframes[key]?.find((keyframe) => Math.abs(keyframe.time - time) < frame / 2)
       if (isKeyed && typeof value === 'number')
-        keyframes[key] = setKeyframeAt(keyframes[key], { time, value, easing: 'ease-in-out' })
+        keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
       else fixed[key] = value
     }
     return withProps({ ...clip, keyframes }, fixed)
