@@ -2,7 +2,7 @@ import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { type EditorState, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
-import { linkPair } from './links'
+import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
 import { overlaps } from './ripple'
 
@@ -89,10 +89,15 @@ export function withFreeSoundTrack(
   }
 }
 
+/** Whether the sound of a picture lies on a track of its own already. */
+export const hasSoundBeside = (state: EditorState, clip: TimelineClip) =>
+  soundsOf(state, clip.id).some((id) => findClip(state.tracks, id)?.clip.mediaId === clip.mediaId)
+
 /** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */
 export function extractSound(state: EditorState, clipId: string): EditorState {
   const video = findClip(state.tracks, clipId)?.clip
-  if (video?.type !== 'video') return state
+  // A second one would be heard on top of the first.
+  if (video?.type !== 'video' || hasSoundBeside(state, video)) return state
   const made = linkedAudioClipFor(video)
   const sound = { ...made, id: freeClipId(state, made.id) }
   const { state: opened, trackId } = withFreeSoundTrack(state, sound.start, sound.duration)

@@ -1,4 +1,4 @@
-import { type ActionType, actionWith } from '@/common/editing'
+import { type ActionType, actionWith, hasSoundBeside } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
@@ -88,7 +88,11 @@ const ofPictures =
 const ENTRIES: Build[] = [
   (context) =>
     context.clip.type === 'video' &&
-    edit('EXTRACT_AUDIO_FROM_CLIP', { label: 'Extract Audio', icon: 'audio' })(context),
+    edit('EXTRACT_AUDIO_FROM_CLIP', {
+      label: 'Extract Audio',
+      icon: 'audio',
+      disabled: hasSoundBeside(context.stage.editor.getState(), context.clip),
+    })(context),
   (context) => {
     const locked = isLocked(context.clip)
     const label = locked ? 'Delete (locked)' : 'Delete'
