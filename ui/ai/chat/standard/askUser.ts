@@ -17,7 +17,11 @@ function refuse(reason: string): never {
 }
 
 /** For chats in which the user wants to be asked. */
-export const askUserTool = (runId: string, board = craftQuestionBroker): RunTool => ({
+export const askUserTool = (
+  runId: string,
+  setLabel: (label: string) => void,
+  board = craftQuestionBroker,
+): RunTool => ({
   name: 'ask_user',
   description: [
     'Ask the user ONE question when the request leaves a real choice open that neither the request nor the',
@@ -48,6 +52,8 @@ export const askUserTool = (runId: string, board = craftQuestionBroker): RunTool
     const options = optionsOf(input.options)
     if (!question) refuse('ask_user needs a question')
     if (options.length === 0) refuse('ask_user needs at least one option')
+    // Who looks elsewhere would see a run that works and works.
+    setLabel('Wartet auf deine Antwort im Chat')
     const answer = await board.ask(runId, {
       kind: 'choice',
       question,
@@ -55,6 +61,7 @@ export const askUserTool = (runId: string, board = craftQuestionBroker): RunTool
       suggested: options[0]!.id,
       freeText: true,
     })
+    setLabel('Qwen arbeitet…')
     if (!answer) return refuse('the run was stopped before the user answered')
     if (answer.auto)
       return {

@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import { type AgentEvent, rememberPlan } from '@/ui/ai/agent'
+import type { QwenTransport } from '@/ui/ai/model'
 import type { RunIo } from '@/ui/ai/runs'
 import type { StepStatus, ToolCallLine } from '../messages'
 
@@ -33,10 +34,8 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   let step: { id: string; tools: ToolCallLine[] } | null = null
   let hasMadeProject = false
-  let silence: ReturnType<typeof setTimeout> | undefined
 
   function closeStep(status: StepStatus) {
-    clearTimeout(silence)
     if (step) io.patchMessage(step.id, { status })
     step = null
   }
@@ -50,7 +49,6 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   }
 
   function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
-    clearTimeout(silence)
     if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
     const line = { name, input, ok: result.ok }
     if (step) {
@@ -64,7 +62,6 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
       case 'status':
         closeStep('done')
         step = { id: io.nextMsgId(), tools: [] }
-        silence = setTimeout(io.patchMessage, SILENT_FOR_MS, step.id, { label: STILL_WAITING })
         return io.pushMessage({
           id: step.id,
           role: 'run_step',
@@ -103,5 +100,21 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     }
   }
 
-  return { onProgress, closeStep, sayModel }
+  /** The way to a model, whose silence is told in the step that waits for it. */
+  function heard(transport: QwenTransport): QwenTransport {
+    return {
+      ...transport,
+      async chatBlocking(request) {
+        const tell = () => step && io.patchMessage(step.id, { label: STILL_WAITING })
+        const silence = setTimeout(tell, SILENT_FOR_MS)
+        try {
+          return await transport.chatBlocking(request)
+        } finally {
+          clearTimeout(silence)
+        }
+      },
+    }
+  }
+
+  return { onProgress, closeStep, sayModel, heard }
 }

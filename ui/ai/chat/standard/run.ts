@@ -75,9 +75,9 @@ export async function runBackgroundStandard(
       conversation,
       contextNote,
       reviewMode,
-      transport: transport ?? createQwenTransport(),
+      transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(project.state().graphicDocument) },
-      extraTools: toolsFor(job, () => project!.isOnDisk),
+      extraTools: toolsFor(job, () => project!.isOnDisk, ctl.setLabel),
       signal: ctl.signal,
       onProgress: report.onProgress,
     })
