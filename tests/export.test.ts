@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
@@ -81,7 +80,7 @@ function sizeOf(path: string): string {
 }
 
 const leftovers = (host = app.host.pid) => [
-  ...readdirSync(tmpdir()).filter((name) => name.startsWith(`duz-capture-${host}-`)),
+  ...readdirSync(app.userData).filter((name) => name.startsWith(`duz-capture-${host}-`)),
   ...readdirSync('/dev/shm').filter((name) => name.startsWith(`zq-render-${host}-`)),
   ...readdirSync(folder).filter((name) => /\.seg|\.partial/.test(name)),
 ]

@@ -1,14 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
 import { besideFile, ensureFolder, messageOf } from '@/host/ground'
 import { partialPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
-import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
+import { folderOfProcess, removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
 
-/** What folders with the sound of a film in the making are named after. */
-export const WORK_FOLDER = 'duz-capture'
+const WORK_FOLDER = 'duz-capture'
+
+/**
+ * A folder for the sound of a film in the making. It takes gigabytes for a long one, and on many systems the folder
+ * for temporary files lies in memory.
+ */
+export const workFolder = () => folderOfProcess(systemFolder('userData'), WORK_FOLDER)
 
 /** What all pieces of a film begin with: its own name may be as long as names can be. */
 const piecesOf = (outputPath: string) => besideFile(outputPath, `.seg${'0'.repeat(20)}`).slice(0, -20)
@@ -39,7 +43,7 @@ export async function noteFilm(outputPath: string): Promise<() => Promise<void>>
 
 /** Removes what exports of a killed application left; to be called before the first export. */
 export async function removeUnfinishedFilms() {
-  await Promise.all([removeLeftRenderFolders(), removeLeftFolders(tmpdir(), WORK_FOLDER)])
+  await Promise.all([removeLeftRenderFolders(), removeLeftFolders(systemFolder('userData'), WORK_FOLDER)])
   for (const name of await readdir(notesFolder()).catch(() => [])) {
     // What can't be removed now is tried again at the next start, and keeps nobody else's.
     await removeNoted(join(notesFolder(), name)).catch((error) =>

@@ -1,12 +1,10 @@
 import { copyFile, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { surfaceMeta } from '@/common/export'
 import { writeWhole } from '@/host/media'
-import { folderOfProcess } from '@/platform/shell'
 import type { Capture } from '../captureJob'
 import type { SoundCodec } from '../encoding/codecs'
 import { AbortedError, codeOrElse, ShownError, withCode } from '../messages/failures'
-import { WORK_FOLDER } from '../outputs/filmPieces'
+import { workFolder } from '../outputs/filmPieces'
 import { mountExportWindow } from '../windows/wysiwygWindow'
 import { prepareFilmSound } from './filmSound'
 
@@ -20,7 +18,7 @@ export async function renderSound(
 ) {
   const { timeline, outputPath, jobId, frameTimeoutMs = 30_000 } = job
   const started = performance.now()
-  const folder = await folderOfProcess(tmpdir(), WORK_FOLDER)
+  const folder = await workFolder()
   const tell = (message: string) => log(`sound ${jobId}: ${message}`)
   try {
     const { durationSec } = surfaceMeta(timeline)
