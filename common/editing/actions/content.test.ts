@@ -279,6 +279,20 @@ describe('saving and opening', () => {
   })
 })
 
+test('a medium that got another file plays it in nested compositions too', () => {
+  const inner = project([track('v2', [clip('outer', 0, 4)])], { media: [film] })
+  const nested = run(inner, {
+    type: 'PRECOMPOSE_CLIPS',
+    payload: { clipIds: ['outer'], name: 'Innen', compositionId: 'inside' },
+  })
+  const found = run(
+    nested,
+    { type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/new.mp4' } },
+    { type: 'OPEN_PRECOMP', payload: { compositionId: 'inside' } },
+  )
+  expect(clipOf(found, 'outer').path).toBe('/new.mp4')
+})
+
 test('a nested composition dissolves into the clips it showed', () => {
   const inner = project([track('x1', [clip('top', 1, 2)]), track('x2', [clip('low', 0, 10)])]).tracks
   const state = project([

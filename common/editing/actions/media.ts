@@ -9,9 +9,10 @@ import {
   type ProxyStatus,
   ROOT_BIN_ID,
   type SmartBin,
+  type TimelineClip,
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
-import { mapAllClips, mapKeeping } from '../ops/find'
+import { mapAllClips, mapKeeping, withClips } from '../ops/find'
 import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
@@ -46,7 +47,13 @@ function relink(
     status: item.status === 'offline' ? undefined : item.status,
   }))
   if (relinked === state) return state
-  return mapAllClips(relinked, (clip) => (clip.mediaId === mediaId ? { ...clip, path: newPath, url } : clip))
+  const point = (clip: TimelineClip) => (clip.mediaId === mediaId ? { ...clip, path: newPath, url } : clip)
+  const pointed = mapAllClips(relinked, point)
+  const compositions = mapKeeping(pointed.compositions, (composition) => {
+    const tracks = mapKeeping(composition.tracks, (track) => withClips(track, mapKeeping(track.clips, point)))
+    return tracks === composition.tracks ? composition : { ...composition, tracks }
+  })
+  return { ...pointed, compositions }
 }
 
 function removeMedia(state: EditorState, mediaId: string): EditorState {
