@@ -1,4 +1,5 @@
 import { mean } from '@/common/basics'
+import { INTERPOLATORS, MOST_OVERSHOOT, TAPS } from './truePeak'
 
 interface Coefficients {
   b0: number
@@ -55,24 +56,8 @@ export function gatedLoudness(blocks: readonly number[]): number {
   return gated.length ? powerToLufs(mean(gated)) : Number.NEGATIVE_INFINITY
 }
 
-const TAPS = 12
 const MOMENTARY_BLOCKS = 4
 const SHORT_TERM_BLOCKS = 30
-
-const sinc = (x: number) => (x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x))
-
-/** Three values between two samples, so that peaks which the samples miss are seen. */
-const INTERPOLATORS = [0.25, 0.5, 0.75].map((phase) =>
-  Float64Array.from({ length: TAPS }, (_, k) => {
-    const x = k - 5 - phase
-    return sinc(x) * 0.5 * (1 + Math.cos((Math.PI * x) / 6))
-  }),
-)
-
-/** No value between samples is larger than the largest of them by more than this. */
-const MOST_OVERSHOOT = Math.max(
-  ...INTERPOLATORS.map((taps) => taps.reduce((sum, tap) => sum + Math.abs(tap), 0)),
-)
 
 type Samples = ArrayLike<number>
 

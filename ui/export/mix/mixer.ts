@@ -1,4 +1,4 @@
-import { applyGain, LoudnessMeter, loudnessGainOffset } from '@/common/audio'
+import { applyGain, LoudnessMeter, PeakLimiter } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import type { Composition, LoudnessTarget, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
@@ -113,11 +113,15 @@ export class Mixer {
     const meter = new LoudnessMeter(this.rate, 2)
     for await (const stretch of this.stretches()) meter.push(stretch)
     const { targetLUFS, truePeakLimit } = loudnessTarget
-    const decibels = loudnessGainOffset(meter.integrated, meter.truePeakDb, targetLUFS, truePeakLimit)
+    const decibels = Number.isFinite(meter.integrated) ? targetLUFS - meter.integrated : 0
+    // Voices have peaks far above their loudness: with room for them alone, hardly any film would reach its target.
+    const isTooHigh = meter.truePeakDb + decibels > truePeakLimit
+    const limiter = isTooHigh ? new PeakLimiter(this.rate, truePeakLimit) : null
     for await (const stretch of this.stretches()) {
       applyGain(stretch, decibels)
-      yield stretch
+      yield limiter ? (limiter.push(stretch) as Stereo) : stretch
     }
+    if (limiter) yield limiter.end() as Stereo
   }
 
   private async *stretches(): AsyncGenerator<Stereo> {
