@@ -99,10 +99,17 @@ export function FileDialog(props: Props) {
     if (isThere && fitsFilter(place.file, filter)) answer([joinPath(place.path, place.file)])
   }
 
-  const confirm = () => {
-    if (isWholePath(typed)) return void followPath(typed.trim())
-    if (kind === 'save') return save(name, false)
-    if (onlyFolder && !foldersOnly) return void openFolder(joinPath(folder.path, onlyFolder.name))
+  const confirm = async () => {
+    if (isWholePath(typed)) return followPath(typed.trim())
+    if (kind === 'save') {
+      // What lies there may not have been read yet, or have come since.
+      const place = await folder.open(folder.path)
+      return place ? save(name, false, place) : undefined
+    }
+    if (onlyFolder && !foldersOnly) {
+      await openFolder(joinPath(folder.path, onlyFolder.name))
+      return
+    }
     const fitting = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
     if (fitting.length > 0) answer(fitting.map((entry) => joinPath(folder.path, entry.name)))
     else if (foldersOnly) answer([folder.path])
@@ -207,7 +214,7 @@ export function FileDialog(props: Props) {
         className="flex items-center gap-2 border-line border-t px-4 py-3"
         onSubmit={(event) => {
           event.preventDefault()
-          if (canConfirm) confirm()
+          if (canConfirm) void confirm()
         }}
       >
         {kind === 'save' ? (
