@@ -1,9 +1,11 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import type { HomeProjectEntry } from '@/ui/projects'
 import { ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
 import { CardMoreMenu, menuEntries } from './CardMoreMenu'
 import { Cover } from './Cover'
+import { coverFrom } from './coverFrom'
 import { NameField } from './NameField'
 import { useCloudMark } from './useCloudMark'
 
@@ -27,9 +29,9 @@ function readPicture(event: ChangeEvent<HTMLInputElement>, onPicture: (dataUrl: 
   const [file] = event.target.files ?? []
   event.target.value = ''
   if (!file) return
-  const reader = new FileReader()
-  reader.onload = () => onPicture(String(reader.result))
-  reader.readAsDataURL(file)
+  coverFrom(file).then(onPicture, () =>
+    globalToast.error(`„${file.name}“ lässt sich nicht lesen. Nimm ein JPG oder PNG.`),
+  )
 }
 
 export const ProjectCard = memo(function ProjectCard({
