@@ -24,11 +24,7 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
       aria-label={title}
       aria-pressed={patched}
       disabled={track.locked}
-      onClick={() => {
-        for (const action of togglePatch(editor.getState().trackTargets, track.id, patch)) {
-          editor.dispatch(action)
-        }
-      }}
+      onClick={() => editor.apply(togglePatch(editor.getState().trackTargets, track.id, patch))}
       className={cx(
         'h-[18px] min-w-6 shrink-0 rounded px-1 font-mono text-[11px] font-semibold disabled:cursor-not-allowed disabled:opacity-40',
         patched ? 'bg-accent text-on-accent' : 'bg-surface-3 text-muted hover:text-text',
