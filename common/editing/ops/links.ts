@@ -1,5 +1,5 @@
 import { clipEnd, type EditorState, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
-import { allClips, findClip, mapAllClips } from './find'
+import { allClips, mapAllClips } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
 
@@ -113,17 +113,18 @@ export const soundsOf = (state: EditorState, clipId: string): string[] =>
 export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId
 
+const NONE: ReadonlySet<string> = new Set()
+
 /** Sounds among these clips whose picture is none of them. */
 export function ledFromElsewhere(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   clips: TimelineClip[],
-): Set<string> {
+): ReadonlySet<string> {
   const here = new Set(clips.map((clip) => clip.id))
-  const led = state.linkedPairs.filter(
-    (pair) =>
-      here.has(pair.audioClipId) && !here.has(pair.videoClipId) && findClip(state.tracks, pair.videoClipId),
-  )
-  return new Set(led.map((pair) => pair.audioClipId))
+  const led = state.linkedPairs.filter((pair) => here.has(pair.audioClipId) && !here.has(pair.videoClipId))
+  if (!led.length) return NONE
+  const there = new Set(allClips(state.tracks).map((clip) => clip.id))
+  return new Set(led.filter((pair) => there.has(pair.videoClipId)).map((pair) => pair.audioClipId))
 }
 
 /** Whether a clip is a sound of a picture elsewhere. With its head cut off it can't move up: it would leave that one. */
