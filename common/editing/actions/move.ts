@@ -13,7 +13,8 @@ import { isHeld } from '../ops/locks'
 import { inNewOrder, withClipAmong, withoutClip } from '../ops/mainTrack'
 import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
-import { overlaps, rearrange } from '../ops/ripple'
+import { ADJACENT, overlaps, rearrange } from '../ops/ripple'
+import { keepInStep, type Ripple } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
 
 /** The order of the main track after a clip was dropped somewhere in it. */
@@ -98,6 +99,14 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
   )
 }
 
+/** What the other clips of a track do when one is taken off it or put on it. */
+function rippleFor(before: TimelineClip[], after: TimelineClip[]): Ripple {
+  const starts = new Map(after.map((clip) => [clip.id, clip.start]))
+  const first = inTimeOrder(before).find(({ id, start }) => (starts.get(id) ?? start) !== start)
+  const by = first ? starts.get(first.id)! - first.start : 0
+  return (time) => (first && time >= first.start - ADJACENT ? by : 0)
+}
+
 interface MoveBetweenTracks {
   clipId: string
   sourceTrackId?: string
@@ -116,7 +125,10 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   const left = isMainTrack(track)
     ? withoutClip(track.clips, clip)
     : track.clips.filter((other) => other !== clip)
-  const taken = rearrange(state, track.id, left)
+  // Neither side of the move follows the other.
+  const both = new Set([track.id, target.id])
+  const closed = rearrange(state, track.id, left)
+  const taken = keepInStep(state, closed, both, rippleFor(track.clips, left))
   if (!isMainTrack(target)) {
     const there = setClips(taken, target.id, [...target.clips, clip])
     const free = nearestFree(target.clips, clip.duration, newStart)
@@ -126,7 +138,8 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
     return target.clips.some((other) => overlaps(other, start, clip.duration)) ? state : coverClips(moved)
   }
   const clips = withClipAmong(target.clips, { ...clip, start: Math.max(0, newStart) })
-  const placed = rearrange(taken, target.id, clips)
+  const opened = rearrange(taken, target.id, clips)
+  const placed = keepInStep(taken, opened, both, rippleFor(target.clips, clips))
   const delta = clips.find((other) => other.id === clipId)!.start - clip.start
   return coverClips(delta ? followMoves(placed, new Map([[clipId, delta]])) : placed)
 }

@@ -11,6 +11,7 @@ const film = (titles: TimelineClip[] = [clip('T', 1, 1), clip('U', 9, 1)]): Edit
   project(
     [
       track('titles', titles, { syncLock: true }),
+      track('v3', []),
       track('v2', [clip('X', 9, 1)]),
       track('t1', [clip('A', 0, 4), clip('B', 4, 4, sourceRange(10, 14)), clip('C', 8, 4)]),
       track('a1', [sound('b', 4, 4), sound('c', 8, 4), sound('music', 13, 2)]),
@@ -49,6 +50,11 @@ test.each<[string, number, EditorAction]>([
     { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { mode: 'standard', rate: 2 } } },
   ],
   ['a picture is frozen', 2, { type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6, duration: 2 } }],
+  [
+    'a clip is taken off the main track',
+    -4,
+    { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'B', targetTrackId: 'v3', newStart: 20 } },
+  ],
 ])('tracks with Sync Lock go along when %s', (_, by, edit) => {
   const edited = run(film(), edit)
   expect(layout(edited, 't1')).toContain(`C ${8 + by}–${12 + by}`)
