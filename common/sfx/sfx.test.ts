@@ -85,3 +85,28 @@ test.each(SFX_LIBRARY)('the file of $nameDe is as the catalogue says', (entry) =
   expect(loudness.indexOf(peak) / rate).toBeCloseTo(entry.peakS, 3)
   expect(20 * Math.log10(peak)).toBeCloseTo(entry.peakDb, 1)
 })
+
+describe('the sound of a transition', () => {
+  const state = place(film(), { sfx: 'whoosh', clipId: 'b' })
+  const startOf = (next: typeof state) => round(clipOf(next, 'sfx_b').start)
+
+  test('stays at its cut when the film changes before it', () => {
+    expect(startOf(state)).toBe(1.69)
+    const shorter = run(state, {
+      type: 'RIPPLE_TRIM_CLIP',
+      payload: { clipId: 'a', newDuration: 1.5, newInPoint: 0 },
+    })
+    expect([clipOf(shorter, 'b').start, startOf(shorter)]).toEqual([1.5, 1.19])
+    const moved = run(state, { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 5 } })
+    expect(startOf(moved)).toBe(4.69)
+  })
+
+  test('stays where it is locked, and lets the film be edited', () => {
+    const locked = run(state, {
+      type: 'UPDATE_TRACK',
+      payload: { trackId: 'audio_sfx', updates: { locked: true } },
+    })
+    const moved = run(locked, { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 5 } })
+    expect([clipOf(moved, 'b').start, startOf(moved)]).toEqual([5, 1.69])
+  })
+})

@@ -1,4 +1,5 @@
 import { createEditorState, type EditorState } from '@/common/project'
+import { cutSoundsFollow } from '../ops/cutSounds'
 import { soundsFollow } from '../ops/follow'
 import { respectsLocks } from '../ops/locks'
 import { definitionOf, type EditorAction } from './table'
@@ -17,7 +18,7 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
-  const followed = soundsFollow(state, next)
+  const followed = cutSoundsFollow(state, soundsFollow(state, next))
   return respectsLocks(state, followed) ? followed : state
 }
 

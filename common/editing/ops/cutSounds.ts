@@ -1,0 +1,42 @@
+import { clipEnd, type EditorState, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { mapKeeping, withClips } from './find'
+import { isHeld } from './locks'
+import { overlapsOn } from './overlaps'
+
+const SHORTEST = 0.01
+
+/** The time to which a sound belongs: the start of its clip, or the end for one that was placed there. */
+const anchorOf = (sound: TimelineClip, owner: TimelineClip) =>
+  sound.id.endsWith('_out') ? clipEnd(owner) : owner.start
+
+/** Nothing sounds before the film: what would is cut off, and the rest stays at its moment. */
+function moved(sound: TimelineClip, by: number): TimelineClip {
+  const start = sound.start + by
+  if (start >= 0) return { ...sound, start }
+  const source = sourceRangeOf(sound)
+  const duration = sound.duration + start
+  if (duration < SHORTEST) return sound
+  return { ...sound, start: 0, duration, ...sourceRange(source.in - start, source.out) }
+}
+
+/** Sounds of transitions stay at their cut, wherever an edit has taken it. */
+export function cutSoundsFollow(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
+  const isOwned = (clip: TimelineClip) => clip.sfxForClipId !== undefined
+  if (!after.tracks.some(({ clips }) => clips.some(isOwned))) return after
+  const clipsOf = ({ tracks }: EditorState) =>
+    new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip] as const)))
+  const [old, now] = [clipsOf(before), clipsOf(after)]
+  const tracks = mapKeeping(after.tracks, (track) => {
+    const clips = mapKeeping(track.clips, (sound) => {
+      const [was, is] = [old.get(sound.sfxForClipId ?? ''), now.get(sound.sfxForClipId ?? '')]
+      // Whoever moved the sound itself knows better.
+      if (!was || !is || was === is || old.get(sound.id) !== sound || isHeld(track, sound)) return sound
+      const by = anchorOf(sound, is) - anchorOf(sound, was)
+      return by === 0 ? sound : moved(sound, by)
+    })
+    const hasRoom = clips === track.clips || overlapsOn(clips).length <= overlapsOn(track.clips).length
+    return hasRoom ? withClips(track, clips) : track
+  })
+  return tracks === after.tracks ? after : { ...after, tracks }
+}
