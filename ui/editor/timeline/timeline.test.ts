@@ -4,6 +4,7 @@ import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
+import { stickerActions } from './drops/stickerClip'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { clickSelection } from './selection'
@@ -127,4 +128,17 @@ describe('a medium dropped on a lane', () => {
     expect(payloadOf(place).trackId).toBe(payloadOf(add).track.id)
   })
   test('pictures do not go on audio tracks', () => expect(drop('image', 't2', 0)).toBeNull())
+})
+
+test.each([
+  ['beside another one', 5, {}, 'stickers'],
+  ['where one is already', 1, {}, null],
+  ['while its track is locked', 5, { locked: true }, null],
+])('a sticker dropped %s stays at its time', (_, start, more, trackId) => {
+  const tracks = [track('stickers', [clip('star', 0, 3)], { type: 'sticker', ...more })]
+  const actions = stickerActions(state({ tracks }), { id: 'heart', name: 'Herz', src: '/heart.svg' }, start)
+  const place = payloadOf(actions.find(({ type }) => type === 'ADD_CLIP_TO_TRACK'))
+  expect(place.clip.start).toBe(start)
+  if (trackId) expect(place.trackId).toBe(trackId)
+  else expect(payloadOf(actions[0]).track).toMatchObject({ id: place.trackId, type: 'sticker' })
 })

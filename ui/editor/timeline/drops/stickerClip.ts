@@ -1,5 +1,5 @@
-import type { EditorAction } from '@/common/editing'
-import { type EditorState, isMainTrack, type TimelineClip, trackEnd } from '@/common/project'
+import { type EditorAction, nearestFree } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface StickerDragData {
@@ -21,16 +21,21 @@ export function readSticker(data: string): StickerDragData | null {
   }
 }
 
-/** Stickers share the first sticker track, wherever they are dropped. */
+const SECONDS = 3
+
+/** Stickers share the first sticker track that has room for them, wherever they are dropped. */
 export function stickerActions(state: EditorState, sticker: StickerDragData, start: number): EditorAction[] {
-  const found = state.tracks.find((track) => track.type === 'sticker')
-  const track = found ?? newTrack(state, 'sticker', { name: 'Sticker 1' })
+  const found = state.tracks.find(
+    ({ type, locked, clips }) =>
+      type === 'sticker' && !locked && nearestFree(clips, SECONDS, start) === Math.max(0, start),
+  )
+  const track = found ?? newTrack(state, 'sticker')
   const clip: TimelineClip = {
     id: `sticker_${sticker.id}_${timeStamp()}`,
     type: 'sticker',
     title: sticker.name,
-    start: isMainTrack(track) ? trackEnd(track) : start,
-    duration: 3,
+    start,
+    duration: SECONDS,
     props: {
       stickerSrc: sticker.src,
       stickerName: sticker.name,

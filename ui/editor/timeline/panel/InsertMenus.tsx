@@ -13,7 +13,7 @@ export function InsertMenus() {
   const compositionEntries = () => {
     const { compositions, activeCompositionId, tracks } = editor.getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
-    const trackId = tracks.find((track) => track.type === 'video')?.id
+    const trackId = tracks.find(({ type, locked }) => type === 'video' && !locked)?.id
     if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
     return others.map(({ id, name }) => ({
       label: name,
