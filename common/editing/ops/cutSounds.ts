@@ -22,10 +22,15 @@ function moved(sound: TimelineClip, by: number): TimelineClip {
 /** Sounds of transitions stay at their cut, wherever an edit has taken it. */
 export function cutSoundsFollow(before: EditorState, after: EditorState): EditorState {
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
-  const isOwned = (clip: TimelineClip) => clip.sfxForClipId !== undefined
-  if (!after.tracks.some(({ clips }) => clips.some(isOwned))) return after
+  const sounds = after.tracks.flatMap(({ clips }) => clips.filter((clip) => clip.sfxForClipId))
+  if (sounds.length === 0) return after
+  const meant = new Set(sounds.flatMap(({ id, sfxForClipId }) => [id, sfxForClipId]))
   const clipsOf = ({ tracks }: EditorState) =>
-    new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip] as const)))
+    new Map(
+      tracks.flatMap(({ clips }) =>
+        clips.filter(({ id }) => meant.has(id)).map((clip) => [clip.id, clip] as const),
+      ),
+    )
   const [old, now] = [clipsOf(before), clipsOf(after)]
   const tracks = mapKeeping(after.tracks, (track) => {
     const clips = mapKeeping(track.clips, (sound) => {
