@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import { activeLayerEffects } from '../effects/instances'
 import { evaluateMasks } from '../evaluate/masks'
 import { layerTransformAt, layerWorldMatrix } from '../evaluate/transform'
@@ -54,7 +55,8 @@ const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode)
       name: layer.name,
       kind: layer.kind,
       world: layerWorldMatrix(comp, layer.id, tick),
-      opacity: layerTransformAt(layer, tick).opacity / 100,
+      // A bent way between two keys may swing beyond them.
+      opacity: clamp01(layerTransformAt(layer, tick).opacity / 100),
       blendMode: layer.blendMode,
       matte: layer.trackMatte,
       isMatteSource,

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { frameToTicks } from '@/common/time'
-import { mat3TransformPoint } from '../evaluate'
+import { layerTransformAt, mat3TransformPoint } from '../evaluate'
 import { COMP, Desk, SECOND } from '../testing'
 import { buildLayerTree, buildRenderFrame, scaleFrame } from '.'
 
@@ -37,6 +37,24 @@ describe('which layers a frame shows', () => {
     expect(buildLayerTree(work.doc, work.compId, 0).layers[2]!.isMatteSource).toBe(true)
     expect(shown(work.run('layer.switch', { layerId: 'A', switch: 'solo', value: true }))).toBe('A M')
   })
+})
+
+test('a layer is never more than opaque, however its keys swing', () => {
+  const path = 'transform/opacity'
+  const work = new Desk()
+    .run(...box('A'))
+    .run('prop.toggleAnimated', { layerId: 'A', path, t: 0 })
+    .run('prop.set', { layerId: 'A', path, value: 0, t: 0 })
+    .run('prop.set', { layerId: 'A', path, value: 100, t: SECOND })
+  const [, { id: keyId }] = work.property('A', path).keys as [unknown, { id: string }]
+  work.run('keys.setEase', {
+    keyRefs: [{ layerId: 'A', path, keyId }],
+    easeIn: { speed: -400, influence: 80 },
+  })
+  const ticks = Array.from({ length: 30 }, (_, frame) => frameToTicks(frame, COMP.fps))
+  const most = (values: number[]) => Math.max(...values)
+  expect(most(ticks.map((t) => layerTransformAt(work.layer('A'), t).opacity))).toBeGreaterThan(110)
+  expect(most(ticks.map((t) => buildLayerTree(work.doc, work.compId, t).layers[0]!.opacity))).toBe(1)
 })
 
 /** A box in a composition of 100 px that lies in the middle of another one. */
