@@ -1,13 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import { freeDefaultPath } from './dialogs'
+import { expect, test } from 'vitest'
 import { isAppTempFile, toFileData } from './files'
 import { framePath } from './frameCache'
-
-const folder = mkdtempSync(join(tmpdir(), 'zq-system-'))
-afterAll(() => rmSync(folder, { recursive: true }))
 
 test.each([
   [join(tmpdir(), 'zq-clip.mp4'), true],
@@ -16,13 +11,6 @@ test.each([
   [join(tmpdir(), 'zq-x', '..', '..', 'zq-clip.mp4'), false],
   [undefined, false],
 ])('a page may delete %s: %s', (path, allowed) => expect(isAppTempFile(path)).toBe(allowed))
-
-test('a proposed name never stands for a file that is there', () => {
-  for (const name of ['clip.mp4', 'clip (1).mp4', 'notes']) writeFileSync(join(folder, name), '')
-  expect(freeDefaultPath(join(folder, 'clip.mp4'))).toBe(join(folder, 'clip (2).mp4'))
-  expect(freeDefaultPath(join(folder, 'notes'))).toBe(join(folder, 'notes (1)'))
-  expect(freeDefaultPath(join(folder, 'frei.mp4'))).toBe(join(folder, 'frei.mp4'))
-})
 
 test('text is written as text, lists of numbers as bytes', () => {
   expect(toFileData('ä')).toBe('ä')

@@ -1,42 +1,64 @@
 import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { DIALOG_PATH } from '@/common/dialogs'
 import { Dialogs } from './dialogs'
+import { freePath } from './fileDialogs'
 import type { ShellWindow } from './types'
 
-test('a file dialog says in words why a folder can be neither shown nor made', async () => {
+/** Dialogs in windows of their own, and how such a window asks. */
+async function openDialogs(home: string) {
   let id = ''
   const dialogs = new Dialogs(
     async ({ path }) => {
       id = path.split('#')[1]!
       return { on: () => () => {}, close: async () => {} } as unknown as ShellWindow
     },
-    { places: () => [], reasonOf: (error) => `in Worten: ${(error as NodeJS.ErrnoException).code}` },
+    {
+      places: () => [{ name: 'Filme', path: home, icon: 'folder' }],
+      reasonOf: (error) => `in Worten: ${(error as NodeJS.ErrnoException).code}`,
+    },
   )
   const server = createServer((request, response) =>
     dialogs.route(request, response, new URL(request.url!, 'http://a')),
   )
-  try {
-    const chosen = dialogs.openFile(null, {})
-    await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  const ask = async (operation: string, argument: unknown = null) => {
     await vi.waitFor(() => expect(id).not.toBe(''))
-    const { port } = server.address() as AddressInfo
-    const ask = async (operation: string, argument: unknown) => {
-      const address = `http://127.0.0.1:${port}${DIALOG_PATH}/${id}/${operation}`
-      return (await fetch(address, { method: 'POST', body: JSON.stringify(argument) })).json()
-    }
-    const there = tmpdir()
-    expect(await ask('list', { path: join(there, 'zq-gone/folder') })).toEqual({ error: 'in Worten: ENOENT' })
-    expect(await ask('createFolder', { parent: dirname(there), name: basename(there) })).toEqual({
-      error: 'in Worten: EEXIST',
-    })
-    await ask('answer', null)
-    expect(await chosen).toEqual([])
-  } finally {
-    server.close()
+    const address = `http://127.0.0.1:${port}${DIALOG_PATH}/${id}/${operation}`
+    return (await fetch(address, { method: 'POST', body: JSON.stringify(argument) })).json()
   }
+  return { dialogs, ask }
+}
+
+test('a file dialog says in words why a folder can be neither shown nor made', async () => {
+  const there = tmpdir()
+  const { dialogs, ask } = await openDialogs(there)
+  const chosen = dialogs.openFile(null, {})
+  expect(await ask('list', { path: join(there, 'zq-gone/folder') })).toEqual({ error: 'in Worten: ENOENT' })
+  expect(await ask('createFolder', { parent: dirname(there), name: basename(there) })).toEqual({
+    error: 'in Worten: EEXIST',
+  })
+  await ask('answer')
+  expect(await chosen).toEqual([])
+})
+
+test('a proposed name never stands for a file that is there, in whatever folder the dialog opens', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zq-dialogs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  for (const name of ['clip.mp4', 'clip (1).mp4', 'notes']) writeFileSync(join(folder, name), '')
+  expect(freePath(join(folder, 'notes'))).toBe(join(folder, 'notes (1)'))
+  expect(freePath(join(folder, 'frei.mp4'))).toBe(join(folder, 'frei.mp4'))
+
+  const { dialogs, ask } = await openDialogs(folder)
+  const chosen = dialogs.saveFile(null, { defaultPath: 'clip.mp4' })
+  expect(await ask('content')).toMatchObject({ start: folder, name: 'clip (2).mp4' })
+  await ask('answer')
+  expect(await chosen).toBeNull()
 })

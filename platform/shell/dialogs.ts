@@ -10,7 +10,7 @@ import {
   type OpenFileOptions,
   type SaveFileOptions,
 } from '@/common/dialogs'
-import { listFolder } from './fileDialogs'
+import { freePath, listFolder } from './fileDialogs'
 import type { RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
 
 interface OpenDialog {
@@ -67,7 +67,7 @@ export class Dialogs {
     if (prepared) return prepared[0] ?? null
     const { defaultPath } = options
     const start = this.#startFolder(defaultPath && dirname(defaultPath))
-    const name = defaultPath ? basename(defaultPath) : ''
+    const name = defaultPath ? basename(freePath(join(start, basename(defaultPath)))) : ''
     const places = this.#options.places()
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null

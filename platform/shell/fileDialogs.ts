@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { FileFilter, FolderEntry, ListedFolder } from '@/common/dialogs'
 import { extensionsOf, FILE_TYPES } from '@/common/media'
 
@@ -38,6 +39,14 @@ export function filtersOfField(accept: string): FileFilter[] {
   }
   const name = names.size === 1 && wanted.length === 1 ? [...names][0]! : 'Passende Dateien'
   return [{ name, extensions: [...extensions] }, everything]
+}
+
+/** Keeps the proposed name from standing for a file that is there already. */
+export function freePath(path: string): string {
+  const { dir, name, ext } = parse(path)
+  let free = path
+  for (let n = 1; existsSync(free); n++) free = join(dir, `${name} (${n})${ext}`)
+  return free
 }
 
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
