@@ -60,6 +60,21 @@ export function saturationCompensationGain(
   return output > SILENT ? (Math.sqrt(before / count) * inputGain) / output : 1
 }
 
+/** Louder than this many times full scale, what passes by unbent would be cut off. */
+const HEADROOM = 8
+
+/**
+ * Lets sound pass as it is, but as late as a shaper lets go of it: beside its bent copy it would sound hollow if it
+ * came earlier.
+ */
+function asLate(context: BaseAudioContext, oversample: OverSampleType): AudioNode[] {
+  return [
+    new GainNode(context, { gain: 1 / HEADROOM }),
+    new WaveShaperNode(context, { curve: Float32Array.of(-1, 0, 1), oversample }),
+    new GainNode(context, { gain: HEADROOM }),
+  ]
+}
+
 /** Bends loud samples softly; answers its last node and puts all of them into the list. */
 export function buildSaturationChain(
   context: BaseAudioContext,
@@ -69,16 +84,17 @@ export function buildSaturationChain(
   nodes: AudioNode[] = [],
 ): AudioNode {
   const { drive, inputGain, mix } = normalised(settings)
+  const oversample = '4x'
   const gain = (value: number) => new GainNode(context, { gain: value })
-  const chain = [
+  const wet = [
     gain(inputGain),
-    new WaveShaperNode(context, { curve: saturationCurve(drive), oversample: '4x' }),
+    new WaveShaperNode(context, { curve: saturationCurve(drive), oversample }),
     gain(makeup),
     gain(mix),
   ]
-  const [dry, sum] = [gain(1 - mix), gain(1)]
-  nodes.push(...chain, dry, sum)
-  chain.reduce((tail: AudioNode, node) => tail.connect(node), input).connect(sum)
-  input.connect(dry).connect(sum)
+  const dry = [...(mix < 1 ? asLate(context, oversample) : []), gain(1 - mix)]
+  const sum = gain(1)
+  nodes.push(...wet, ...dry, sum)
+  for (const way of [wet, dry]) way.reduce((tail: AudioNode, node) => tail.connect(node), input).connect(sum)
   return sum
 }

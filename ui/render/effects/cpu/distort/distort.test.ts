@@ -61,6 +61,12 @@ describe('distortions', () => {
     ],
     ['a panorama seen straight on', 'applyVRRotateSphere', { pan: 0, tilt: 0 }],
     ['pieces before they fly', 'applyShatter', effectParamsAt(getEffectDefinition('shatter')!, {}, 0)],
+    [
+      'cards that lie still',
+      'applyCardDance',
+      { rows: 3, columns: 5, rotationScale: 0, positionScale: 0 },
+      { time: 1 },
+    ],
     ['nothing to steady', 'applyWarpStabilizer', { borders: 'stabilize-crop' }],
   ])('leave every pixel in place: %s', (_, name, params, changes) => {
     expect(draw(name, params, changes).data).toEqual(picture().data)

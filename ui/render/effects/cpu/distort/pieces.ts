@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
 import type { Course } from '@/common/easing'
 import { newPixels } from '../../pixels'
 import { sampleInto } from '../../sampling'
@@ -19,13 +19,15 @@ interface Piece {
   light?: number
 }
 
+const sample = new Uint8ClampedArray(4)
+
 function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, angle, light = 1 }: Piece) {
   const cos = Math.cos(angle)
   const sin = Math.sin(angle)
   const halfWidth = width / 2
   const halfHeight = height / 2
-  const reachX = Math.abs(cos) * halfWidth + Math.abs(sin) * halfHeight
-  const reachY = Math.abs(sin) * halfWidth + Math.abs(cos) * halfHeight
+  const reachX = Math.abs(cos) * halfWidth + Math.abs(sin) * halfHeight + 1
+  const reachY = Math.abs(sin) * halfWidth + Math.abs(cos) * halfHeight + 1
   const right = Math.min(out.width - 1, Math.ceil(x + dx + reachX))
   const bottom = Math.min(out.height - 1, Math.ceil(y + dy + reachY))
   for (let row = Math.max(0, Math.floor(y + dy - reachY)); row <= bottom; row++)
@@ -34,10 +36,14 @@ function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, an
       const awayY = row + 0.5 - y - dy
       const u = awayX * cos + awayY * sin
       const v = awayY * cos - awayX * sin
-      if (u < -halfWidth || u >= halfWidth || v < -halfHeight || v >= halfHeight) continue
+      const cover = clamp01(halfWidth - Math.abs(u) + 0.5) * clamp01(halfHeight - Math.abs(v) + 0.5)
+      if (cover === 0) continue
       const i = (row * out.width + column) * 4
-      sampleInto(out.data, i, image.data, image.width, image.height, x + u - 0.5, y + v - 0.5)
-      if (light < 1) for (let c = i; c < i + 3; c++) out.data[c]! *= light
+      sampleInto(sample, 0, image.data, image.width, image.height, x + u - 0.5, y + v - 0.5)
+      // Pieces that still lie side by side fill the pixels between them together.
+      const kept = cover < 1 ? Math.min(1, ((1 - cover) * 255) / Math.max(out.data[i + 3]!, 1)) : 0
+      for (let c = 0; c < 4; c++)
+        out.data[i + c] = sample[c]! * cover * (c < 3 ? light : 1) + out.data[i + c]! * kept
     }
 }
 

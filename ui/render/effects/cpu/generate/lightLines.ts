@@ -34,7 +34,9 @@ export function applyRadioWaves(
   const light = hexToRgb(color)
   return cover(image, (x, y, colour) => {
     for (let c = 0; c < 3; c++) colour[c] = light[c]!
-    return ray[Math.round(Math.hypot(x - width / 2, y - height / 2) * 2)]!
+    const away = Math.hypot(x - width / 2, y - height / 2) * 2
+    const k = Math.floor(away)
+    return ray[k]! + (ray[k + 1]! - ray[k]!) * (away - k)
   })
 }
 

@@ -1,4 +1,4 @@
-import { clamp, clamp01 } from '@/common/basics'
+import { clamp } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { eachSlope } from '../../gradients'
@@ -49,8 +49,12 @@ export function applyScribble(
   const cos = Math.cos((angle * Math.PI) / 180)
   const sin = Math.sin((angle * Math.PI) / 180)
   const sway = (curviness / 100) * spacing
-  // Thinner than a pixel, a line is paler.
-  const darkest = Math.min(1, strokeWidth)
+  const half = Math.min(strokeWidth, spacing) / 2
+  /** Lines may lie closer than pixels: of each pixel as much is drawn as they cover. */
+  const inkUntil = (place: number) => {
+    const line = Math.round(place / spacing)
+    return 2 * half * line + clamp(place - line * spacing, -half, half)
+  }
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       if (data[i + 3]! < 128) continue
@@ -59,8 +63,7 @@ export function applyScribble(
       const line = Math.round(across / spacing)
       const wobble = Math.sin(along * 0.05 + line * 2.4) + Math.sin(along * 0.021 + line * 1.7)
       const place = across + wobble * sway
-      const away = Math.abs(place - Math.round(place / spacing) * spacing)
-      const cover = clamp01(strokeWidth / 2 + 0.5 - away) * darkest
+      const cover = inkUntil(place + 0.5) - inkUntil(place - 0.5)
       if (cover > 0) for (let c = 0; c < 3; c++) data[i + c]! += (ink[c]! - data[i + c]!) * cover
     }
   return image

@@ -22,6 +22,8 @@ const ORDERS: Record<string, (u: number, v: number) => number> = {
 /** How much of the wipe one card takes to turn away. */
 const TURN = 0.4
 const PERSPECTIVE = 0.35
+/** So near to a card's edge, in pixels, its parts of a pixel are looked at one by one. */
+const EDGE = 1.5
 
 /** Cuts the clip into cards that turn away one after another. */
 export function applyCardWipe(image: Pixels, { transition, columns, rows, order }: CardWipe): Pixels {
@@ -40,22 +42,42 @@ export function applyCardWipe(image: Pixels, { transition, columns, rows, order 
   const passed = (transition / 100) * (extentOf(starts)[1] + TURN)
   const angles = starts.map((start) => clamp01((passed - start) / TURN + 1e-9) * (Math.PI / 2))
   const out = newPixels(width, height)
+  const seen = { x: 0, y: 0, light: 1 }
+  /** Finds what of the picture lies at a place, and answers how many pixels that is from the edge of its card. */
+  const lookAt = (x: number, y: number): number => {
+    const column = Math.floor(x / halfWidth / 2)
+    const row = Math.floor(y / halfHeight / 2)
+    const angle = angles[row * across + column]!
+    if (angle >= Math.PI / 2) return Number.NEGATIVE_INFINITY
+    const cos = Math.cos(angle)
+    const cx = (2 * column + 1) * halfWidth
+    const cy = (2 * row + 1) * halfHeight
+    const px = (x - cx) / halfWidth
+    const tilt = PERSPECTIVE * Math.sin(angle)
+    const u = px / (cos - px * tilt)
+    const v = ((y - cy) / halfHeight) * (1 + u * tilt)
+    seen.x = cx + u * halfWidth
+    seen.y = cy + v * halfHeight
+    seen.light = 0.4 + 0.6 * cos
+    // One that doesn't turn yet meets its neighbours.
+    return angle === 0 ? EDGE : Math.min((1 - Math.abs(u)) * halfWidth * cos, (1 - Math.abs(v)) * halfHeight)
+  }
+  const sample = [0, 0, 0, 0]
+  const sum = [0, 0, 0, 0]
+  const add = (share: number) => {
+    sampleInto(sample, 0, data, width, height, seen.x - 0.5, seen.y - 0.5)
+    for (let c = 0; c < 4; c++) sum[c]! += sample[c]! * share * (c < 3 ? seen.light : 1)
+  }
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
-      const column = Math.floor((x + 0.5) / halfWidth / 2)
-      const row = Math.floor((y + 0.5) / halfHeight / 2)
-      const angle = angles[row * across + column]!
-      if (angle >= Math.PI / 2) continue
-      const cx = (2 * column + 1) * halfWidth
-      const cy = (2 * row + 1) * halfHeight
-      const px = (x + 0.5 - cx) / halfWidth
-      const tilt = PERSPECTIVE * Math.sin(angle)
-      const u = px / (Math.cos(angle) - px * tilt)
-      const v = ((y + 0.5 - cy) / halfHeight) * (1 + u * tilt)
-      if (!(Math.abs(u) <= 1 && Math.abs(v) <= 1)) continue
-      sampleInto(out.data, i, data, width, height, cx + u * halfWidth - 0.5, cy + v * halfHeight - 0.5)
-      const light = 0.4 + 0.6 * Math.cos(angle)
-      for (let c = i; c < i + 3; c++) out.data[c]! *= light
+      const depth = lookAt(x + 0.5, y + 0.5)
+      if (!(depth > -EDGE)) continue
+      sum.fill(0)
+      if (depth >= EDGE) add(1)
+      else
+        for (let n = 0; n < 9; n++)
+          if (lookAt(x + ((n % 3) + 0.5) / 3, y + (Math.floor(n / 3) + 0.5) / 3) >= 0) add(1 / 9)
+      for (let c = 0; c < 4; c++) out.data[i + c] = sum[c]!
     }
   return out
 }
