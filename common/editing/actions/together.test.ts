@@ -84,6 +84,14 @@ describe('a sound follows its picture through', () => {
   })
 })
 
+test('a sound that belonged to a head that is cut off goes with it', () => {
+  const short = run(linked('t1'), { type: 'TRIM_CLIP', payload: { clipId: 'q', newDuration: 1 } })
+  const payload = { clipId: 'Q', newDuration: 2, newInPoint: 32, newOutPoint: 34 }
+  const trimmed = run(short, { type: 'RIPPLE_TRIM_START', payload })
+  expect([layout(trimmed, 't1'), layout(trimmed, 'a1')]).toEqual(['P 0–4, Q 4–6', 'p 0–4, music 9–14'])
+  expect(trimmed.linkedPairs).toHaveLength(1)
+})
+
 test('a sound whose head is cut off while rippling is on stays beside its picture', () => {
   const action: EditorAction = { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'q', newStart: 5 } }
   const trimmed = run({ ...linked(), rippleMode: true }, action)

@@ -15,6 +15,7 @@ import { withEdges } from './cut'
 import { mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
+import { replaceClips } from './replace'
 import { atSpeed, retime } from './retime'
 import { placeTimed } from './timed'
 import { withEnd } from './trim'
@@ -80,8 +81,8 @@ const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
     ? old.timeRemap.keyframes[0]!.time - now.timeRemap.keyframes[0]!.time
     : sourceWaysOf(old).toClip(sourceRangeOf(now).in)
 
-/** The sound after its picture was trimmed, slipped, turned round or played at other speeds. */
-function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
+/** The sound after its picture was trimmed, slipped, turned round or played at other speeds; null when none is left. */
+function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip | null {
   const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
   const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
   // A picture that was made anew tells nothing about the places in the old source.
@@ -118,7 +119,8 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const moved = now.start - old.start - headTrimmed(old, now)
   const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
   const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
-  if (!(end - start > ROUNDING)) return sound
+  // All that it belonged to was cut off. Where the rest has moved up, it would be heard with other pictures.
+  if (!(end - start > ROUNDING)) return Math.abs(moved) < ROUNDING ? sound : null
   const head = start - (sound.start + moved)
   const { toSource } = sourceWaysOf(sound)
   const tail = head + end - start
@@ -172,12 +174,17 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     )
     return tracks === state.tracks ? state : { ...state, tracks }
   }
-  const trimmedToo = change(after, (clip) => {
+  const gone = new Set<TimelineClip>()
+  const followers = change(after, (clip) => {
     const picture = led.get(clip.id)!
     const was = old.get(clip.id)
     const next = was && followed(was, picture.old, picture.now)
+    if (next === null) gone.add(clip)
     return next && next !== was ? next : clip
   })
+  const trimmedToo = gone.size
+    ? replaceClips(followers, (clip) => (gone.has(clip) ? [] : undefined))
+    : followers
   // Clips behind a slower one make room at the end of that edit: what is cut off on the way would stay away.
   return change(trimmedToo, (clip, track) => {
     const picture = led.get(clip.id)!

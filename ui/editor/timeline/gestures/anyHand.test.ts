@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { type Chance, chance, film } from '@/common/editing/anyEdit/testing'
 import { newOverlap } from '@/common/editing/ops/overlaps'
+import { round } from '@/common/editing/testing'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
 import { findClip } from '../selection'
@@ -45,6 +46,15 @@ function driftsOf({ tracks, linkedPairs }: EditorState): Map<string, number> {
   return new Map(drifts)
 }
 
+const placesOf = ({ tracks }: EditorState) =>
+  tracks
+    .flatMap(({ clips }) =>
+      clips.map(({ id, start, duration, inPoint = 0 }) =>
+        [id, ...[start, duration, inPoint].map(round)].join(' '),
+      ),
+    )
+    .sort()
+
 test('whatever is dragged, clips cover no others, sounds stay with their pictures, and a step goes back exactly', () => {
   for (let seed = 1; seed <= 300; seed++) {
     const by = chance(seed)
@@ -65,7 +75,11 @@ test('whatever is dragged, clips cover no others, sounds stay with their picture
       else {
         const hand = hold(history, clip.id, mode)
         for (const share of [0.3, 0.7, 1]) hand.to(travel * share, rows * share)
+        const comesBack = by.below(4) === 0
+        if (comesBack) hand.to(0)
         hand.release()
+        if (comesBack)
+          expect(placesOf(history.getState()), `${name} ${mode} and back`).toEqual(placesOf(before))
       }
       const after = history.getState()
       const edit = `${name} ${mode} by ${travel} s and ${rows} rows`
