@@ -94,6 +94,7 @@ export interface RunOutcome {
   headless?: boolean
   /** What it did to the project, and the project afterwards. */
   changes?: readonly EditorAction[]
+  steps?: readonly { before: EditorState; after: EditorState }[]
   stateAfter?: EditorState | null
   /** The chat that it ended in. */
   chatId?: string

@@ -1,4 +1,10 @@
-import { createShadow, type EditorAction, type OpenProject, type ShadowProject } from '@/common/editing'
+import {
+  createShadow,
+  type EditorAction,
+  isSameWork,
+  type OpenProject,
+  type ShadowProject,
+} from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { applyActionsToProjectOnDisk } from './apply'
@@ -8,9 +14,17 @@ import { editorOf, whenOpened } from './open'
 /** How long a run that is done looks for an editor before it writes the project itself. */
 const GRACE_MS = 3000
 
+/** What became of the project by some changes, with nothing that others did. */
+export interface ProjectStep {
+  before: EditorState
+  after: EditorState
+}
+
 export interface FollowedProject extends OpenProject {
   /** All changes made through it, in order. */
   readonly changes: readonly EditorAction[]
+  /** The same as the project took them: some changes make names that nobody knows before. */
+  readonly steps: readonly ProjectStep[]
   /** Whether changes go to a private copy until the next `commit`. */
   readonly isOnDisk: boolean
   /** Brings the changes of the private copy into the project; fails with the reason. */
@@ -41,6 +55,12 @@ export async function followProject(
   }: FollowOptions = {},
 ): Promise<FollowedProject> {
   const changes: EditorAction[] = []
+  const steps: ProjectStep[] = []
+  function noteStep(before: EditorState, after: EditorState) {
+    const last = steps.at(-1)
+    if (last && isSameWork(last.after, before)) last.after = after
+    else steps.push({ before, after })
+  }
   const copyOf = (state: EditorState) =>
     createShadow({ path, signal, state: () => state, apply() {}, save: async () => false })
 
@@ -65,13 +85,18 @@ export async function followProject(
     const pending = [...(copy?.actions ?? [])]
     if (!pending.length) return
     await whenOpened(path, graceMs(), signal)
+    let before: EditorState | undefined
     const state = await applyActionsToProjectOnDisk({
       projectPath: path,
-      actions: pending,
+      actions(found) {
+        before = found
+        return pending
+      },
       api,
       by: 'assistant',
       label,
     })
+    noteStep(before!, state)
     const later = copy!.actions.slice(pending.length)
     copy = copyOf(state)
     if (later.length) copy.apply(later)
@@ -81,12 +106,16 @@ export async function followProject(
     path,
     signal,
     changes,
+    steps,
     get isOnDisk() {
       return place() === copy
     },
     state: () => place().state(),
     apply(actions, options) {
-      place().apply(actions, options)
+      const target = place()
+      const before = target.state()
+      target.apply(actions, options)
+      if (target !== copy) noteStep(before, target.state())
       changes.push(...actions)
     },
     commit,

@@ -1,6 +1,6 @@
 export { withProjectAlone } from './alone'
 export { applyActionsToProjectOnDisk } from './apply'
-export { type FollowedProject, followProject } from './follow'
+export { type FollowedProject, followProject, type ProjectStep } from './follow'
 export { loadProjectState, type ProjectApi } from './load'
 export { loadProjectMedia } from './media'
 export { uniqueName } from './name'

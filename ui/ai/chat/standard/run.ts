@@ -111,6 +111,7 @@ export async function runBackgroundStandard(
     outcome: isAborted ? 'cancelled' : hasFailed ? 'error' : 'done',
     error: isAborted || !hasFailed ? null : (error ?? 'Das lokale Modell ist hängen geblieben.'),
     changes: saveError === null ? (edited?.changes ?? []) : [],
+    steps: edited?.steps,
     stateAfter: edited?.state() ?? null,
     headless: edited?.isOnDisk ?? false,
   }

@@ -16,7 +16,14 @@ export const TURN_VIEW_KEYS = [
 /** Any saved timeline; only its tracks and media are looked into. */
 export type Timeline = Pick<TimelineFile, 'tracks' | 'media'> & Record<string, unknown>
 
-const APART = new Set<string>([...TURN_VIEW_KEYS, 'tracks', 'media', 'duration', 'version'])
+const APART = new Set<string>([
+  ...TURN_VIEW_KEYS,
+  'tracks',
+  'media',
+  'duration',
+  'projectDuration',
+  'version',
+])
 const VIEW_EXTENSIONS = new Set(KEPT_FIELDS.map((field) => `editorExtensions.${field}`))
 
 /** What a turn can change, to be compared. */
@@ -47,5 +54,12 @@ export function flatten(timeline: Timeline): Map<string, unknown> {
   for (const key of VIEW_EXTENSIONS) flat.delete(key)
   return flat
 }
+
+const sameFields = (a: Map<string, unknown>, b: Map<string, unknown>) =>
+  [...new Set([...a.keys(), ...b.keys()])].every((key) => isEqual(a.get(key), b.get(key)))
+
+/** Whether two states hold the same work. */
+export const isSame = (a: Timeline, b: Timeline): boolean =>
+  a === b || (workOf(a) === workOf(b) && sameFields(flatten(a), flatten(b)))
 
 export const isEqual = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { flatten, isEqual, type Timeline } from './flatten'
 
 type PlacedClip = TimelineClip & { onTrack: string }
@@ -124,6 +125,9 @@ export function reverseTurn(states: TurnStates): Reversal {
   const left = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
   timeline.tracks = inFormerOrder(states, left)
   if (current.media) timeline.media = mediaAfter(before, after, current, timeline.tracks)
+  // It grows with the clips whoever adds them, so nothing depends on it.
+  if (isEqual(current.projectDuration, after.projectDuration))
+    timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
     if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))
       if (isPlaceTaken(timeline, before, was.get(key) as PlacedClip)) dependent.add(key)

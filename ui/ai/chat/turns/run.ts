@@ -3,42 +3,53 @@ import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { changeLines } from '@/ui/ai/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/ui/ai/runs'
+import { withProjectAlone } from '@/ui/editor/project-access'
 import type { TurnSnapshot } from '../messages'
 import { turnChangesCard } from './cards'
-import { workOf } from './flatten'
+import { isSame, workOf } from './flatten'
 import { noteOpenTurn } from './openTurns'
 import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
-import { withTurnAlone } from './state'
+import { withoutTurn } from './state'
 
 const CHANGED = 'Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'
 
-/** What a turn did, in words, and a kept state that holds nothing but that; null when it did nothing. */
+interface Described {
+  lines: string[]
+  /** The project without the turn, and with it. */
+  snapshot: TurnSnapshot
+  after: string | null
+}
+
+/** What a turn did, in words, and the states that differ by nothing else; null when it did nothing. */
 async function describeTurn(
   snapshot: TurnSnapshot,
-  { changes, stateAfter }: Partial<RunOutcome>,
+  { changes, steps, stateAfter }: Partial<RunOutcome>,
   agent: EditorAgent | null,
   api: TurnApi,
-): Promise<{ lines: string[]; after: string | null } | null> {
+): Promise<Described | null> {
   // Whatever else is different then, somebody else did.
   if (changes?.length === 0) return null
   let lines = changeLines(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
   const { projectPath, version } = snapshot
   try {
     await saveEditor(agent)
-    const [before, now] = await Promise.all([
-      readTimeline(api, projectPath, version),
-      readTimeline(api, projectPath),
-    ])
+    // An editor that has just closed may still be writing.
+    const [before, now] = await withProjectAlone(projectPath, () =>
+      Promise.all([readTimeline(api, projectPath, version), readTimeline(api, projectPath)]),
+    )
     // Clips that the turn cut or removed have their names from before.
     const tracks = [...((before.tracks ?? []) as EditorState['tracks']), ...(stateAfter?.tracks ?? [])]
     lines = changeLines(changes ?? [], { tracks })
     if (!changes && workOf(before) === workOf(now)) return null
-    const after = (changes && withTurnAlone(before, changes, now)) || now
-    const kept = await keepTimeline(api, projectPath, after)
-    return { lines: changes ? lines : [CHANGED], after: kept.version }
+    const without = steps ? withoutTurn(now, steps) : before
+    return {
+      lines: changes ? lines : [CHANGED],
+      snapshot: isSame(without, before) ? snapshot : await keepTimeline(api, projectPath, without),
+      after: (await keepTimeline(api, projectPath, now)).version,
+    }
   } catch (error) {
     console.warn('[turnUndo] The state after the turn was not kept:', error)
-    return lines.length > 0 ? { lines, after: null } : null
+    return lines.length > 0 ? { lines, snapshot, after: null } : null
   }
 }
 
@@ -68,7 +79,7 @@ export async function runWithTurnUndo(
     const result = await runner(run)
     if (!snapshot || ctl.isOrphaned()) return result
     const turn = await describeTurn(snapshot, result ?? {}, ctl.getAgent(), api)
-    if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, snapshot, prompt }))
+    if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, prompt }))
     return result
   } finally {
     close?.()

@@ -34,7 +34,12 @@ function chat(state = start()) {
   let messages: readonly ChatMessage[] = []
   let ids = 0
   const agent = () => currentProject.get()
-  async function turn(prompt: string, actions: EditorAction[], meanwhile?: () => void) {
+  async function turn(
+    prompt: string,
+    actions: EditorAction[],
+    meanwhile?: () => void,
+    then: EditorAction[] = [],
+  ) {
     const args = {
       job: { projectPath: path, parentRunId: null, prompt },
       io: {
@@ -49,8 +54,10 @@ function chat(state = start()) {
         const target = await followProject(path, { api: disk.api, graceMs: () => 0 })
         target.apply(actions)
         meanwhile?.()
+        if (then.length) target.apply(then)
         await target.commit()
-        return { outcome: 'done', changes: target.changes, stateAfter: target.state() }
+        const { changes, steps } = target
+        return { outcome: 'done', changes, steps, stateAfter: target.state() }
       },
       { api: disk.api },
     )
@@ -90,6 +97,19 @@ test.each<[string, EditorAction[], EditorAction[]]>([
   expect(undone()).toEqual([true, true])
 })
 
+const marker: EditorAction = { type: 'ADD_MARKER', payload: { time: 1, label: 'Hier', color: '#fff' } }
+
+test.each<[string, EditorAction]>([
+  ['a marker, whose id nobody knows before', marker],
+  ['a clip that made the film longer', add('one', 20)],
+])('%s goes alone though the film has grown since', async (_, action) => {
+  const { disk, turn, undo } = chat()
+  const card = await turn('eins', [action])
+  await turn('zwei', [add('two', 60)])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  expect([disk.clips(), disk.file().markers]).toEqual([['a', 'b', 'two'], []])
+})
+
 test('titles that came forward for a plate go back with it', async () => {
   const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
   const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))
@@ -121,6 +141,23 @@ test('what the user does by hand during a turn is no part of it, open or closed'
   expect(ids()).toEqual(['a', 'b', 'mine'])
   editor.history.undo()
   expect(ids()).toEqual(['a', 'b', 'title', 'mine'])
+})
+
+test('what the user made during a turn comes back though the turn has removed it', async () => {
+  const { disk, turn, undo } = chat()
+  const editor = openEditor(path, start(), async () => {
+    disk.write(editor.history.getState())
+    return true
+  })
+  const byHand = () => editor.history.dispatch(add('mine', 7))
+  const card = await turn('Aufräumen', [remove('b')], byHand, [remove('mine')])
+  expect(disk.clips()).toEqual(['a'])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  expect(editor.history.getState().tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual([
+    'a',
+    'b',
+    'mine',
+  ])
 })
 
 test('an editor that can not save stops the undo, and a missing state is told', async () => {
