@@ -24,6 +24,15 @@ it.each([
   },
 )
 
+it.each([
+  ['#f80', '#ff8800'],
+  ['#FF8800', '#FF8800'],
+  ['red', '#00e5ff'],
+  [7, '#00e5ff'],
+])('an effect gets a colour that it can read: %s as %s', (color, drawn) => {
+  expect(effectParamsAt(getEffectDefinition('caustics')!, { params: { color } }, 0).color).toBe(drawn)
+})
+
 describe('effect catalogue', () => {
   it('refuses an effect or a parameter that is defined twice', () => {
     const echo = getEffectDefinition('echo')!

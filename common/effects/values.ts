@@ -7,6 +7,12 @@ export type EffectParams = Record<string, EffectParamValue | Course>
 
 type Values = Pick<EffectInstance, 'params' | 'keyframes' | 'headStart'>
 
+/** "#f80" and "#ff8800" as the latter; null for anything else. */
+export function fullHexColour(value: unknown): string | null {
+  const digits = /^\s*#([\da-f]{3}|[\da-f]{6})\s*$/i.exec(String(value))?.[1]
+  return digits ? `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}` : null
+}
+
 /** Projects and assistants write numbers as text now and then, and older ones leave values out. */
 function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
   switch (parameter.type) {
@@ -23,7 +29,7 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
     case 'checkbox':
       return typeof value === 'boolean' || typeof value === 'number' ? Boolean(value) : parameter.default
     case 'color':
-      return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : parameter.default
+      return fullHexColour(value) ?? parameter.default
     default:
       return (value as EffectParamValue | undefined) ?? parameter.default
   }

@@ -1,5 +1,5 @@
 import { isRecord, messageOf } from '@/common/basics'
-import type { EffectDefinition, EffectParameter } from '@/common/effects'
+import { type EffectDefinition, type EffectParameter, fullHexColour } from '@/common/effects'
 import { isNumber, isText, listed, refuse } from '../input'
 
 const NUMERIC = new Set(['slider', 'number', 'angle'])
@@ -53,10 +53,7 @@ export function coerceEffectParam(parameter: EffectParameter, value: unknown, no
       ? option.value
       : refuse(`${name} must be one of ${listed(options.map((entry) => String(entry.value)))}`)
   }
-  if (type === 'color')
-    return isText(value) && value.trim()
-      ? value.trim()
-      : refuse(`${name} must be a colour string like #ff8800`)
+  if (type === 'color') return fullHexColour(value) ?? refuse(`${name} must be a colour string like #ff8800`)
   if (type === 'point')
     return isRecord(value) && isNumber(value.x) && isNumber(value.y)
       ? { x: value.x, y: value.y }
