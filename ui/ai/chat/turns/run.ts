@@ -41,7 +41,7 @@ async function describeTurn(
     const tracks = [...((before.tracks ?? []) as EditorState['tracks']), ...(stateAfter?.tracks ?? [])]
     lines = changeLines(changes ?? [], { tracks })
     if (!changes && workOf(before) === workOf(now)) return null
-    const without = steps ? withoutTurn(now, steps) : before
+    const without = steps ? await withoutTurn(now, steps) : before
     return {
       lines: changes ? lines : [CHANGED],
       snapshot: isSame(without, before) ? snapshot : await keepTimeline(api, projectPath, without),

@@ -19,8 +19,13 @@ const savedForm = (state: EditorState) =>
  * The project as it would be now without the turn. What the user did by hand meanwhile stays, also where the turn has
  * moved or removed it.
  */
-export const withoutTurn = (now: Timeline, steps: readonly ProjectStep[]): Timeline =>
-  steps.reduceRight((current, step) => {
+export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]): Promise<Timeline> {
+  let current = now
+  for (const step of steps.toReversed()) {
+    // Each takes a moment in a long film, and the user works on.
+    await new Promise((resolve) => setTimeout(resolve))
     const [before, after] = [savedForm(step.before), savedForm(step.after)]
-    return reverseTurn({ before, after, current }).timeline
-  }, now)
+    current = reverseTurn({ before, after, current }).timeline
+  }
+  return current
+}
