@@ -75,6 +75,15 @@ function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Time
   return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound))
 }
 
+/** A sound that begins before its source does starts later; one that would have nothing to play stays as it was. */
+function fromItsBeginning(sound: TimelineClip, was: TimelineClip): TimelineClip {
+  const range = sourceRangeOf(sound)
+  if (range.in >= 0) return sound
+  const head = sourceWaysOf(sound).toClip(0)
+  if (!(sound.duration - head > ROUNDING)) return was
+  return { ...withEdges(sound, head, sound.duration, { in: 0, out: range.out }), start: sound.start + head }
+}
+
 /** How much of a clip was taken away at its beginning; less than nothing when it grew there. */
 const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
   isRemapped(old) && isRemapped(now)
@@ -112,9 +121,10 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   if (isSame(old.duration, now.duration)) {
     // Slipped: the sound stays in its place and plays another stretch.
     const sourceMoved = (shownFrom - sourceRangeOf(old).in) * timesAsFastAs(old, sound)
-    return range.in + sourceMoved < 0
-      ? sound
-      : { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) }
+    return fromItsBeginning(
+      { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) },
+      sound,
+    )
   }
   const moved = now.start - old.start - headTrimmed(old, now)
   const start = Math.max(0, startsTogether ? now.start : sound.start + moved)

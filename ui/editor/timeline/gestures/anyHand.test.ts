@@ -61,6 +61,7 @@ test('whatever is dragged, clips cover no others, sounds stay with their picture
     const history = createEditorHistory(film())
     for (const clipId of ['x', 'y', 'z', 'b', 'c', 'd'])
       history.dispatch({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
+    if (seed % 2) history.dispatch({ type: 'TOGGLE_SNAP' })
     for (let count = 0; count < 8; count++) {
       const clips = history.getState().tracks.flatMap((track) => track.clips)
       const clip = by.one(clips)
@@ -75,7 +76,8 @@ test('whatever is dragged, clips cover no others, sounds stay with their picture
       else {
         const hand = hold(history, clip.id, mode)
         for (const share of [0.3, 0.7, 1]) hand.to(travel * share, rows * share)
-        const comesBack = by.below(4) === 0
+        // With snapping on, a clip may catch beside its old place.
+        const comesBack = !before.snapping && by.below(2) === 0
         if (comesBack) hand.to(0)
         hand.release()
         if (comesBack)

@@ -27,7 +27,7 @@ export function hold(history: EditorHistory, clipId: string, mode: DragMode) {
     pressed: { clientX: 0, clientY: 0 },
     pxPerSec: () => PX_PER_SEC,
     latest: () => findClip(tracks(), clipId)?.clip,
-    snap: (edge, time) => holds[edge].snap(time, points, PX_PER_SEC),
+    snap: (edge, time) => (history.getState().snapping ? holds[edge].snap(time, points, PX_PER_SEC) : null),
     show() {},
     shift() {},
     highlightTrack() {},
