@@ -1,17 +1,18 @@
 import { clipEnd, type EditorState, inTimeOrder, type TimelineTrack } from '@/common/project'
 import { findTrack, mapAllClips } from './find'
 import { withinNeighbours } from './follow'
-import { soundsOf } from './links'
+import { ledFromElsewhere, soundsOf } from './links'
 import { isHeld } from './locks'
 import { rearrange } from './ripple'
 
 const EPSILON = 0.000001
 
-function apart(track: TimelineTrack): TimelineTrack['clips'] {
+function apart(track: TimelineTrack, led: ReadonlySet<string>): TimelineTrack['clips'] {
   let end = Number.NEGATIVE_INFINITY
   let moved = false
   const clips = inTimeOrder(track.clips).map((clip) => {
-    const gives = clip.start < end - EPSILON && !isHeld(track, clip)
+    // A sound stays with its picture; at the end of the edit it changes to a free track.
+    const gives = clip.start < end - EPSILON && !isHeld(track, clip) && !led.has(clip.id)
     const next = gives ? { ...clip, start: end } : clip
     moved ||= gives
     end = Math.max(end, clipEnd(next))
@@ -24,7 +25,7 @@ function apart(track: TimelineTrack): TimelineTrack['clips'] {
 export function pushApart(state: EditorState, trackId: string): EditorState {
   const track = findTrack(state, trackId)
   if (!track) return state
-  const clips = apart(track)
+  const clips = apart(track, ledFromElsewhere(state, track.clips))
   const pushed = rearrange(state, trackId, clips)
   const stayed = new Set(clips)
   const sounds = new Set(
