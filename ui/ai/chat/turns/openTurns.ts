@@ -7,7 +7,7 @@ import { turnChangesCard } from './cards'
 import { workOf } from './flatten'
 import { keepTimeline, readTimeline, type TurnApi } from './snapshot'
 
-const CUT_OFF = 'Der Lauf wurde unterbrochen. Hier nimmst du zurück, was er bis dahin geändert hat.'
+const CUT_OFF = 'Der Lauf wurde unterbrochen. Hier geht es auf den Stand vor ihm zurück.'
 
 interface OpenTurn {
   snapshot: TurnSnapshot
