@@ -137,9 +137,9 @@ function roll(state: EditorState, payload: Roll): EditorState {
   if (!left || !right || left.track !== right.track) return state
   const [a, b] = [left.clip, right.clip]
   const wanted = payload.editPoint ?? b.start + (payload.delta ?? 0)
-  // Neither clip shows more than its source has.
-  const first = Math.max(a.start + MIN_CLIP_S, b.start - headroom(state, b).start)
-  const last = Math.min(clipEnd(b) - MIN_CLIP_S, clipEnd(a) + headroom(state, a).end)
+  // Neither clip shows more than its source has, and a short one stays as it is.
+  const first = Math.min(b.start, Math.max(a.start + MIN_CLIP_S, b.start - headroom(state, b).start))
+  const last = Math.max(b.start, Math.min(clipEnd(b) - MIN_CLIP_S, clipEnd(a) + headroom(state, a).end))
   const cut = Math.max(first, Math.min(last, wanted))
   if (!Number.isFinite(cut) || first > last || (cut === b.start && cut === clipEnd(a))) return state
   const rolled = new Map([

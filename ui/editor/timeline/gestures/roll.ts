@@ -32,12 +32,11 @@ export function rollLimits(
   rightSource: SourceStretch,
 ): RollLimits {
   const rightHeadroom = rightSource.endless ? right.start : -rightSource.toClip(rightSource.from)
+  const furthest = left.start + (leftSource.endless ? ONE_DAY : leftSource.toClip(leftSource.to))
+  // A clip that is shorter already stays as it is.
   return {
-    min: Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom),
-    max: Math.min(
-      left.start + (leftSource.endless ? ONE_DAY : leftSource.toClip(leftSource.to)),
-      clipEnd(right) - MIN_LENGTH,
-    ),
+    min: Math.min(right.start, Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom)),
+    max: Math.max(right.start, Math.min(furthest, clipEnd(right) - MIN_LENGTH)),
   }
 }
 

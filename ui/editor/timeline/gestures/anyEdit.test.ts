@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest'
-import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { createEditorHistory, type EditorAction, type EditorHistory } from '@/common/editing'
 import { type Chance, chance, film } from '@/common/editing/anyEdit/testing'
 import { newOverlap } from '@/common/editing/ops/overlaps'
 import { round } from '@/common/editing/testing'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
+import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
 import { findClip } from '../selection'
 import { GESTURES } from '.'
 import type { DragMode } from './press'
 import { hold } from './testing'
 
 const MODES = [...Object.keys(GESTURES), 'move', 'move', 'move', 'move'] as DragMode[]
+
+/** Sounds that are linked to several clips can't follow them all. */
+const PLANNED = BUILT_IN_COMMANDS.filter(({ plan, emits }) => plan && !emits?.includes('LINK_CLIPS'))
 
 /** Whatever changes the times at which a picture shows its source. */
 function retimed(clip: TimelineClip, { one, below }: Chance): EditorAction {
@@ -55,46 +59,64 @@ const placesOf = ({ tracks }: EditorState) =>
     )
     .sort()
 
-test('whatever is dragged, clips cover no others, sounds stay with their pictures, and a step goes back exactly', () => {
+/** An edit of a clip as people make it; answers what it was, and whether the clip's own sound was meant alone. */
+function edit(history: EditorHistory, clip: TimelineClip, by: Chance): { name: string; isOwn: boolean } {
+  const before = history.getState()
+  const kind = by.below(4)
+  if (kind === 0 && clip.type === 'video') {
+    const action = retimed(clip, by)
+    history.apply([action, { type: 'CLEANUP_TRACK_OVERLAPS' }])
+    return { name: JSON.stringify(action), isOwn: false }
+  }
+  if (kind === 1) {
+    const { id, enabled, plan } = by.one(PLANNED)
+    const isPossible = !enabled || enabled(before)
+    const actions = isPossible
+      ? [plan!(before, { time: by.time(20) })].flat().filter((action) => !!action)
+      : []
+    history.apply(actions)
+    return { name: `${id} ${JSON.stringify(actions)}`, isOwn: false }
+  }
+  const mode = by.one(MODES)
+  const [travel, rows] = [by.time(16) - 8, by.below(2) ? 0 : by.below(7) - 3]
+  const name = `${mode} by ${travel} s and ${rows} rows`
+  const hand = hold(history, clip.id, mode)
+  for (const share of [0.3, 0.7, 1]) hand.to(travel * share, rows * share)
+  // With snapping on, a clip may catch beside its old place.
+  const comesBack = !before.snapping && by.below(2) === 0
+  if (comesBack) hand.to(0)
+  hand.release()
+  if (comesBack) expect(placesOf(history.getState()), `${name} and back`).toEqual(placesOf(before))
+  return { name, isOwn: clip.type === 'audio' && mode !== 'move' }
+}
+
+test('whatever is edited, clips cover no others, sounds stay with their pictures, and a step goes back exactly', () => {
   for (let seed = 1; seed <= 300; seed++) {
     const by = chance(seed)
     const history = createEditorHistory(film())
     for (const clipId of ['x', 'y', 'z', 'b', 'c', 'd'])
       history.dispatch({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
     if (seed % 2) history.dispatch({ type: 'TOGGLE_SNAP' })
+    for (const trackId of seed % 3 ? [] : ['title', 'v2', 'a1'])
+      history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates: { syncLock: true } } })
     for (let count = 0; count < 8; count++) {
       const clips = history.getState().tracks.flatMap((track) => track.clips)
       const clip = by.one(clips)
+      if (!clip) break
       const others = by.below(3) ? [] : [by.one(clips).id, by.one(clips).id]
       history.dispatch({ type: 'SELECT_CLIPS', payload: [...new Set([clip.id, ...others])] })
       const before = history.getState()
-      const mode = by.one(MODES)
-      const [travel, rows] = [by.time(16) - 8, by.below(2) ? 0 : by.below(7) - 3]
-      const name = `seed ${seed}, edit ${count}: ${clip.id}`
-      if (clip.type === 'video' && by.below(3) === 0)
-        history.apply([retimed(clip, by), { type: 'CLEANUP_TRACK_OVERLAPS' }])
-      else {
-        const hand = hold(history, clip.id, mode)
-        for (const share of [0.3, 0.7, 1]) hand.to(travel * share, rows * share)
-        // With snapping on, a clip may catch beside its old place.
-        const comesBack = !before.snapping && by.below(2) === 0
-        if (comesBack) hand.to(0)
-        hand.release()
-        if (comesBack)
-          expect(placesOf(history.getState()), `${name} ${mode} and back`).toEqual(placesOf(before))
-      }
+      const { name, isOwn } = edit(history, clip, by)
       const after = history.getState()
-      const edit = `${name} ${mode} by ${travel} s and ${rows} rows`
-      expect(newOverlap(before, after), edit).toBeUndefined()
+      const what = `seed ${seed}, edit ${count}: ${clip.id} ${name}`
+      expect(newOverlap(before, after), what).toBeUndefined()
       const was = driftsOf(before)
       // A sound that was trimmed, slipped or sped up by itself has left its picture on purpose.
-      const own = clip.type === 'audio' && mode !== 'move'
-      if (!own)
-        for (const [pair, drift] of driftsOf(after))
-          if ((was.get(pair) ?? 1) < 0.02) expect(drift, `${edit}, ${pair}`).toBeLessThan(0.05)
+      for (const [pair, drift] of isOwn ? [] : driftsOf(after))
+        if ((was.get(pair) ?? 1) < 0.02) expect(drift, `${what}, ${pair}`).toBeLessThan(0.05)
       if (after.tracks === before.tracks) continue
       history.undo()
-      expect(JSON.stringify(history.getState().tracks), edit).toBe(JSON.stringify(before.tracks))
+      expect(JSON.stringify(history.getState().tracks), what).toBe(JSON.stringify(before.tracks))
       history.redo()
     }
   }
