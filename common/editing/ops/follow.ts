@@ -29,6 +29,9 @@ const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
 const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
   isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
 
+const startTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(a.start - b.start) < TOGETHER_S
+const endTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(clipEnd(a) - clipEnd(b)) < TOGETHER_S
+
 /** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
 export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
   !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
@@ -75,6 +78,16 @@ function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Time
   return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound))
 }
 
+/** A remapped sound may play any part of its source, so its length goes with that of its picture. */
+function remappedAtSpeed(sound: TimelineClip, old: TimelineClip, now: TimelineClip, speed: SpeedSettings) {
+  const longer = now.duration / old.duration
+  const start = startTogether(sound, old) ? now.start : now.start + (sound.start - old.start) * longer
+  const end = endTogether(sound, old) ? clipEnd(now) : start + sound.duration * longer
+  if (start < 0) return sound
+  const faster = { ...atSpeed(sound, speed), start, duration: end - start }
+  return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound)) : faster
+}
+
 /** A sound that begins before its source does starts later; one that would have nothing to play stays as it was. */
 function fromItsBeginning(sound: TimelineClip, was: TimelineClip): TimelineClip {
   const range = sourceRangeOf(sound)
@@ -92,8 +105,8 @@ const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
 
 /** The sound after its picture was trimmed, slipped, turned round or played at other speeds; null when none is left. */
 function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip | null {
-  const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
-  const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
+  const startsTogether = startTogether(sound, old)
+  const endsTogether = endTogether(sound, old)
   // A picture that was made anew tells nothing about the places in the old source.
   if (sourceOf(old) !== sourceOf(now)) {
     const duration = clipEnd(now) - sound.start
@@ -103,28 +116,17 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   }
   if (isTurned(old, now)) return sourceOf(sound) === sourceOf(now) ? turnedWith(sound, now) : sound
   if (isRemappedAnew(old, now)) return besidePicture(sound, now, aheadOf(old, sound))
-  const range = sourceRangeOf(sound)
   if (isAnotherSpeed(old, now)) {
-    if (isRemapped(sound) && now.speed) {
-      const longer = now.duration / old.duration
-      const start = startsTogether ? now.start : now.start + (sound.start - old.start) * longer
-      const end = endsTogether ? clipEnd(now) : start + sound.duration * longer
-      if (start < 0) return sound
-      const faster = { ...atSpeed(sound, now.speed), start, duration: end - start }
-      return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound)) : faster
-    }
+    if (isRemapped(sound) && now.speed) return remappedAtSpeed(sound, old, now, now.speed)
     if (!startsTogether || !endsTogether) return inStep(sound, old, now)
     const speed = speedBeside(sound, old, now)
     return { ...retime(sound, speed, now.duration), speed, start: now.start, duration: now.duration }
   }
-  const shownFrom = sourceRangeOf(now).in
+  // Slipped: the sound stays in its place and plays another stretch.
   if (isSame(old.duration, now.duration)) {
-    // Slipped: the sound stays in its place and plays another stretch.
-    const sourceMoved = (shownFrom - sourceRangeOf(old).in) * timesAsFastAs(old, sound)
-    return fromItsBeginning(
-      { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) },
-      sound,
-    )
+    const by = (sourceRangeOf(now).in - sourceRangeOf(old).in) * timesAsFastAs(old, sound)
+    const range = sourceRangeOf(sound)
+    return fromItsBeginning({ ...sound, ...sourceRange(range.in + by, range.out + by) }, sound)
   }
   const moved = now.start - old.start - headTrimmed(old, now)
   const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
