@@ -1,7 +1,10 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, expect, test, vi } from 'vitest'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { RunningApp } from './app'
-import { onPicture, prepareChain, pressKeys, startWithFilm, testFolder } from './helpers'
+import { onPicture, prepareChain, pressKeys, reloadSaved, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('transform')
 let app: RunningApp
@@ -55,6 +58,43 @@ test('two quick presses open the title for writing', async () => {
   await page.mouse.click(...(await at(30, 30)), { count: 2, delay: 20 })
   await page.waitForSelector('[aria-label="Text auf dem Bild"]')
   await page.keyboard.press('Escape')
+})
+
+/** Lets the title cut out the film, or no longer. */
+async function cutOut(matte: Pick<TimelineClip, 'trackMatteType'>) {
+  const file = join(app.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+  const read = () => JSON.parse(readFileSync(file, 'utf8'))
+  const before = read().saved_at
+  await pressKeys(page, 'Control+KeyS')
+  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
+  const timeline = read()
+  const clips: TimelineClip[] = timeline.tracks.flatMap((track: TimelineTrack) => track.clips)
+  const title = clips.find(({ type }) => type === 'text')!
+  const cut = { trackMatteSource: matte.trackMatteType ? title.id : null, ...matte }
+  for (const { tracks } of [timeline, ...(timeline.compositions ?? [])])
+    for (const track of tracks as TimelineTrack[])
+      track.clips = track.clips.map((clip) => (clip.type === 'video' ? { ...clip, ...cut } : clip))
+  writeFileSync(file, JSON.stringify(timeline))
+  await reloadSaved(page)
+  await page.waitForSelector('[data-preview-container] video')
+}
+
+test('a film that a title cuts out is taken inside of the letters, and the title after a click on its clip', async () => {
+  await cutOut({ trackMatteType: 'alpha' })
+  await page.mouse.click(...(await at(70, 70)))
+  await page.mouse.click(...(await at(30, 30)))
+  await vi.waitFor(async () => expect(await selected()).toBe('Video'))
+  await drag(await at(30, 30), await at(40, 30))
+  await vi.waitFor(async () => expect(Number.parseInt((await place())[0]!, 10)).toBeGreaterThan(100))
+  await pressKeys(page, 'Control+z')
+
+  await page.locator('[data-clip-id][data-type="text"]').click()
+  await vi.waitFor(async () => expect(await selected()).toBe('Text'))
+  const [before] = await place()
+  await drag(await at(30, 30), await at(40, 30))
+  await vi.waitFor(async () => expect((await place())[0]).not.toBe(before))
+  await pressKeys(page, 'Control+z')
+  await cutOut({ trackMatteType: undefined })
 })
 
 test('a corner scales the film around its middle, the knob turns it', async () => {
