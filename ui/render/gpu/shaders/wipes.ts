@@ -1,7 +1,7 @@
 import { glEffect } from './glsl'
 
 // Soft edges travel all the way through, so that a wipe begins with the whole picture and ends with nothing of it, or
-// the other way round.
+// the other way round. The sharpest is a pixel wide: a slanted one would have steps otherwise.
 
 const linearWipe = glEffect(
   'linearWipe',
@@ -11,7 +11,7 @@ void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 way = vec2(cos(radians(u_angle)), sin(radians(u_angle)));
   vec2 reach = way * u_resolution;
-  float feather = max(u_feather, 0.1);
+  float feather = max(u_feather, 1.0);
   float passed = u_transition / 100.0 * (abs(reach.x) + abs(reach.y) + feather);
   float at = dot(v_texCoord * u_resolution, way) - min(reach.x, 0.0) - min(reach.y, 0.0);
   fragColor = vec4(c.rgb, c.a * clamp((at - passed) / feather + 1.0, 0.0, 1.0));
@@ -25,7 +25,7 @@ const radialWipe = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 spoke = (v_texCoord - u_center) * u_resolution;
-  float feather = max(radians(u_feather), 0.001);
+  float feather = max(radians(u_feather), 1.0 / max(length(spoke), 1.0));
   float swept = u_transition / 100.0 * (6.28318 + feather);
   float angle = mod(atan(spoke.y, spoke.x) - radians(u_startAngle), 6.28318);
   fragColor = vec4(c.rgb, c.a * clamp((swept - angle) / feather, 0.0, 1.0));

@@ -25,7 +25,7 @@ export function applyLinearWipe(image: Pixels, { angle, transition, feather }: L
   const sin = Math.sin(radians(angle))
   const across = image.width * cos
   const down = image.height * sin
-  const soft = Math.max(feather, 0.1)
+  const soft = Math.max(feather, 1)
   const passed = (transition / 100) * (Math.abs(across) + Math.abs(down) + soft)
   const start = Math.min(across, 0) + Math.min(down, 0)
   return keepByPlace(image, (x, y) => (x * cos + y * sin - start - passed) / soft + 1)
