@@ -162,3 +162,43 @@ test('a paragraph is written anew, widened by its frame, set larger and aligned'
   await click(page, '[aria-label="Links ausrichten"]')
   await expect.poll(async () => ((await stored('transform/position')) as number[])[0]).toBeCloseTo(300, 0)
 })
+
+test('a path keeps its points while the view moves, and Delete means them before the layer', async () => {
+  const { page } = app
+  const before = (await layers()).length
+  // Escape gives a shape up that is being drawn.
+  await page.keyboard.press('q')
+  await page.mouse.move(...(await at(200, 200)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(500, 400)), { steps: 5 })
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+
+  await page.keyboard.press('p')
+  for (const x of [300, 500, 700]) await tap(x, 900)
+  const corner = await at(0, 0)
+  await page.keyboard.down('Space')
+  await page.waitForSelector('[data-tool=hand]')
+  await page.mouse.move(...(await at(900, 500)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(900, 400)), { steps: 5 })
+  await page.mouse.up()
+  await page.keyboard.up('Space')
+  await page.waitForSelector('[data-tool=hand]', { hidden: true })
+  expect(await at(0, 0)).not.toEqual(corner)
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Enter')
+  await layerCount(before + 1)
+  const [path] = await layers()
+  expect(path!.source!.shape!.vertices).toHaveLength(2)
+})
+
+test('a picture that the graphics card has lost is drawn again', async () => {
+  const drawn = await pixels()
+  await app.page.$eval('[data-gfx-picture] canvas', (canvas) => {
+    const { width, height } = canvas as HTMLCanvasElement
+    ;(canvas as HTMLCanvasElement).getContext('2d')!.clearRect(0, 0, width, height)
+    canvas.dispatchEvent(new Event('contextrestored'))
+  })
+  expect(await pixels()).toBe(drawn)
+})

@@ -83,7 +83,13 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   const positionOf = (layer: GraphicLayer) => findProperty(layer, 'transform/position')!.value
   expect(positionOf(ellipse!)).not.toEqual([960, 540])
 
+  // Who ends the application in the middle of a text finds it again.
+  await page.keyboard.press('t')
+  await page.mouse.click(x, y - 60)
+  await page.waitForSelector('[aria-label="Text bearbeiten"]')
+  await page.keyboard.type('Noch offen')
   await app.stop()
+  expect(savedLayers().map(({ name }) => name)).toEqual(['Noch offen', 'Ellipse 1'])
   app = await startApp(foldersIn(folder))
   await app.page.waitForSelector('[data-project], #login-email')
   if (await app.page.$('#login-email')) await app.signIn()
@@ -98,7 +104,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await vi.waitFor(reopened, { interval: 500 })
   await click(app.page, tab('Timeline'))
   await app.page.waitForSelector('text/Ellipse 1')
-  expect(savedLayers().map(positionOf)).toEqual([positionOf(ellipse!)])
+  expect(positionOf(savedLayers()[1]!)).toEqual(positionOf(ellipse!))
 })
 
 test('an older graphic becomes a composition, says what was lost, and plays its work area', async () => {

@@ -3,6 +3,7 @@ import { type RunningApp, startApp } from './app'
 
 declare global {
   var compareCompositors: (() => Record<string, number>) | undefined
+  var compareSharpness: (() => Record<string, number>) | undefined
   var compareWithLottie: (() => Record<string, { difference: number; warnings: string[] }>) | undefined
 }
 
@@ -17,6 +18,11 @@ test('every blend mode looks the same with and without a graphics card', async (
   const differences = await app.page.evaluate(() => compareCompositors!())
   expect(Object.keys(differences)).toHaveLength(38)
   expect(Object.entries(differences).filter(([, most]) => most > 2)).toEqual([])
+})
+
+test('texts and shapes are as sharp as if they were drawn straight into the picture', async () => {
+  const differences = await app.page.evaluate(() => compareSharpness!())
+  expect(Object.entries(differences).filter(([, most]) => most > 8)).toEqual([])
 })
 
 test('graphics look the same after they were handed out as Lottie and taken in again', async () => {
