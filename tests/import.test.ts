@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
@@ -81,4 +81,29 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   await expect.poll(() => film().fps).toBe(15)
   expect(film().duration).toBeCloseTo(8, 0)
   await page.waitForSelector('[data-media-id]::-p-text(0:08)')
+})
+
+test('a film that pages can’t play says what it waits for, and gets its light copy again when that is cleared up', async () => {
+  const { page } = app
+  const x265 = ['-c:v', 'libx265', '-preset', 'ultrafast', '-x265-params', 'log-level=none', '-tag:v', 'hvc1']
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1280x720:r=30:d=20', ...x265, file('Kamera.mp4'))
+  app.chooseFiles([file('Kamera.mp4')])
+  await click(page, 'button[title="Medien importieren"]')
+  await click(page, 'button[aria-label^="Kamera.mp4 zur Timeline"]')
+  const shows = () =>
+    page.waitForFunction(() => {
+      const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
+      return video && video.readyState >= 2 && video.videoWidth > 0 && video.src.includes('proxies')
+    })
+  const heard = () => page.evaluate(() => String((globalThis as { said?: string }).said))
+  await shows()
+  expect(await heard()).toContain('Die Vorschau dieses Videos wird erstellt')
+
+  const record = assets().find(({ filename }) => filename === 'Kamera.mp4')!
+  const copy = join(folders.projectsRoot, 'Testfilm', record.proxy_path!)
+  rmSync(copy)
+  // As if somebody came back from another window.
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await expect.poll(() => existsSync(copy)).toBe(true)
+  await shows()
 })
