@@ -173,6 +173,7 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
       (message) => message.role === 'system' && message.content.includes('nichts geändert'),
     )
   await ask('Wie lang ist der Film?', ['Er läuft 4 Sekunden.'])
+  await ask('Kürze den Clip', ['Ich habe bisher keinen Clip gekürzt. Welchen meinst du?'])
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
   expect(denials()).toHaveLength(1)
