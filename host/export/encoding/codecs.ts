@@ -39,6 +39,11 @@ const scaled = (crf: number, at18: number, step: number) => `${Math.round(at18 +
 export const rateOr = (bitrate: string | undefined, likeness: readonly string[]) =>
   bitrate ? ['-b:v', bitrate, '-maxrate', bitrate, '-bufsize', bitrate] : likeness
 
+const UNITS: Readonly<Record<string, number>> = { k: 1, m: 1000, g: 1_000_000 }
+/** Of "8M" and the like. */
+const kilobitsOf = (bitrate: string) =>
+  Math.max(1, Math.round(Number.parseFloat(bitrate) * (UNITS[bitrate.at(-1)!.toLowerCase()] ?? 0.001)))
+
 const usualOptions = ({ crf, bitrate, preset, threads }: EncoderWish) => [
   ...['-preset', preset || 'faster', ...rateOr(bitrate, ['-crf', `${crf}`])],
   ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
@@ -73,9 +78,11 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   av1: {
     encoder: 'libsvtav1',
     containers: ['.mp4', '.webm'],
-    // It refuses a highest rate beside the one that it aims at.
+    // Aiming at a rate, it needs some ten seconds to find it, and short films became several times as large. Kept
+    // below the rate, films of all lengths look the same and are smaller.
     options: ({ crf, bitrate }) => [
-      ...['-preset', '8', ...(bitrate ? ['-b:v', bitrate] : ['-crf', scaled(crf, 25, 1.4)])],
+      ...['-preset', '8', '-crf', bitrate ? '20' : scaled(crf, 25, 1.4)],
+      ...(bitrate ? ['-svtav1-params', `mbr=${kilobitsOf(bitrate)}:mbr-overshoot-pct=0`] : []),
       ...['-pix_fmt', 'yuv420p'],
     ],
   },

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
 import { cpus, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -56,9 +56,8 @@ const FIXED = /^(prores|dnxhd|xdcam|gif|png|tiff|dpx|exr)$/
 test.each(Object.keys(CODECS))('%s has the bitrate or the quality that was chosen', async (codecWord) => {
   const argsFor = async (wish: object) => (await chooseEncoder({ codecWord, ...wish })).encoderArgs!.join(' ')
   const isFixed = FIXED.test(codecWord)
-  expect(
-    (await argsFor({ bitrate: '4M', preferHardware: true, ...card('h264_qsv') })).includes('-b:v 4M'),
-  ).toBe(!isFixed)
+  const limited = await argsFor({ bitrate: '4M', preferHardware: true, ...card('h264_qsv') })
+  expect(/-b:v 4M|mbr=4000:/.test(limited)).toBe(!isFixed)
   expect((await argsFor({ crf: 18 })) === (await argsFor({ crf: 30 }))).toBe(isFixed)
 })
 
@@ -66,6 +65,16 @@ test.each(['h264', 'h265', 'vp8', 'vp9', 'av1'])('the encoder of %s takes a bitr
   const { codec, encoderArgs } = await chooseEncoder({ codecWord, bitrate: '2M' })
   const pictures = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30', '-t', '0.2']
   await promisify(execFile)('ffmpeg', [...pictures, '-c:v', codec, ...encoderArgs!, '-f', 'null', '-'])
+})
+
+test('a film of a second in AV1 takes no more than its bitrate', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zerquill-rate-'))
+  const film = join(folder, 'film.mp4')
+  const { codec, encoderArgs } = await chooseEncoder({ codecWord: 'av1', bitrate: '500k' })
+  const pictures = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30', '-vf', 'noise=alls=12:allf=t', '-t', '1']
+  await promisify(execFile)('ffmpeg', [...pictures, '-c:v', codec, ...encoderArgs!, film])
+  expect((await stat(film)).size * 8).toBeLessThan(600_000)
+  await rm(folder, { recursive: true })
 })
 
 test('only presets with an equal in the quick settings are replaced', async () => {
