@@ -1,4 +1,5 @@
-import { sourceRangeOf, type TimelineClip, type TrimMonitor } from '@/common/project'
+import type { TimelineClip, TrimMonitor } from '@/common/project'
+import { shownFrameTime } from '@/common/timeline'
 import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
 import { clipAfter, clipBefore } from './roll'
@@ -9,21 +10,23 @@ type MovedCut = 'start' | 'end'
 
 /** Shows the last picture before the cut and the first one behind it. */
 export function showCutFrames(drag: ClipDrag, cut: MovedCut) {
-  const { media, fps, tracks } = drag.editor.getState()
+  const { media, tracks } = drag.editor.getState()
   const found = findClip(tracks, drag.clip.id)
   if (!found) return
   const { clip, track } = found
   const [left, right] =
     cut === 'start' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
   const of = (side: TimelineClip | undefined) => (side && mediaOf(media, side)) ?? null
+  /** Also of a clip that plays its source along a curve or a remap. */
+  const shownAt = (side: TimelineClip, time: number) => shownFrameTime(side, time, of(side))
   const payload: TrimMonitor = {
     mode: 'rolling',
     clipA: left ?? null,
     mediaA: of(left),
-    timeA: left && Math.max(0, sourceRangeOf(left).out - 1 / (fps || 30)),
+    timeA: left && shownAt(left, left.duration),
     clipB: right ?? null,
     mediaB: of(right),
-    timeB: right && sourceRangeOf(right).in,
+    timeB: right && shownAt(right, 0),
   }
   drag.dispatch({ type: 'SET_TRIM_MONITOR', payload })
 }
