@@ -167,6 +167,17 @@ describe('a mix', () => {
     expect(r![0]!).toBeCloseTo(right, 1)
   })
 
+  test('a clip that is saturated by half is as loud as both halves together', async () => {
+    const levelAt = async (mix: number) => {
+      const distortion = { enabled: true, drive: 5, mix }
+      const [left] = await heard(mixOf([track([clip({ audio: { effects: { distortion } } })])]), [2])
+      return left[0]!
+    }
+    const [dry, half, wet] = [await levelAt(0), await levelAt(50), await levelAt(100)]
+    expect(dry).toBeCloseTo(1, 2)
+    expect(half! / ((dry! + wet!) / 2)).toBeCloseTo(1, 1)
+  })
+
   test.each<[string, Partial<TimelineClip>, beginning: number, end: number]>([
     ['half as high at half the speed', { speed: { mode: 'standard', rate: 0.5 } }, 220, 220],
     [
