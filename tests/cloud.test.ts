@@ -138,7 +138,9 @@ test('a deleted project takes only its own copy from the cloud', async () => {
       projectName: { stringValue: 'Urlaub' },
     })
   await page.reload()
-  await click(page, `[data-project="${ids[0]}"] > button`).catch(() => {})
+  // What the cloud adds to the list moves the cards.
+  await page.waitForSelector('[data-project="other-computer"]')
+  await click(page, `[data-project="${ids[0]}"] > button`)
   await click(page, '[title="Zurück zum Dashboard"]')
   await page.hover(`[data-project="${ids[0]}"]`)
   await click(page, `[data-project="${ids[0]}"] [title=Mehr]`)
