@@ -18,15 +18,17 @@ interface RadioWaves {
 export function applyRadioWaves(
   image: Pixels,
   { frequency, expansion, lifespan, color, strokeWidth }: RadioWaves,
-  { time }: EffectFrame,
+  { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height } = image
   // All rings have one middle, so what they look like along one ray is enough.
   const ray = new Float32Array(Math.ceil(Math.hypot(width, height) / 2) * 2 + 2)
-  const reach = strokeWidth / 2 + 1
+  const soft = strokeWidth / 2 + scale
+  // Thinner than a pixel, a line is paler.
+  const reach = Math.max(soft, 1)
   eachBirth(frequency, lifespan, time, (_, born) => {
     const radius = expansion.sum(born, time)
-    const fade = Math.max(0, 1 - (time - born) / lifespan) ** 2
+    const fade = (Math.max(0, 1 - (time - born) / lifespan) ** 2 * soft) / reach
     for (let k = Math.max(0, Math.ceil((radius - reach) * 2)); k <= (radius + reach) * 2; k++)
       if (k < ray.length)
         ray[k] = Math.max(ray[k]!, fade * (1 - smoothstep(0, reach, Math.abs(k / 2 - radius))))
