@@ -206,11 +206,14 @@ export function PreviewPanel(props: PreviewPanelProps) {
         <div ref={viewport} className="absolute inset-0">
           <div
             data-preview-container="true"
-            className="@container-size absolute top-1/2 left-1/2 isolate overflow-hidden"
+            className="@container-size absolute isolate overflow-hidden"
             style={{
               width,
               height,
-              transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
+              // Moved back by half of an odd size, all of a film would lie between the pixels.
+              left: `calc(50% - ${width / 2}px)`,
+              top: `calc(50% - ${height / 2}px)`,
+              transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
               background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
               boxShadow: exportMode ? undefined : `0 0 0 ${unit}px rgb(255 255 255 / 10%)`,
             }}
