@@ -36,7 +36,7 @@ function movingSquare() {
   return work.doc
 }
 
-function payloadOf(clips: TimelineClip[]): ExportTimelinePayload {
+function payloadOf(clips: TimelineClip[], canvas = size): ExportTimelinePayload {
   const video = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 } as TimelineClip
   const tracks = [clips, [video]].map((own, i) => ({
     id: `t${i}`,
@@ -57,21 +57,27 @@ function payloadOf(clips: TimelineClip[]): ExportTimelinePayload {
       },
     ],
     unresolvedMedia: [],
-    canvasSettings: { ...size, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: { canvasWidth: 640, canvasHeight: 360, fps: 30, proxyMode: 'full', duration: 2 },
+    canvasSettings: { ...canvas, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: {
+      canvasWidth: canvas.width,
+      canvasHeight: canvas.height,
+      fps: 30,
+      proxyMode: 'full',
+      duration: 2,
+    },
     startSec: 0,
     endSec: 2,
     durationSec: 2,
   }
 }
 
-async function film(name: string, clips: TimelineClip[]) {
+async function film(name: string, clips: TimelineClip[], canvas = size) {
   const outputPath = join(folder, `${name}.mp4`)
   const request: WysiwygExportRequest = {
     jobId: name,
-    payload: payloadOf(clips),
+    payload: payloadOf(clips, canvas),
     outputPath,
-    ...size,
+    ...canvas,
     fps: 30,
   }
   const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
@@ -106,6 +112,18 @@ test('a graphic plays over a film, each frame at its place', async () => {
   }
   expect(red(frames[30]!)).toBeGreaterThan(3000)
   expect(pixel(frames[30]!, 5, 300)[0]).toBeGreaterThan(50)
+})
+
+test('a graphic fills a film of an odd size up to its edges', async () => {
+  const canvas = { width: 375, height: 267 }
+  const { doc } = new Desk()
+    .run('comp.settings', { ...canvas, background: 'transparent' })
+    .run('layer.new.solid', { color: '#ffffff' })
+  const { result, outputPath } = await film('odd', [buildGraphicClip({ doc, duration: 2, canvas })!], canvas)
+  expect(result).toMatchObject({ success: true })
+  const first = ffmpeg('-i', outputPath, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  expect(first).toHaveLength(374 * 266)
+  expect(first.reduce((least, value) => Math.min(least, value))).toBeGreaterThan(245)
 })
 
 test('a film ends with the name of what it can not show', async () => {
