@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { clipPanAt, clipVolumeAt } from '@/common/audio'
+import { clipPanAt, clipVolumeAt, isTrackMuted } from '@/common/audio'
 import {
   type EditorState,
   loadProjectPayload,
@@ -465,6 +465,16 @@ describe('keyframes', () => {
 })
 
 describe('sound', () => {
+  test('a track that the mixer has muted is heard again by its header, and the other way round', () => {
+    const toggle = { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } } as const
+    const muted = run(project([track('a1', [])]), toggle)
+    expect(muted.tracks[0]!.muted).toBe(true)
+    const heard = run(muted, { type: 'UPDATE_TRACK', payload: { trackId: 'a1', updates: { muted: false } } })
+    expect(isTrackMuted(heard.tracks[0]!, heard.trackControls)).toBe(false)
+    const older = run({ ...heard, trackControls: { a1: { muted: true } } }, toggle)
+    expect(isTrackMuted(older.tracks[0]!, older.trackControls)).toBe(false)
+  })
+
   test('music keeps its volume and its fades when it gives way to speech', () => {
     const audio = { volume: 40, fadeIn: 1, fadeOut: 4 }
     const state = project([

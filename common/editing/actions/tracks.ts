@@ -40,15 +40,15 @@ export const setControl = (state: EditorState, trackId: string, control: TrackCo
       }
     : state
 
-/** Flips what the mixer shows: the track's own flag and the mixer's count together. */
+/** Flips what the mixer shows. It is kept with the track, whose header shows it too; the mixer's own flag is an older one. */
 const toggleInMixer =
   (flag: 'muted' | 'solo') =>
   (state: EditorState, { trackId }: { trackId: string }): EditorState => {
     const track = findTrack(state, trackId)
     if (!track) return state
     const isOn = Boolean(track[flag] || state.trackControls[trackId]?.[flag])
-    const next = track[flag] ? updateTrack(state, trackId, (old) => ({ ...old, [flag]: false })) : state
-    return setControl(next, trackId, { [flag]: !isOn })
+    const next = state.trackControls[trackId]?.[flag] ? setControl(state, trackId, { [flag]: false }) : state
+    return updateTrack(next, trackId, (old) => ({ ...old, [flag]: !isOn }))
   }
 
 const merge = (state: EditorState, trackId: string, updates: Partial<TimelineTrack>) =>
