@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { connectToHost } from './connection'
 
 class FakeSocket extends EventTarget {
@@ -23,6 +23,11 @@ class FakeSocket extends EventTarget {
   }
 }
 
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
 test('a lost connection fails what was asked over it, and comes back for what is asked then', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('WebSocket', FakeSocket)
@@ -31,7 +36,7 @@ test('a lost connection fails what was asked over it, and comes back for what is
   FakeSocket.all[0]!.open()
   const lost = host.request('project:save', [])
   FakeSocket.all[0]!.close()
-  await expect(lost).rejects.toThrow('closed the connection')
+  await expect(lost).rejects.toThrow('Die Verbindung zum Programm ist abgerissen')
   const saved = host.request('project:save', [])
   vi.runAllTimers()
   const again = FakeSocket.all[1]!
@@ -39,6 +44,4 @@ test('a lost connection fails what was asked over it, and comes back for what is
   const data = JSON.stringify({ kind: 'answer', id: again.sent[0]!.id, value: 'ok' })
   again.dispatchEvent(new MessageEvent('message', { data }))
   expect(await saved).toBe('ok')
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
 })

@@ -10,6 +10,7 @@ import {
 type Listener = (payload: unknown) => void
 
 const REOPENED_AFTER = 500
+const LOST = 'Die Verbindung zum Programm ist abgerissen. Versuche es gleich noch einmal.'
 
 /** The page's end of the bridge: one socket for requests, answers and notices of this page load. */
 export function connectToHost() {
@@ -34,7 +35,7 @@ export function connectToHost() {
       for (const frame of unsent.splice(0)) opened.send(frame)
     })
     opened.addEventListener('close', () => {
-      for (const { reject } of waiting.values()) reject(new Error('The host has closed the connection'))
+      for (const { reject } of waiting.values()) reject(new Error(LOST))
       waiting.clear()
       unsent.length = 0
       setTimeout(() => {
