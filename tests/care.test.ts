@@ -131,7 +131,7 @@ test('markers, notes and keys are where people look for them', async () => {
   await page.waitForSelector('::-p-text(Zugewiesen an: Exportieren…)')
   await click(page, button('Ersetzen'))
   await page.waitForSelector('[aria-label="Exportieren…: keine Taste"]')
-  await click(page, `[role=dialog] ${button('Schließen')}`)
+  await click(page, '[role=dialog] [aria-label="Schließen"]')
   await page.waitForSelector('header [title="Speichern (Strg+E)"]')
   await page.waitForSelector('header [title="Exportieren"]')
   await openFromMenu('Suchen & Ersetzen')

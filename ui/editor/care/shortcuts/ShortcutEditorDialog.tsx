@@ -83,7 +83,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       icon="keyboard"
       // The drawn keyboard fits as a whole.
       width={760}
-      dismissible={false}
+      backdropCloses={false}
       onClose={onClose}
       headerActions={
         <>
@@ -100,9 +100,6 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             </Button>
           )}
           <SegmentedControl ariaLabel="Ansicht" options={VIEWS} value={view} onChange={setView} />
-          <Button size="xs" variant="ghost" onClick={onClose}>
-            Schließen
-          </Button>
         </>
       }
       footer={
