@@ -68,8 +68,9 @@ export function followFiles(editor: Media): () => void {
   const look = async () => {
     if (isLooking) return
     isLooking = true
-    await tellMissingFiles(editor, told)
-    isLooking = false
+    await tellMissingFiles(editor, told).finally(() => {
+      isLooking = false
+    })
   }
   void look()
   addEventListener('focus', look)
