@@ -11,7 +11,7 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'unit',
-          include: ['{common,host,ui,platform,engines,scripts}/**/*.test.{ts,tsx}'],
+          include: ['{common,host,making,ui,platform,engines,scripts}/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/patience.ts'],
           testTimeout: 600_000,
           expect: { poll: { timeout: 120_000 } },

@@ -1,4 +1,4 @@
-// Holds the direction of imports, and that folders of `ui` and `host` are used through their index.
+// Holds the direction of imports, and that folders of `ui`, `making` and `host` are used through their index.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
@@ -11,7 +11,8 @@ const MAY_IMPORT = {
   bridge: ['bridge', 'common'],
   platform: ['platform', 'common'],
   host: ['host', 'bridge', 'platform', 'common'],
-  ui: ['ui', 'bridge', 'common'],
+  making: ['making', 'bridge', 'common'],
+  ui: ['ui', 'making', 'bridge', 'common'],
 }
 
 // Folders of `ui` that hold units one level further down.
@@ -31,7 +32,7 @@ const topOf = (file) => (file.startsWith('host/bridge/') ? 'bridge' : file.split
 /** The folder whose index.ts is the way in, or null for files that stand outside of one. */
 function unitOf(file) {
   const parts = file.split('/')
-  if (parts[0] !== 'ui' && parts[0] !== 'host') return null
+  if (!['ui', 'making', 'host'].includes(parts[0])) return null
   let depth = 2
   while (GROUPS.has(parts.slice(0, depth).join('/')) && parts.length > depth + 1) depth++
   return parts.length > depth ? parts.slice(0, depth).join('/') : null

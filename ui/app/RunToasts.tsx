@@ -1,5 +1,5 @@
+import { type RunJob, RunToastStack, runRegistry } from '@/making/runs'
 import { requestOpenChatTab } from '@/ui/ai/chat/handoff'
-import { type RunJob, RunToastStack, runRegistry } from '@/ui/ai/runs'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { PageState } from './pageSwitch'
 

@@ -8,7 +8,7 @@ export default function GenerationPage() {
   useEffect(() => {
     const load = async () => {
       const [generation, services] = await Promise.all([
-        import('@/ui/ai/generation'),
+        import('@/making/generation'),
         import('@/ui/shell/services'),
         initKeyStatus(),
       ])

@@ -1,4 +1,4 @@
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 import { App } from './App'
 
 declare global {

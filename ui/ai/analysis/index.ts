@@ -1,4 +1,4 @@
+export { type AnalysisEvent, analyzeClipLocal } from '@/making/analysis/client'
+export * from '@/making/analysis/report'
 export { readAnalysisRecord } from './bridge'
-export { type AnalysisEvent, analyzeClipLocal } from './client'
 export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
-export * from './report'

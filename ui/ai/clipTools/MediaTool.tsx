@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
-import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { addAIResultToMediaLibrary } from '@/making/generation'
 import { createStore, type ReadableStore, useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'

@@ -1,7 +1,7 @@
 import { IMAGE_ENGINES, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
 import type { MediaKind } from '@/common/project'
 import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/voices'
-import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/ui/ai/generation'
+import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/making/generation'
 import { aspectRatioById } from '@/ui/shell/kit'
 import type { VoiceOption } from './types'
 

@@ -25,7 +25,7 @@ export async function generateSubtitles({
 }: SubtitleOptions): Promise<{ trackId: string; chunkCount: number }> {
   const { signal } = project
   log('0/6 generateSubtitles called, lang=', language)
-  const { assemblyai } = await (await import('@/ui/ai/generation')).loadCloud()
+  const { assemblyai } = await (await import('@/making/generation')).loadCloud()
   if (!assemblyai.isAvailable())
     throw new Error('AssemblyAI API-Key nicht konfiguriert. Bitte in den Einstellungen hinterlegen.')
   const { ffmpegEncodeAPI, fs } = desktop()

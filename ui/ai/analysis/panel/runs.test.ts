@@ -4,7 +4,7 @@ import { startAnalysis, useAnalysisRun } from './runs'
 
 const analyse = vi.hoisted(() => vi.fn())
 vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read() }))
-vi.mock('../client', () => ({ analyzeClipLocal: analyse }))
+vi.mock('@/making/analysis/client', () => ({ analyzeClipLocal: analyse }))
 
 test('a new analysis that fails leaves what an earlier one found', async () => {
   const item = { id: 'lake', path: '/media/lake.mp4' } as MediaItem

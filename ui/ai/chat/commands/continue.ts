@@ -1,4 +1,4 @@
-import { planRunContinue, type RunContinuePlan } from '../records'
+import { planRunContinue, type RunContinuePlan } from '@/making/chat/records'
 import {
   CONTINUE_INSTRUCTION,
   missingVideo,

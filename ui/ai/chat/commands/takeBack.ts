@@ -1,6 +1,6 @@
 import { isSameWork, restoreState } from '@/common/editing'
 import { inWords } from '@/common/reasons'
-import { planRunRevert } from '../records'
+import { planRunRevert } from '@/making/chat/records'
 import { proDetachedNotice, revertNotices, runKindLabel, turnUndoNotice, undoKey } from './texts'
 import type { CommandEnvironment } from './types'
 

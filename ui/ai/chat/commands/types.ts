@@ -1,9 +1,9 @@
 import type { ModelMessage } from '@/common/models'
-import type { EditorAgent } from '@/ui/ai/runs'
+import type { ChatRunRecord } from '@/making/chat/records'
+import type { UndoOutcome } from '@/making/chat/turns'
+import type { EditorAgent } from '@/making/runs'
 import type { PathFile, ProAttachments } from '../handoff'
 import type { SlashCommand } from '../modes'
-import type { ChatRunRecord } from '../records'
-import type { UndoOutcome } from '../turns'
 
 /** Where an automatic video was interrupted. */
 export interface AutoManifest {

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { ChatMessage, StoredAttachment } from '../messages'
+import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatListEntry } from '../storage'
 
 /** A video of an earlier pro run, to be used again. */

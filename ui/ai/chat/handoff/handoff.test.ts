@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage, StoredAttachment } from '../messages'
+import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import { proAttachmentsFrom, proAttachmentsFromChats } from './attachments'
 import { fileFromPath, READ_BYTES_UP_TO } from './file'
 import { answerNewProjectRuns, requestNewProjectRun } from './newProject'

@@ -1,4 +1,4 @@
-import type { MessageOf } from '../messages'
+import type { MessageOf } from '@/making/chat/messages'
 import type { ChatModeId } from '../modes'
 import type { ChatListEntry } from '../storage'
 

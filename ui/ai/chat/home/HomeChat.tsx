@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { runSnapshots } from '@/ui/ai/runs'
+import { runSnapshots } from '@/making/runs'
 import { loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 import { type ProjectHandoff, useAIChat } from '../hook'
 import { isChatQueueTaken, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
 import { loadChatList } from '../storage'

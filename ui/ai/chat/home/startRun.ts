@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { type RunRegistry, runRegistry } from '@/ui/ai/runs'
+import { type RunRegistry, runRegistry } from '@/making/runs'
 import { requestOpenChatTab, runTargetFor } from '../handoff'
 import type { HandoffResult } from '../hook'
 import { chatTitleFrom } from '../pieces'

@@ -1,6 +1,6 @@
-import { runRegistry } from '@/ui/ai/runs'
+import type { ChatMessage } from '@/making/chat/messages'
+import { runRegistry } from '@/making/runs'
 import { createStore } from '@/ui/shell/store'
-import type { ChatMessage } from '../messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '../modes'
 import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '../pieces'
 import {

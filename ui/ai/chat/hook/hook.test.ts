@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import { buildPlan, rememberPlan } from '@/ui/ai/agent'
-import { type Runner, runRegistry } from '@/ui/ai/runs'
+import { buildPlan, rememberPlan } from '@/making/agent'
+import { applyPlanOnDisk } from '@/making/chat/standard'
+import { turnChangesCard } from '@/making/chat/turns'
+import { type Runner, runRegistry } from '@/making/runs'
 import { loadProjectState } from '@/ui/editor/project-access'
 import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
 import { currentProject } from '@/ui/editor/state'
 import { queuedChatMessages } from '../queue'
-import { applyPlanOnDisk } from '../standard'
 import { loadChatMessages, projectChatId, upsertChatListEntry, upsertChatMessages } from '../storage'
 import { stubPageStorage } from '../storage/testing'
-import { turnChangesCard } from '../turns'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
@@ -19,7 +19,7 @@ import type { AIChatInputs } from './types'
 
 const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
-vi.mock('@/ui/ai/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
+vi.mock('@/making/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
 
 const path = '/projects/film'
 const start = () => project([track('v', [clip('a', 0, 4)]), track('w', [])])

@@ -1,11 +1,11 @@
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 
 /** Says who does a chat's runs; the work itself loads with the first one. */
 export function registerRunners(): void {
   runRegistry.setRunner('standard', async (run) => {
     const [{ runWithTurnUndo }, { runBackgroundStandard }] = await Promise.all([
-      import('../turns'),
-      import('../standard'),
+      import('@/making/chat/turns'),
+      import('@/making/chat/standard'),
     ])
     return runWithTurnUndo(run, (args) => runBackgroundStandard(args))
   })

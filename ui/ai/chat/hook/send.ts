@@ -1,9 +1,10 @@
 import { inWords } from '@/common/reasons'
-import { runRegistry, type StartedRun } from '@/ui/ai/runs'
+import type { ChatMessage } from '@/making/chat/messages'
+import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
+import { runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { handoffMessages } from '../handoff'
-import type { ChatMessage } from '../messages'
 import {
   type ChatModeId,
   CONTINUE_PATTERN,
@@ -13,7 +14,6 @@ import {
 } from '../modes'
 import { chatTitleFrom, newMessageId } from '../pieces'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
-import { getChatRun, inferChatRun, planRunContinue } from '../records'
 import {
   dropChatData,
   loadChatMessages,

@@ -1,11 +1,11 @@
 import { inWords } from '@/common/reasons'
-import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
-import { runRegistry, type StartedRun } from '@/ui/ai/runs'
+import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
+import type { ChatMessage, MessageOf } from '@/making/chat/messages'
+import { takeTurnSnapshot, turnChangesCard } from '@/making/chat/turns'
+import { runRegistry, type StartedRun } from '@/making/runs'
 import { editorOf } from '@/ui/editor/project-access'
 import type { StandardStart } from '../commands'
-import type { ChatMessage, MessageOf } from '../messages'
 import { newMessageId } from '../pieces'
-import { takeTurnSnapshot, turnChangesCard } from '../turns'
 import type { Chat } from './chat'
 import { projectOf } from './project'
 import type { AIChatInputs } from './types'
@@ -79,7 +79,7 @@ async function decideCard(
   const agent = editorOf(projectPath)
   const answer = agent
     ? applyPlan(plan, agent)
-    : await (await import('../standard')).applyPlanOnDisk(plan, projectPath)
+    : await (await import('@/making/chat/standard')).applyPlanOnDisk(plan, projectPath)
   if (!answer.ok)
     return change({
       decision: 'stale' in answer && answer.stale ? 'stale' : null,

@@ -1,5 +1,5 @@
-import type { EditorAgent, RunJob, RunOutcome } from '@/ui/ai/runs'
-import type { ChatMessage } from '../messages'
+import type { ChatMessage } from '@/making/chat/messages'
+import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
 import type { ChatModeId, ChatTypeId } from '../modes'
 import type { QueuedChatMessage, SendOptions } from '../queue'
 import type { ChatListEntry } from '../storage'

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
   cancelQueuedChatMessage,

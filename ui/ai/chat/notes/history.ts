@@ -1,4 +1,4 @@
-import type { ChatMessage, MessageOf } from '../messages'
+import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 import { proRunNote } from './runs'
 import { clipText, quoted } from './text'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../messages'
-import type { ChatRunRecord } from '../records'
+import type { ChatMessage } from '@/making/chat/messages'
+import type { ChatRunRecord } from '@/making/chat/records'
 import { chatHistoryNote } from './history'
 import { footageNote, proRunNote, runRecordNote } from './runs'
 import { clipPlanText } from './text'

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
+import type { ChatRunRecord } from '@/making/chat/records'
 import type { ProAttachments } from '../handoff'
-import type { ChatRunRecord } from '../records'
 import { clipPlanText, quoted } from './text'
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''

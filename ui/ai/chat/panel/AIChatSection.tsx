@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
-import { type EditorAgent, runRegistry } from '@/ui/ai/runs'
+import { type EditorAgent, runRegistry } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
 import type { ChatListEntry } from '../storage'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/ui/ai/agent'
+import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/making/agent'
 import { currentProject, useEditor, useEditorView } from '@/ui/editor/state'
 import { deleteProjects } from '@/ui/projects'
 import { EmptyState, IconButton } from '@/ui/shell/kit'

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { runRegistry, runSnapshots } from '@/ui/ai/runs'
+import { runRegistry, runSnapshots } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import type { AIChat } from '../hook'

@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react'
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 import type { AIChat } from '../hook'
 import type { ChatActions } from './messages/actions'
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { MISSING_MODEL, silentModel } from '@/making/model'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
-import { MISSING_MODEL, silentModel } from '@/ui/ai/model'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
 function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {

@@ -1,4 +1,4 @@
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry } from '@/making/runs'
 import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
 import {
   deleteChatsForProjectPath,
@@ -31,7 +31,7 @@ function migrate(entries: readonly HomeProjectEntry[]): void {
 /** Loaded only when an application that ended in the middle of a run has left one. */
 async function takeUpInterruptedTurns(): Promise<void> {
   if (!keysOfPage().some((key) => key.startsWith(OPEN_TURN_KEY))) return
-  const { recoverOpenTurns } = await import('../turns')
+  const { recoverOpenTurns } = await import('@/making/chat/turns')
   await recoverOpenTurns()
 }
 

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { ChatMessage } from '../messages'
+import type { ChatMessage } from '@/making/chat/messages'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
 import { readJson, writeJson } from './page'
 import { carrySettings, removeChatSettings } from './settings'

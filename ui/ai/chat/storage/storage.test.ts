@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ChatMessage } from '../messages'
-import { finishChatRun, getChatRun, startChatRun } from '../records'
+import type { ChatMessage } from '@/making/chat/messages'
+import { finishChatRun, getChatRun, startChatRun } from '@/making/chat/records'
 import * as chats from '.'
 import { stubPageStorage } from './testing'
 
@@ -155,7 +155,7 @@ test('a run that a restart interrupted says so, without its earlier state', asyn
   startChatRun({ chatId: CHAT, mode: 'standard', prompt: 'x', stateAtStart: {} as never })
   expect(getChatRun(CHAT)!.stateAtStart).toEqual({})
   vi.resetModules()
-  const again = await import('../records')
+  const again = await import('@/making/chat/records')
   expect(again.getChatRun(CHAT)).toMatchObject({
     status: 'stopped',
     error: again.RUN_INTERRUPTED_TEXT,

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { ChatMessage } from '../messages'
+import type { ChatMessage } from '@/making/chat/messages'
 
 /** They say what is going on while the chat is open. */
 export const TRANSIENT_MESSAGE_FIELDS = [

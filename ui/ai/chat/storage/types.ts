@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../messages'
+import type { ChatMessage } from '@/making/chat/messages'
 
 export interface ChatListEntry {
   id: string

@@ -1,6 +1,6 @@
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { speedAdjustedDuration } from '@/common/speed'
-import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { ToolTask } from '../MediaTool'
 import { inOneStep, markerAction } from '../results'
 import { loadAudioSource } from '../source'

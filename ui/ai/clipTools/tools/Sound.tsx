@@ -1,5 +1,5 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { ElevenLabsClient } from '@/ui/ai/voices'
+import { ElevenLabsClient } from '@/making/voices'
 import { persistBlobToProjectPath } from '@/ui/editor/media'
 import { currentProject, useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'

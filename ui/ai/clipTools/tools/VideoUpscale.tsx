@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import type { ExcerptsMade } from '@/ui/ai/excerpts'
-import { canvasOf, type TimelineUpscale, upscaleNeed } from '@/ui/ai/upscale'
+import type { ExcerptsMade } from '@/making/excerpts'
+import { canvasOf, type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
@@ -23,7 +23,7 @@ function upscaleNote({ done, failed }: TimelineUpscale): string {
 }
 
 async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
-  const { excerptReport } = await import('@/ui/ai/excerpts')
+  const { excerptReport } = await import('@/making/excerpts')
   const lines = [...excerptReport(done), ...failed.map(({ name, error }) => `${name}: ${inWords(error)}`)]
   return lines.join(' · ') || 'Keine Clips aus langen Videos — nichts zu tun.'
 }
@@ -38,7 +38,7 @@ const statusOf =
 async function upscaleOne(context: TaskContext, clip: TimelineClip, media: MediaItem | null) {
   const { project, signal, setProgress } = context
   const before = project.state()
-  const { upscaleClip } = await import('@/ui/ai/upscale')
+  const { upscaleClip } = await import('@/making/upscale')
   setProgress(5)
   const made = await upscaleClip({
     ...{ clip, media, signal, canvas: canvasOf(project.state()), projectPath: project.path },
@@ -59,7 +59,7 @@ async function upscaleOne(context: TaskContext, clip: TimelineClip, media: Media
 
 async function upscaleAll(context: TaskContext) {
   const { project, signal } = context
-  const { upscaleTimeline } = await import('@/ui/ai/upscale')
+  const { upscaleTimeline } = await import('@/making/upscale')
   const before = project.state()
   const made = await upscaleTimeline(before, {
     ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
@@ -70,7 +70,7 @@ async function upscaleAll(context: TaskContext) {
 
 async function cutWorkingFiles(context: TaskContext) {
   const { project, signal } = context
-  const { makeExcerpts } = await import('@/ui/ai/excerpts')
+  const { makeExcerpts } = await import('@/making/excerpts')
   const before = project.state()
   const made = await makeExcerpts(before, {
     ...{ projectPath: project.path, signal, onStatus: statusOf(context) },

@@ -1,5 +1,5 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadCloud, setUpCloudinary } from '@/ui/ai/generation'
+import { loadCloud, setUpCloudinary } from '@/making/generation'
 import { hasKey } from '@/ui/shell/proxy'
 import type { MediaTool } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import type { MediaKind } from '@/common/project'
-import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { addAIResultToMediaLibrary } from '@/making/generation'
 import { currentProject } from '@/ui/editor/state'
 import type { GenerationResult } from '../types'
 

@@ -8,7 +8,7 @@ import {
   type VideoEngine,
   videoEngineById,
 } from '@/common/generation'
-import { refreshLocalAvailability, withLocalAvailability } from '@/ui/ai/generation'
+import { refreshLocalAvailability, withLocalAvailability } from '@/making/generation'
 import { hasKey, initKeyStatus } from '@/ui/shell/proxy'
 
 /** The engine that fits the style, the shape and what is there. */

@@ -1,4 +1,4 @@
-import { loadCloud } from '@/ui/ai/generation'
+import { loadCloud } from '@/making/generation'
 import { apiRequest, hasKey } from '@/ui/shell/proxy'
 import { formatApiError, MissingKeyError, ServiceError } from '@/ui/shell/services'
 import type { Runner } from '../types'
@@ -79,7 +79,7 @@ export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachm
         'Flux',
       ),
     async comfy() {
-      const local = await import('@/ui/ai/generation')
+      const local = await import('@/making/generation')
       const references = reference ? [{ base64: reference.base64, mimeType: reference.mimeType }] : []
       const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references, signal })
       return withTimeLimit(drawing, 600, 'ComfyUI')

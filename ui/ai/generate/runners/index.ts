@@ -1,4 +1,4 @@
-import { loadCloud, setUpCloudinary, THUMBNAIL_SIZES } from '@/ui/ai/generation'
+import { loadCloud, setUpCloudinary, THUMBNAIL_SIZES } from '@/making/generation'
 import type { Runner } from '../types'
 import { runImageGeneration } from './image'
 import { runMusicGeneration, runSpeechGeneration } from './sound'

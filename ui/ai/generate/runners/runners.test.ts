@@ -8,7 +8,7 @@ const note =
     called.by.push([name, ...args])
     return result
   }
-vi.mock('@/ui/ai/generation', () => ({
+vi.mock('@/making/generation', () => ({
   THUMBNAIL_SIZES: [],
   THUMBNAIL_STYLES: [],
   generateImage: note('comfy', { url: 'local' }),
@@ -26,7 +26,7 @@ vi.mock('@/ui/ai/generation', () => ({
     pollinations: { generateVideo: note('sora', { url: 'o' }) },
   }),
 }))
-vi.mock('@/ui/ai/voices', () => ({
+vi.mock('@/making/voices', () => ({
   ElevenLabsClient: {
     isAvailable: () => called.keys.includes('elevenlabs'),
     generateSpeech: note('elevenlabs', new Blob()),

@@ -1,5 +1,5 @@
-import { loadCloud } from '@/ui/ai/generation'
-import { ElevenLabsClient, VoiceStudioClient } from '@/ui/ai/voices'
+import { loadCloud } from '@/making/generation'
+import { ElevenLabsClient, VoiceStudioClient } from '@/making/voices'
 import { MissingKeyError } from '@/ui/shell/services'
 import type { MusicTaskTrack, Runner, RunnerInput } from '../types'
 

@@ -1,5 +1,5 @@
 import { startFrameParams, videoEngineById } from '@/common/generation'
-import { loadCloud } from '@/ui/ai/generation'
+import { loadCloud } from '@/making/generation'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { translatePrompt } from '../words/translate'
 import { attachedPicture } from './attached'
@@ -47,7 +47,7 @@ const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<stri
     return (await fal.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
   async comfy(_, { prompt, model, duration, ratio, start, signal, onProgress }) {
-    const { generateVideoWithPolling } = await import('@/ui/ai/generation')
+    const { generateVideoWithPolling } = await import('@/making/generation')
     const options = {
       ...{ model: model!, duration, aspectRatio: ratio, maxPollSeconds: 1800, signal },
       ...start,

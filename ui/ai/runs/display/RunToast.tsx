@@ -1,7 +1,7 @@
+import { isActiveRunStatus } from '@/making/runs/jobs'
+import { runRegistry } from '@/making/runs/runRegistry'
+import type { RunJob } from '@/making/runs/types'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
-import { isActiveRunStatus } from '../jobs'
-import { runRegistry } from '../runRegistry'
-import type { RunJob } from '../types'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'
 

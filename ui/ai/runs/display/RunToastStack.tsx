@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
+import { isJobInFocus } from '@/making/runs/registry'
+import { runRegistry } from '@/making/runs/runRegistry'
+import type { RunJob } from '@/making/runs/types'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { isJobInFocus } from '../registry'
-import { runRegistry } from '../runRegistry'
-import type { RunJob } from '../types'
 import { RunToast } from './RunToast'
 
 export const runSnapshots = { get: runRegistry.getSnapshot, subscribe: runRegistry.subscribe }

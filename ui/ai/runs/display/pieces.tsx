@@ -1,4 +1,4 @@
-import type { StepStatus } from '@/ui/ai/chat/messages'
+import type { StepStatus } from '@/making/chat/messages'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
 import type { RunDisplayStatus } from './status'
 

@@ -1,15 +1,15 @@
 import { useEffect, useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { formatGigabytes, providerLabel } from '@/common/voices'
-import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
-import { createStore, useStoreSelector } from '@/ui/shell/store'
 import {
   cancelInstall,
   type InstallStep,
   install,
   type LocalEngine,
   type LocalVoiceProbe,
-} from '../localVoices'
+} from '@/making/voices/localVoices'
+import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
 
 interface Setup {
   step?: InstallStep

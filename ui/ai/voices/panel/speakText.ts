@@ -6,11 +6,11 @@ import {
   OPENAI_VOICES,
   providerLabel,
 } from '@/common/voices'
+import * as LocalVoices from '@/making/voices/localVoices'
+import { createDefaultTts } from '@/making/voices/service'
+import { synthesiseScript } from '@/making/voices/speakScript'
+import * as VoiceStudio from '@/making/voices/voiceStudio'
 import { hasKey } from '@/ui/shell/proxy'
-import * as LocalVoices from '../localVoices'
-import { createDefaultTts } from '../service'
-import { synthesiseScript } from '../speakScript'
-import * as VoiceStudio from '../voiceStudio'
 import { scriptOf } from './scriptOf'
 
 /** Every voice that can speak now. */

@@ -1,5 +1,5 @@
+import type { MessageOf } from '@/making/chat/messages'
 import { Button, Icon } from '@/ui/shell/kit'
-import type { MessageOf } from '../../messages'
 import { CardFrame } from './CardFrame'
 
 export type BlockedDecision = 'dismiss' | 'switch' | 'start' | 'restart'

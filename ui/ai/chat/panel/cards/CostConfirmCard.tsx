@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import type { MessageOf, RunEstimate } from '@/making/chat/messages'
 import { Button, cx, Icon } from '@/ui/shell/kit'
-import type { MessageOf, RunEstimate } from '../../messages'
 import { CardFrame } from './CardFrame'
 import { formatClipLength, formatWallClock, isInterruptedByRestart } from './steps'
 

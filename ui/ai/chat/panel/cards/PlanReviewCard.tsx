@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { recallPlan } from '@/ui/ai/agent'
+import { recallPlan } from '@/making/agent'
+import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Button, Icon } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
-import type { MessageOf, ReviewedPlan } from '../../messages'
 import type { ChatActions } from '../messages/actions'
 import { CardFrame } from './CardFrame'
 

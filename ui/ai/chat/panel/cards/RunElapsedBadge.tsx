@@ -1,5 +1,5 @@
+import { elapsedOf, type Timing } from '@/making/chat/messages'
 import { formatElapsed, useSecondTicker } from '@/ui/shell/kit'
-import { elapsedOf, type Timing } from '../../messages'
 
 /** How long a step or a run took, or takes already. */
 export function RunElapsedBadge({ message, running }: { message: Timing; running: boolean }) {

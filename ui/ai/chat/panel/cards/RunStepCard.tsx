@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
-import { RunProgressBar, RunStatusIcon, runCount } from '@/ui/ai/runs'
+import type { MessageOf, StepStatus, ToolCallLine } from '@/making/chat/messages'
+import { RunProgressBar, RunStatusIcon, runCount } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
-import type { MessageOf, StepStatus, ToolCallLine } from '../../messages'
 import { RunElapsedBadge } from './RunElapsedBadge'
 import { isInterruptedByRestart, stepDisplayLabel } from './steps'
 

@@ -1,5 +1,5 @@
+import { elapsedOf, type MessageOf } from '@/making/chat/messages'
 import { Button, cx, formatElapsed, Icon } from '@/ui/shell/kit'
-import { elapsedOf, type MessageOf } from '../../messages'
 
 const OUTCOMES: Readonly<Record<string, string>> = {
   done: 'Fertig',

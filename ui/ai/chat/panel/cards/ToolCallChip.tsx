@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
+import type { MessageOf } from '@/making/chat/messages'
 import { cx, Icon } from '@/ui/shell/kit'
-import type { MessageOf } from '../../messages'
 
 /** One call of a tool that stands outside of a step. */
 export function ToolCallChip({ message }: { message: MessageOf<'tool_call'> }) {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import type { MessageOf } from '@/making/chat/messages'
 import { Button, cx } from '@/ui/shell/kit'
-import type { MessageOf } from '../../messages'
 import { CardFrame } from './CardFrame'
 
 const SHOWN = 5

@@ -1,4 +1,4 @@
-import type { QuestionsDecision } from '../../messages'
+import type { QuestionsDecision } from '@/making/chat/messages'
 
 export interface GatewayQuestion {
   id: string

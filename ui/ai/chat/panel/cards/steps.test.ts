@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { formatClipLength, formatWallClock, stepDisplayLabel } from './steps'
 
-vi.mock('@/ui/ai/runs', () => ({ runRegistry: {} }))
+vi.mock('@/making/runs', () => ({ runRegistry: {} }))
 
 describe('the name of a step', () => {
   test.each([

@@ -1,5 +1,5 @@
-import { runRegistry } from '@/ui/ai/runs'
-import { type ChatMessage, runIdOfMessage } from '../../messages'
+import { type ChatMessage, runIdOfMessage } from '@/making/chat/messages'
+import { runRegistry } from '@/making/runs'
 
 /** Its run was lost with an earlier session. */
 export const isInterruptedByRestart = (message: ChatMessage): boolean =>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type CraftQuestion, craftQuestionBroker } from '@/ui/ai/runs'
+import { type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { Button, cx, Icon, inputClass } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { QUESTION_KIND_ICONS } from '../../pieces'

@@ -5,7 +5,7 @@ import {
   runCount,
   runDisplayStatus,
   runStatusLabel,
-} from '@/ui/ai/runs'
+} from '@/making/runs'
 import { Button, cx, formatElapsed, Icon, useSecondTicker } from '@/ui/shell/kit'
 
 const KINDS = { pro: 'Pro-Lauf', standard: 'Standard-Lauf', auto: 'Auto-Lauf' } as const

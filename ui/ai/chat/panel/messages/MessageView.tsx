@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { ChatRole, MessageOf } from '../../messages'
+import type { ChatRole, MessageOf } from '@/making/chat/messages'
 import { BlockedEngineCard } from '../cards/BlockedEngineCard'
 import { CostConfirmCard } from '../cards/CostConfirmCard'
 import { PlanReviewCard } from '../cards/PlanReviewCard'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
+import type { MessageOf, StoredAttachment } from '@/making/chat/messages'
 import { Icon, VideoLightbox } from '@/ui/shell/kit'
-import type { MessageOf, StoredAttachment } from '../../messages'
 
 const CHIP =
   'flex h-11 max-w-56 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-2 pr-3 text-xs'

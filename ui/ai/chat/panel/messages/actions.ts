@@ -1,4 +1,4 @@
-import type { QuestionsDecision } from '../../messages'
+import type { QuestionsDecision } from '@/making/chat/messages'
 import type { BlockedDecision } from '../cards/BlockedEngineCard'
 
 /** What people can do from the messages of a chat. An action that is missing isn't offered. */

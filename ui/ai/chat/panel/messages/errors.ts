@@ -1,4 +1,4 @@
-import type { MessageOf } from '../../messages'
+import type { MessageOf } from '@/making/chat/messages'
 
 const STEP_LABELS: Readonly<Record<string, string>> = {
   autovideo: 'KI-Video',

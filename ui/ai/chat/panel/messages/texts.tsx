@@ -1,7 +1,7 @@
 import { inWords } from '@/common/reasons'
+import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 import { Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
-import type { ChatMessage, MessageOf } from '../../messages'
 import { CardFrame } from '../cards/CardFrame'
 import { errorHint, errorStepLabel } from './errors'
 

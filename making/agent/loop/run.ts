@@ -1,0 +1,78 @@
+import { createShadow, type OpenProject, type ShadowProject } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import type { QwenTransport } from '@/making/model'
+import { runTimelineCheck, type TimelineCheck } from '../check'
+import type { ChatMessage, RunTool, ToolInput } from '../types'
+import type { AgentEvent, AgentLoopOptions, Toolsets } from './types'
+
+/** What one request of the user carries from turn to turn. */
+export interface Run {
+  readonly instruction: string
+  /** Whether the chat began with this request. */
+  readonly isFirst: boolean
+  readonly live: OpenProject
+  readonly transport: QwenTransport
+  readonly check: TimelineCheck
+  readonly extraTools: ReadonlyMap<string, RunTool>
+  readonly toolsets: Toolsets
+  readonly maxTurns: number
+  readonly signal: AbortSignal | undefined
+  readonly messages: ChatMessage[]
+  readonly tell: (event: AgentEvent) => void
+  /** While changes are staged; a fresh one after the project itself was changed. */
+  shadow: ShadowProject | undefined
+  base: EditorState
+  turns: number
+  calls: number
+  /** Calls of the run's own tools and of those that change the project. */
+  relevantCalls: number
+  /** Whether anything came of the calls: something was changed, staged or started. */
+  hasActed: boolean
+  /** How often each exact call came. */
+  readonly seen: Map<string, number>
+  /** Turns in a row that brought nothing but calls that came before. */
+  circles: number
+  /** Successful calls that changed something. */
+  readonly done: { name: string; input: ToolInput }[]
+  /** Notes that are sent once. */
+  readonly notes: Set<string>
+  promises: number
+  /** The tool that the request needs, until it was called. */
+  owed: RunTool | undefined
+  /** Turns in which the model tried to edit instead of calling the owed tool. */
+  evasions: number
+}
+
+export function createRun(options: AgentLoopOptions, conversation: readonly ChatMessage[]): Run {
+  const { project, reviewMode, extraTools = [], onProgress } = options
+  const instruction = options.instruction?.trim() ?? ''
+  return {
+    instruction,
+    isFirst: conversation.length === 0,
+    live: project,
+    transport: options.transport,
+    check: options.check ?? runTimelineCheck,
+    extraTools: new Map(extraTools.map((tool) => [tool.name, tool])),
+    toolsets: options.toolsets ?? {},
+    maxTurns: options.maxTurns ?? Number.POSITIVE_INFINITY,
+    signal: options.signal,
+    messages: [],
+    tell: (event) => onProgress?.(event),
+    shadow: reviewMode ? createShadow(project) : undefined,
+    base: project.state(),
+    turns: 0,
+    calls: 0,
+    relevantCalls: 0,
+    hasActed: false,
+    seen: new Map(),
+    circles: 0,
+    done: [],
+    notes: new Set(),
+    promises: 0,
+    owed: instruction ? extraTools.find(({ wanted }) => wanted?.test(instruction)) : undefined,
+    evasions: 0,
+  }
+}
+
+/** Where the model's edits go. */
+export const editedProject = (run: Run): OpenProject => run.shadow ?? run.live

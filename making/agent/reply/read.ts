@@ -1,0 +1,70 @@
+import { isRecord } from '@/common/basics'
+import type { ModelCallSuccess } from '@/common/models'
+import { extractModelJson } from '@/making/model'
+import type { ParsedToolCall } from '../types'
+import { parseToolArguments } from './arguments'
+import { newToolCallId } from './ids'
+
+interface ReadReply {
+  calls: ParsedToolCall[]
+  text: string
+}
+
+const nameOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+/** Calls as the server took them out of the answer; entries without a name are none. */
+const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>
+  list.filter(isRecord).flatMap((entry) => {
+    const called = isRecord(entry.function) ? entry.function : entry
+    const name = nameOf(called.name)
+    if (!name) return []
+    const id = typeof entry.id === 'string' && entry.id ? entry.id : newToolCallId()
+    return [{ id, name, ...parseToolArguments(called.arguments) }]
+  })
+
+function toolCallFromObject(value: unknown): ParsedToolCall | null {
+  if (!isRecord(value) || !nameOf(value.name)) return null
+  const given = value.arguments ?? value.input ?? value.parameters
+  return { id: newToolCallId(), name: nameOf(value.name), ...parseToolArguments(given) }
+}
+
+const BLOCK = /<tool_call>\s*([\s\S]*?)\s*(?:<\/tool_call>|$)/gi
+
+const readBlock = (content: string): ParsedToolCall =>
+  // Small models lose the last brace.
+  toolCallFromObject(extractModelJson(content) ?? extractModelJson(`${content}}`)) ?? {
+    id: newToolCallId(),
+    name: '',
+    input: {},
+    parseError: 'tool_call block was not {name, arguments}',
+  }
+
+const withoutFence = (text: string) =>
+  text
+    .replace(/^```[a-z]*[ \t]*(?:\r?\n)?/i, '')
+    .replace(/(?:\r?\n)?```$/, '')
+    .trim()
+
+/** Calls that a model wrote into its text. */
+function parseTextToolCalls(text: unknown): ReadReply {
+  if (typeof text !== 'string' || !text) return { calls: [], text: '' }
+  const blocks = [...text.matchAll(BLOCK)]
+  if (blocks.length > 0) {
+    const calls = blocks.map(([, content]) => readBlock(content!))
+    const named = calls.filter(({ name }) => name)
+    return { calls: named.length > 0 ? named : calls, text: text.replace(BLOCK, '').trim() }
+  }
+  const bare = withoutFence(text)
+  const call = /^\{[\s\S]*\}$/.test(bare) ? toolCallFromObject(extractModelJson(bare)) : null
+  return call ? { calls: [call], text: '' } : { calls: [], text }
+}
+
+/** The calls of an answer; those that the server read win over what stands in the text. */
+export function parseModelReply({
+  toolCalls,
+  fullText,
+}: Pick<ModelCallSuccess, 'toolCalls' | 'fullText'>): ReadReply {
+  const calls = Array.isArray(toolCalls) ? normalizeNativeToolCalls(toolCalls) : []
+  if (calls.length > 0) return { calls, text: typeof fullText === 'string' ? fullText : '' }
+  return parseTextToolCalls(fullText)
+}

@@ -1,0 +1,121 @@
+import { isRecord, messageOf } from '@/common/basics'
+import {
+  type DryRunResult,
+  dryRun,
+  type EditOptions,
+  type EditorAction,
+  isOffScreen,
+  markOffScreen,
+  type OpenProject,
+} from '@/common/editing'
+import { untilStopped } from '@/making/model'
+import type { TimelineCheck } from '../check'
+import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
+import { agentTool } from '.'
+import { faultOfChanges } from './intact'
+
+const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
+const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+
+/** Models mix both spellings of a field; the one that the tool names wins. */
+function spelled({ input: fields }: AgentTool, input: ToolInput): ToolInput {
+  const whole = { ...input }
+  for (const name of Object.keys(fields)) {
+    const other = [camel(name), snake(name)].find((spelling) => spelling !== name)
+    if (other) whole[name] ??= input[other]
+    if (whole[name] === undefined && !(name in input)) delete whole[name]
+  }
+  return whole
+}
+
+/** Runs a tool; whatever it raises is its refusal. */
+export async function runTool(
+  tool: AgentTool,
+  project: OpenProject,
+  input: ToolInput,
+): Promise<AgentToolResult> {
+  try {
+    const fields = await tool.run(project, spelled(tool, isRecord(input) ? input : {}))
+    return { ok: true, ...fields }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
+
+interface Execution {
+  project: OpenProject
+  check: TimelineCheck
+  /** How the changes stand in the history. */
+  step?: EditOptions
+}
+
+interface Executed {
+  result: AgentToolResult
+  /** Whether the project was changed. */
+  hasChanged: boolean
+}
+
+const only = (result: AgentToolResult): Executed => ({ result, hasChanged: false })
+
+const refusal = (refused: DryRunResult, checked: boolean): Executed => {
+  const { type, code, message } = refused
+  const error = message || `${type} was refused by the timeline checker`
+  return only({ ok: false, checked, error, ...(code && { code }) })
+}
+
+/** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
+export async function executeToolCall(
+  call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
+  { project, check, step }: Execution,
+): Promise<Executed> {
+  const tool = agentTool(call.name)
+  if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
+  const actions: EditorAction[] = []
+  const collecting: OpenProject = { ...project, apply: (added) => void actions.push(...added) }
+  if (isOffScreen(project)) markOffScreen(collecting)
+  const result = await runTool(tool, collecting, call.input)
+  if (!result.ok || actions.length === 0) return only(result)
+
+  const make = (made: AgentToolResult): Executed => {
+    // The check takes a while; who stopped the run or closed the project meanwhile wants no more changes.
+    if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
+    try {
+      const fault = faultOfChanges(project.state(), actions)
+      if (fault) return only({ ok: false, error: fault })
+      project.apply(actions, step)
+      return { result: made, hasChanged: true }
+    } catch (error) {
+      return only({ ok: false, error: messageOf(error) })
+    }
+  }
+  const state = project.state()
+  const steps = actions.map(({ type, payload }, index) => ({
+    id: `${call.id}#${index}`,
+    type,
+    payload: payload ?? {},
+  }))
+  const { editMode, soloEditClipId } = state
+  const answer = await untilStopped(check(state, steps, { editMode, soloEditClipId }), project.signal)
+  if (!answer) return make(result)
+  if ('unchecked' in answer) {
+    // What the editor itself would not do must not pass as done.
+    const refused = dryRun(state, steps).results.find(isRefused)
+    return refused ? refusal(refused, false) : make({ ...result, checked: false, checkError: answer.error })
+  }
+
+  const known = new Map(answer.results.map((entry) => [entry.id, entry]))
+  const results = steps.flatMap(({ id }) => known.get(id) ?? [])
+  const refused = results.find(({ status }) => status === 'rejected') ?? results.find(isRefused)
+  if (refused) return refusal(refused, true)
+  const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
+  const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
+  return make({
+    ...result,
+    ...Object.assign({}, ...results.map(({ resolved }) => resolved)),
+    checked: true,
+    ...(ignoredFields.length > 0 && { ignoredFields }),
+    ...(findings.length > 0 && { warnings: findings }),
+  })
+}

@@ -1,0 +1,210 @@
+import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import { analysisBridge, readAnalysisRecord, refused } from '@/ui/ai/analysis/bridge'
+import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from '@/ui/ai/analysis/presets'
+
+export interface AnalysisEvent {
+  stage: 'runtime' | 'analyze' | 'report' | 'pipeline'
+  status: 'running' | 'done' | 'error'
+  progress?: number
+  summary?: string
+  bytesPerSec?: number
+  etaSec?: number | null
+  engineStage?: string
+  engineStatus?: string
+  engineProgress?: number
+  error?: string
+}
+
+type Windows = [number, number][]
+
+interface AnalyseOptions {
+  sourcePath: string
+  mediaId?: string
+  projectPath?: string
+  preset?: AnalysisPreset
+  allowRestrictedModels?: boolean
+  only?: string[]
+  skip?: string[]
+  ranges?: Windows | Record<string, Windows>
+  sampleEvery_s?: Record<string, number>
+  sceneEvery?: number
+  baseRecord?: string
+  timeOffset_s?: unknown
+  language?: string
+  script?: string
+  contentHash?: string
+  sceneModel?: string
+  writeReport?: boolean
+  onEvent?: (event: AnalysisEvent) => void
+  onLog?: (message: { text?: string }) => void
+  signal?: AbortSignal
+}
+
+interface LocalAnalysisResult extends Omit<AnalysisAnswer, 'keptPath'> {
+  record: Vdm2Record
+  analysis: Vdm2Record['analysis']
+  keptPath: string | null
+  reportPath: string | null
+  warnings: AnalysisWarning[]
+}
+
+let jobs = 0
+const newJobId = (prefix: string) => `${prefix}_${Date.now().toString(36)}_${++jobs}`
+
+interface JobNotice {
+  stage?: string
+  status?: string
+  summary?: string
+  label?: string
+  phase?: string
+  progress?: number
+  fraction?: number
+  overall?: number
+  bytesPerSec?: number
+  etaSec?: number | null
+}
+
+const isNumber = (value: unknown): value is number => typeof value === 'number'
+
+/** Runs one job of the host: hears its progress and log, and cancels it with the signal. */
+async function runJob<T>(
+  prefix: string,
+  { signal, onLog }: AnalyseOptions,
+  onProgress: (notice: JobNotice) => void,
+  run: (jobId: string) => Promise<T>,
+): Promise<T> {
+  const bridge = analysisBridge()
+  const jobId = newJobId(prefix)
+  const hooks = [
+    bridge.onProgress(jobId, (notice) => onProgress(notice as JobNotice)),
+    bridge.onLog(jobId, (message) => onLog?.(message as { text?: string })),
+  ]
+  const cancel = () => void bridge.cancel({ jobId }).catch(() => {})
+  signal?.addEventListener('abort', cancel)
+  try {
+    const running = run(jobId)
+    if (signal?.aborted) cancel()
+    return refused(await running)
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+    for (const unhook of hooks) unhook()
+  }
+}
+
+const throwIfAborted = (signal?: AbortSignal) => {
+  if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
+}
+
+/** Analyses a video on this computer and writes its report. A cancelled analysis answers what it has found. */
+export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAnalysisResult> {
+  const {
+    sourcePath,
+    preset = 'balanced',
+    allowRestrictedModels = false,
+    writeReport = true,
+    signal,
+  } = options
+  if (!sourcePath) throw new Error('analyzeClipLocal: sourcePath is required')
+  if (!Object.hasOwn(PRESET_TIERS, preset))
+    throw new Error(
+      `analyzeClipLocal: unknown preset "${preset}" (expected ${Object.keys(PRESET_TIERS).join(', ')})`,
+    )
+  const bridge = analysisBridge()
+  const tell = (event: AnalysisEvent) => {
+    try {
+      options.onEvent?.(event)
+    } catch {
+      // the listener's own trouble
+    }
+  }
+
+  tell({ stage: 'runtime', status: 'running', progress: 0, summary: 'Preparing local runtime…' })
+  const tiers = [...PRESET_TIERS[preset], ...(allowRestrictedModels ? RESTRICTED_TIERS : [])]
+  await runJob(
+    'vdm2_install',
+    options,
+    ({ fraction, label, phase, bytesPerSec, etaSec }) =>
+      tell({
+        stage: 'runtime',
+        status: 'running',
+        ...(isNumber(fraction) && { progress: fraction }),
+        summary: label ?? phase,
+        bytesPerSec,
+        etaSec,
+      }),
+    (jobId) => bridge.ensureRuntime({ jobId, tiers }),
+  )
+  throwIfAborted(signal)
+  tell({ stage: 'runtime', status: 'done', progress: 1, summary: 'Runtime ready' })
+
+  const result = await analyse(options, preset, tell)
+  tell({ stage: 'report', status: 'running', progress: 0, summary: 'Building document…' })
+  const record = await readAnalysisRecord(result.jsonPath)
+  let reportPath: string | null = null
+  if (writeReport) {
+    const { writeReportArtifacts } = await import('./report')
+    ;({ reportPath } = await writeReportArtifacts(record, result.outDir))
+  }
+  const summary = reportPath ? 'Document written' : 'Record loaded'
+  tell({ stage: 'report', status: 'done', progress: 1, summary })
+  tell({ stage: 'pipeline', status: result.cancelled ? 'error' : 'done' })
+  return {
+    record,
+    analysis: record.analysis,
+    jsonPath: result.jsonPath,
+    keptPath: result.keptPath ?? null,
+    outDir: result.outDir,
+    reportPath,
+    summary: result.summary,
+    cancelled: Boolean(result.cancelled),
+    warnings: result.warnings ?? [],
+  }
+}
+
+async function analyse(
+  options: AnalyseOptions,
+  preset: AnalysisPreset,
+  tell: (event: AnalysisEvent) => void,
+): Promise<AnalysisAnswer> {
+  const { mediaId, projectPath, only, skip, ranges, sampleEvery_s, sceneEvery, baseRecord } = options
+  const { language, script, contentHash, sceneModel, allowRestrictedModels = false } = options
+  const offset = Number(options.timeOffset_s)
+  const request = {
+    source: options.sourcePath,
+    ...{ preset, mediaId, projectPath, only, skip, ranges, sampleEvery_s, sceneEvery, baseRecord },
+    ...{ language, script, contentHash, sceneModel, allowRestrictedModels },
+    ...(offset && { timeOffset_s: offset }),
+  }
+  tell({ stage: 'analyze', status: 'running', progress: 0, summary: 'Starting analysis…' })
+  try {
+    const result = await runJob(
+      'vdm2',
+      options,
+      ({ stage, status, progress, overall, summary }) =>
+        tell({
+          stage: 'analyze',
+          status: 'running',
+          ...(isNumber(overall) && { progress: overall }),
+          summary: summary || stage,
+          engineStage: stage,
+          engineStatus: status,
+          engineProgress: progress,
+        }),
+      (jobId) => analysisBridge().analyze({ jobId, ...request }),
+    )
+    const seconds = result.summary?.elapsed_s ?? '?'
+    tell({
+      stage: 'analyze',
+      status: result.cancelled ? 'error' : 'done',
+      progress: 1,
+      summary: result.cancelled
+        ? 'Cancelled — partial results were saved'
+        : `Analysis complete in ${seconds}s`,
+    })
+    return result
+  } catch (error) {
+    tell({ stage: 'analyze', status: 'error', error: messageOf(error) })
+    throw error
+  }
+}

@@ -1,0 +1,216 @@
+import type { AgentPlan } from '@/making/agent'
+
+export type StepStatus = 'running' | 'waiting' | 'done' | 'error' | 'skipped'
+export type RunOutcomeName = 'done' | 'error' | 'cancelled'
+
+/** Fields of every message. Those of the first group live only while the chat is open. */
+interface Shared {
+  isProcessing?: boolean
+  progress?: number
+  statusText?: string
+  stepStartedAt?: number
+  outputUrl?: string
+  projectMissing?: boolean
+  /** It was loaded after a start of the application. */
+  restored?: boolean
+
+  /** Unique within its chat. */
+  id: string
+  createdAt?: number
+  /** The run that wrote it. */
+  runId?: string
+  /** Never stored. */
+  ephemeral?: boolean
+}
+
+/** How long a step or a run took; `endedAt` is null while it works. */
+export interface Timing {
+  startedAt?: number
+  endedAt?: number | null
+  /** Milliseconds of a step before it was taken up again. */
+  priorMs?: number
+  /** Use of the graphics card in percent. */
+  gpuMean?: number
+  gpuPeak?: number
+}
+
+interface Step extends Timing {
+  label?: string
+  status?: StepStatus
+  /** Lines of the opened card. */
+  detail?: string[]
+}
+
+export interface StoredAttachment {
+  slot: 'reference' | 'target'
+  fileName: string
+  thumbnailUrl?: string | null
+  sourcePath?: string | null
+  /** The link that it was fetched from. */
+  sourceUrl?: string | null
+  /** An item of the saved library. */
+  saved?: unknown
+}
+
+export interface ToolCallLine {
+  name: string
+  input?: unknown
+  ok?: boolean
+}
+
+/** Stored plans keep the number of their changes instead of the changes themselves. */
+export type ReviewedPlan = Omit<AgentPlan, 'actions'> &
+  Partial<Pick<AgentPlan, 'actions'>> & { actionCount?: number }
+
+export interface TurnSnapshot {
+  projectPath: string
+  version: string
+}
+
+/** What a run will cost and take. */
+export interface RunEstimate {
+  shotCount?: number
+  sceneCount?: number
+  outputSeconds?: number
+  costUsd?: number
+  wallClockSeconds?: number
+  engineName?: string
+  overBudget?: boolean
+  sequential?: boolean
+  subtitles?: boolean
+  pricedAt?: string
+}
+
+export interface ReviewMedium {
+  url: string
+  [more: string]: unknown
+}
+export interface ReviewItem {
+  images?: ReviewMedium[]
+  audio?: ReviewMedium
+  video?: ReviewMedium
+  [more: string]: unknown
+}
+export interface ReviewCard {
+  round: number
+  items: ReviewItem[]
+  stage?: string
+  [more: string]: unknown
+}
+export interface ReviewFlag {
+  itemId: string
+  note: string
+  /** Seconds into the item. */
+  atS?: number
+}
+export interface ReviewAnswer {
+  approved: boolean
+  flags: ReviewFlag[]
+}
+
+export interface QuestionsDecision {
+  answers: Record<string, unknown>
+  auto: boolean
+}
+
+/** What each role carries besides the fields of all. */
+interface Roles {
+  user: { text: string; attachments?: StoredAttachment[] }
+  model: {
+    text: string
+    /** True: the text reports a failure; else what went wrong after the text. */
+    error?: boolean | string
+    stopped?: boolean
+    /** How the request was answered, such as "Pro". */
+    pickReason?: string
+  }
+  system: { isNotice: true; content: string }
+  run_step: Step & { text?: string; tools?: ToolCallLine[] }
+  tool_call: ToolCallLine & { result?: unknown }
+  review_plan: {
+    plan: ReviewedPlan
+    decision: 'applied' | 'discarded' | 'stale' | null
+    appliedCount?: number
+    applyError?: string | null
+    autoWarnings?: string[]
+    /** It went into the project's file; no editor had it open. */
+    headless?: boolean
+  }
+  turn_changes: {
+    lines: string[]
+    snapshot: TurnSnapshot
+    /** The version right after the turn. */
+    after: string | null
+    prompt: string
+    undone: boolean
+    undoneAlone?: boolean
+    undoneAt?: number
+  }
+  run_summary: Timing & { outcome: RunOutcomeName; steps?: number }
+  auto_step: Step & { phase?: string; done?: number; total?: number; text?: string }
+  auto_gate: { estimate: RunEstimate | null; decision: 'approved' | 'declined' | 'free' | null }
+  auto_review: { card: ReviewCard; answer: ReviewAnswer | null; decidedAt?: number; cancelled?: boolean }
+  auto_blocked: {
+    message: string
+    engineId?: string
+    engineName?: string
+    engineIsLocal?: boolean
+    engineTakesStartImage?: boolean
+    faultCode?: string
+    alternative: { id: string; name?: string } | null
+    prompt?: string
+    decision: 'dismissed' | 'switched' | 'started' | 'restarted' | 'failed' | null
+  }
+  pro_step: Step & { eventName?: string; text?: string; saveRef?: unknown }
+  pro_questions: {
+    requestId?: string
+    conversationId?: string
+    language?: string
+    questions: unknown[]
+    targets?: unknown
+    existing?: unknown
+    decision: QuestionsDecision | 'cancelled' | 'lost' | null
+  }
+  pro_analysis_pending: Step & { engine?: string; clip?: string }
+  pro_render_pending: Step & { proRequestId?: string; styleRef?: unknown; localProject?: LocalProject }
+  pro_video: Timing & {
+    proRequestId?: string
+    styleRef?: unknown
+    localProject?: LocalProject
+    appliedCount?: number
+    videoUrl?: string
+    downloadUrl?: string
+    outputPath?: string
+    downloadName?: string
+    sizeMb?: number
+    droppedClips?: unknown
+    engineNotice?: string
+    videoError?: string
+  }
+  pro_error: {
+    step?: string
+    message: string
+    upstream_status?: number
+    duzPreflight?: unknown
+    duzTarget?: unknown
+    rejected?: unknown
+    proRequestId?: string
+  }
+  pro_warning: { title: string; message: string }
+  /** Of older chats; nothing writes it any more. */
+  pro_timing: { uploadMs?: number; firstByteMs?: number; renderMs?: number; totalMs?: number }
+}
+
+interface LocalProject {
+  path: string
+  id?: string
+  name?: string
+}
+
+export type ChatRole = keyof Roles
+/** A message of one role. */
+export type MessageOf<Role extends ChatRole> = { [R in Role]: Shared & { role: R } & Roles[R] }[Role]
+export type ChatMessage = MessageOf<ChatRole>
+
+/** Fields of any role, for changes of a card that is there already. */
+export type MessagePatch = { [field: string]: unknown }

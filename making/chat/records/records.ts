@@ -1,0 +1,131 @@
+import { isRecord } from '@/common/basics'
+import { trimAgentConversation } from '@/making/agent'
+import type { ChatModeId } from '@/ui/ai/chat/modes'
+import { RUN_KEY, writeText } from '@/ui/ai/chat/storage'
+import type { ChatRunRecord, PendingAutoRef } from './types'
+
+export const RUN_INTERRUPTED_TEXT = 'Durch den Neustart der App unterbrochen'
+
+type KeyValues = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+const pageStorage: KeyValues = {
+  getItem: (key) => localStorage.getItem(key),
+  setItem: writeText,
+  removeItem: (key) => localStorage.removeItem(key),
+}
+
+let storage: KeyValues | null = pageStorage
+/** Without one, records live as long as the page. */
+export const setChatRunStorage = (next: KeyValues | null): void => void (storage = next)
+
+const records = new Map<string, ChatRunRecord>()
+let runs = 0
+
+const quietly = <T>(work: () => T): T | null => {
+  try {
+    return work()
+  } catch {
+    return null
+  }
+}
+
+/** As the next run will read it: whole answers of tools would fill the storage. */
+const storedConversation = ({ conversation }: ChatRunRecord) =>
+  conversation && quietly(() => JSON.parse(JSON.stringify(trimAgentConversation(conversation))))
+
+function write(record: ChatRunRecord): ChatRunRecord {
+  const { stateAtStart: _, ...kept } = record
+  const put = (conversation: unknown) =>
+    quietly(() => {
+      storage?.setItem(RUN_KEY + record.chatId, JSON.stringify({ ...kept, conversation }))
+      return true
+    })
+  const conversation = storedConversation(record)
+  if (!put(conversation) && conversation) put(null)
+  return record
+}
+
+function keep(record: ChatRunRecord): ChatRunRecord {
+  records.set(record.chatId!, record)
+  return write(record)
+}
+
+/** An interrupted automatic video stays within reach through any number of other requests. */
+export function pendingAutoOf(record?: ChatRunRecord | null): PendingAutoRef | null {
+  if (!record) return null
+  const { autoRunId, status, prompt, projectPath, pendingAuto } = record
+  if (!autoRunId || status === 'done') return pendingAuto ?? null
+  return { autoRunId, prompt: prompt || '', projectPath: projectPath || null }
+}
+
+interface NewRun {
+  chatId: string
+  mode: ChatModeId
+  prompt: string
+  stateAtStart?: ChatRunRecord['stateAtStart']
+  projectPath?: string | null
+}
+
+export function startChatRun(run: NewRun): ChatRunRecord {
+  const { chatId, mode, prompt, stateAtStart = null, projectPath = null } = run
+  const now = Date.now()
+  return keep({
+    id: `run_${now}_${++runs}`,
+    chatId,
+    mode,
+    prompt,
+    startedAt: now,
+    endedAt: null,
+    status: 'running',
+    stateAtStart,
+    conversation: null,
+    autoRunId: null,
+    pendingAuto: mode === 'auto' ? null : pendingAutoOf(getChatRun(chatId)),
+    projectPath,
+    detachedProject: null,
+    summary: null,
+    error: null,
+  })
+}
+
+export function patchChatRun(chatId: string, fields: Partial<ChatRunRecord>): ChatRunRecord | null {
+  const record = records.get(chatId)
+  return record ? keep({ ...record, ...fields }) : null
+}
+
+type RunEnd = Partial<Pick<ChatRunRecord, 'status' | 'conversation' | 'summary' | 'error'>>
+
+/** Fields that are left out stay as they were. */
+export function finishChatRun(
+  chatId: string,
+  { status = 'done', ...end }: RunEnd = {},
+): ChatRunRecord | null {
+  const given = Object.fromEntries(Object.entries(end).filter(([, value]) => value !== undefined))
+  return patchChatRun(chatId, { ...given, status, endedAt: Date.now() })
+}
+
+export const getChatRun = (chatId?: string | null): ChatRunRecord | null =>
+  (chatId && records.get(chatId)) || loadChatRun(chatId)
+
+/** Of an earlier start; what ran then was interrupted. */
+export function loadChatRun(chatId?: string | null): ChatRunRecord | null {
+  if (!chatId) return null
+  const stored = quietly(() => JSON.parse(storage?.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
+  if (!isRecord(stored) || stored.chatId !== chatId) return null
+  const conversation = Array.isArray(stored.conversation) ? stored.conversation : null
+  const record = { ...stored, stateAtStart: null, conversation } as unknown as ChatRunRecord
+  records.set(chatId, record)
+  if (record.status !== 'running') return record
+  const endedAt = record.endedAt ?? Date.now()
+  return keep({ ...record, status: 'stopped', endedAt, error: RUN_INTERRUPTED_TEXT })
+}
+
+/** Follows a run into its project's chat. */
+export function moveChatRun(from?: string | null, to?: string | null): ChatRunRecord | null {
+  if (!from || !to || from === to) return getChatRun(to)
+  const record = getChatRun(from)
+  if (!record) return null
+  records.delete(from)
+  quietly(() => storage?.removeItem(RUN_KEY + from))
+  return keep({ ...record, chatId: to })
+}

@@ -1,0 +1,43 @@
+import type { ModelMessage } from '@/common/models'
+import type { EditorState } from '@/common/project'
+import type { ChatModeId } from '@/ui/ai/chat/modes'
+
+/** An automatic video that an earlier request left unfinished. */
+export interface PendingAutoRef {
+  autoRunId: string
+  prompt: string
+  projectPath: string | null
+}
+
+/** The last request of a chat, and what is needed to go on with it or to take it back. */
+export interface ChatRunRecord {
+  id: string
+  chatId: string | null
+  mode: ChatModeId
+  prompt: string
+  startedAt: number
+  endedAt: number | null
+  status: 'running' | 'done' | 'error' | 'stopped'
+  /** The project before the run; only in memory. */
+  stateAtStart: EditorState | null
+  conversation: readonly ModelMessage[] | null
+  autoRunId: string | null
+  pendingAuto: PendingAutoRef | null
+  projectPath: string | null
+  /** A project that the run made for itself. */
+  detachedProject: { path: string; id: string; name: string } | null
+  summary: { contextNote?: string; [more: string]: unknown } | null
+  error: string | null
+  /** Guessed from the chat's messages. */
+  inferred?: boolean
+}
+
+export type RunRevertPlan =
+  | { action: 'restore'; state: EditorState }
+  | { action: 'notice'; reason: 'no_run' | 'still_running' | 'detached' | 'unchanged' | 'no_snapshot' }
+
+export type RunContinuePlan =
+  | { action: 'auto'; runId: string | null; prompt: string; projectPath: string | null }
+  | { action: 'pro'; prompt: string; projectPath: string | null }
+  | { action: 'standard'; conversation: readonly ModelMessage[] | null; prompt: string }
+  | { action: 'notice'; reason: 'no_run' | 'still_running' | 'finished' }

@@ -1,0 +1,77 @@
+import { isRecord } from '@/common/basics'
+import type { RunTool } from '@/making/agent'
+import { type CraftOption, craftQuestionBroker } from '@/making/runs'
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+function optionsOf(given: unknown): CraftOption[] {
+  const options = (Array.isArray(given) ? given : []).map((option, index) => {
+    const { label, detail } = isRecord(option) ? option : { label: option, detail: '' }
+    return { id: `o${index + 1}`, label: trimmed(label), detail: trimmed(detail) }
+  })
+  return options.filter(({ label }) => label !== '')
+}
+
+function refuse(reason: string): never {
+  throw new Error(reason)
+}
+
+/** For chats in which the user wants to be asked. */
+export const askUserTool = (
+  runId: string,
+  setLabel: (label: string) => void,
+  board = craftQuestionBroker,
+): RunTool => ({
+  name: 'ask_user',
+  description: [
+    'Ask the user ONE question when the request leaves a real choice open that neither the request nor the',
+    'project settles: topic, font, music, which clip, look. Give 3 to 8 concrete choices that fit this project,',
+    'the best first. Ask before you make the edit that the answer decides. Never ask about what the request',
+    'says, and never for permission.',
+  ].join(' '),
+  input: {
+    question: { type: 'string', description: "The question, in the user's language, one sentence." },
+    options: {
+      type: 'array',
+      description: 'The choices, best first.',
+      items: {
+        type: 'object',
+        properties: {
+          label: { type: 'string', description: 'The choice, a few words.' },
+          detail: { type: 'string', description: 'One short sentence on what it means for the video.' },
+        },
+        required: ['label'],
+      },
+    },
+  },
+  required: ['question', 'options'],
+  touchesLiveTimeline: false,
+  changes: false,
+  async run(_, input) {
+    const question = trimmed(input.question)
+    const options = optionsOf(input.options)
+    if (!question) refuse('ask_user needs a question')
+    if (options.length === 0) refuse('ask_user needs at least one option')
+    // Who looks elsewhere would see a run that works and works.
+    setLabel('Wartet auf deine Antwort im Chat')
+    const answer = await board.ask(runId, {
+      kind: 'choice',
+      question,
+      options,
+      suggested: options[0]!.id,
+      freeText: true,
+    })
+    setLabel('Qwen arbeitet…')
+    if (!answer) return refuse('the run was stopped before the user answered')
+    if (answer.auto)
+      return {
+        answered: false,
+        note: 'The user leaves this to you: choose yourself and carry on without asking again.',
+      }
+    return {
+      answered: true,
+      answer: answer.text || answer.option?.label || '',
+      ...(answer.text && { note: 'The user wrote their own answer.' }),
+    }
+  },
+})

@@ -1,0 +1,28 @@
+import { lastProRequestIdFrom, type ProAttachments, proAttachmentsFrom } from '@/ui/ai/chat/handoff'
+import { chatHistoryNote, footageNote, runRecordNote } from '@/ui/ai/chat/notes'
+import type { ChatMessage } from '../messages'
+import type { ChatRunRecord } from '../records'
+
+/** The videos of this chat's last pro run. Those of other chats are no reason to refuse new ones here. */
+function footageOf(messages: readonly ChatMessage[]): ProAttachments | null {
+  const clips = proAttachmentsFrom(messages)
+  return clips && { ...clips, parentRequestId: lastProRequestIdFrom(messages) }
+}
+
+/** What the model should know of the chat before it reads the new request. */
+export function contextNoteFor(
+  messages: readonly ChatMessage[],
+  previous: ChatRunRecord | null,
+): string | null {
+  // The request itself stands there already.
+  const earlier = messages.at(-1)?.role === 'user' ? messages.slice(0, -1) : messages
+  const past = !previous
+    ? chatHistoryNote(earlier)
+    : previous.mode === 'standard'
+      ? previous.summary?.contextNote
+      : runRecordNote(previous)
+  const footage = footageNote(footageOf(messages))
+  // An earlier request's note holds it already.
+  const isKnown = footage !== null && past?.includes(footage)
+  return [past, !isKnown && footage].filter(Boolean).join('\n\n') || null
+}

@@ -1,0 +1,121 @@
+import { inWords } from '@/common/reasons'
+import { type AgentEvent, rememberPlan } from '@/making/agent'
+import type { QwenTransport } from '@/making/model'
+import type { RunIo } from '@/making/runs'
+import type { StepStatus, ToolCallLine } from '../messages'
+
+const STUCK =
+  '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
+const STUCK_HALFWAY =
+  '(Das lokale Modell ist mitten in der Arbeit hängen geblieben. Was bis dahin fertig wurde, steht darunter.)'
+const TRUNCATED = '(Antwort war zu lang und wurde abgeschnitten)'
+const NOTHING_CHANGED =
+  'Hinweis: Bei dieser Anfrage wurde nichts geändert. Bitte noch einmal senden, am besten mit anderen Worten.'
+const NOTHING_MADE =
+  'Hinweis: Es wurde kein neues Projekt angelegt — es wurde keine Aktion ausgeführt. Bitte die Anfrage noch einmal senden.'
+
+/** After it a step says what it waits for: people wonder whether anything still happens. */
+const SILENT_FOR_MS = 120_000
+const STILL_WAITING = 'Das Sprachmodell hat noch nicht geantwortet…'
+
+/** Tools that make a project of its own. */
+const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
+/** "Ich habe … gekürzt", but not "Ich habe nichts gekürzt". */
+const CLAIMS_CHANGE =
+  /\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b(?:(?!\b(?:nichts?|kein\w*|not|nothing)\b)[^.?!]){0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
+const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
+
+function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
+  if (text) return text
+  if (stuck) return hasActed ? STUCK_HALFWAY : STUCK
+  return truncated ? TRUNCATED : '(Keine Antwort)'
+}
+
+/** Turns what the assistant does into messages of its chat. */
+export function reportTo(io: RunIo, isOnDisk: () => boolean) {
+  let step: { id: string; tools: ToolCallLine[] } | null = null
+  let hasMadeProject = false
+
+  function closeStep(status: StepStatus) {
+    if (step) io.patchMessage(step.id, { status })
+    step = null
+  }
+
+  function sayModel(text: string, more: { error?: true } = {}) {
+    io.pushMessage({ id: io.nextMsgId(), role: 'model', text, createdAt: Date.now(), ...more })
+  }
+
+  function notice(content: string) {
+    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
+  }
+
+  function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
+    if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
+    const line = { name, input, ok: result.ok }
+    if (step) {
+      step.tools = [...step.tools, line]
+      io.patchMessage(step.id, { tools: step.tools })
+    } else io.pushMessage({ id: io.nextMsgId(), role: 'tool_call', ...line, result, createdAt: Date.now() })
+  }
+
+  function onProgress(event: AgentEvent) {
+    switch (event.kind) {
+      case 'status':
+        closeStep('done')
+        step = { id: io.nextMsgId(), tools: [] }
+        return io.pushMessage({
+          id: step.id,
+          role: 'run_step',
+          label: event.text || 'Qwen arbeitet…',
+          status: 'running',
+          tools: [],
+        })
+      case 'review': {
+        const id = io.nextMsgId()
+        rememberPlan(id, event.plan)
+        return io.pushMessage({
+          id,
+          role: 'review_plan',
+          plan: event.plan,
+          decision: null,
+          headless: isOnDisk(),
+        })
+      }
+      case 'tool_call':
+        return onTool(event)
+      case 'final':
+        closeStep('done')
+        sayModel(wordsOf(event))
+        if (event.text && event.truncated)
+          notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
+        if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        else if (!event.hasActed && CLAIMS_CHANGE.test(event.text)) notice(NOTHING_CHANGED)
+        return
+      case 'error':
+        closeStep('error')
+        notice(
+          event.aborted
+            ? 'Gestoppt. „/continue“ macht dort weiter.'
+            : `Agent-Fehler: ${inWords(event.error)}`,
+        )
+    }
+  }
+
+  /** The way to a model, whose silence is told in the step that waits for it. */
+  function heard(transport: QwenTransport): QwenTransport {
+    return {
+      ...transport,
+      async chatBlocking(request) {
+        const tell = () => step && io.patchMessage(step.id, { label: STILL_WAITING })
+        const silence = setTimeout(tell, SILENT_FOR_MS)
+        try {
+          return await transport.chatBlocking(request)
+        } finally {
+          clearTimeout(silence)
+        }
+      },
+    }
+  }
+
+  return { onProgress, closeStep, sayModel, heard }
+}

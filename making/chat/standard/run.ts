@@ -1,0 +1,118 @@
+import { markOffScreen } from '@/common/editing'
+import { inWords } from '@/common/reasons'
+import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
+import { clearCardForQwenIfIdle } from '@/making/generation'
+import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
+import type { RunnerArguments, RunOutcome } from '@/making/runs'
+import { loadRestoredChatMessages } from '@/ui/ai/chat/storage'
+import { type FollowedProject, followProject, type ProjectApi } from '@/ui/editor/project-access'
+import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
+import { contextNoteFor } from './context'
+import { conversationAfter } from './conversation'
+import { reportTo } from './progress'
+import { toolsFor } from './tools'
+
+/** How long a run looks for the editor of a project that is being opened for it. */
+const OPEN_REQUEST_WAIT_MS = 20_000
+/** And of one that somebody may open by chance, before it writes the file itself. */
+const HEADLESS_GRACE_MS = 3000
+
+interface Services {
+  api?: ProjectApi
+  transport?: QwenTransport
+  graceMs?: number
+  openWaitMs?: number
+}
+
+const isStuck = (result: AgentLoopResult) => result.kind === 'final' && result.stuck
+
+/** Carries out one request of a chat, in the open editor or in the saved project. */
+export async function runBackgroundStandard(
+  { job, turn, io, ctl }: RunnerArguments,
+  { api, transport, graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Services = {},
+): Promise<Partial<RunOutcome>> {
+  const { chatId } = job
+  const instruction = turn?.instruction || job.prompt
+  const prompt = turn?.prompt || job.prompt
+  const messages = loadRestoredChatMessages(chatId)
+  const previous = getChatRun(chatId)
+  const conversation =
+    turn?.conversation ?? (previous?.mode === 'standard' ? previous.conversation : null) ?? null
+  const contextNote = contextNoteFor(messages, previous)
+  startChatRun({ chatId, mode: 'standard', prompt: prompt || instruction, projectPath: job.projectPath })
+  if (contextNote) patchChatRun(chatId, { summary: { contextNote } })
+
+  const reviewMode = readAgentReviewMode()
+  let project: FollowedProject | null = null
+  const report = reportTo(io, () => project?.isOnDisk ?? false)
+
+  async function findProject(): Promise<FollowedProject> {
+    if (!ctl.getAgent() && ctl.isOpenRequested()) {
+      const wait = new Promise((resolve) => setTimeout(resolve, openWaitMs))
+      await Promise.race([ctl.awaitAgent(), wait])
+      ctl.setStatus('running')
+    }
+    const path = job.projectPath ?? ctl.getAgent()?.path
+    if (!path) throw new Error('Dieser Chat hat kein Projekt.')
+    const found = await followProject(path, {
+      api,
+      signal: ctl.signal,
+      graceMs: () => (ctl.isOpenRequested() ? openWaitMs : graceMs),
+    })
+    return found.isOnDisk ? markOffScreen(found) : found
+  }
+
+  async function talk(): Promise<AgentLoopResult> {
+    project = await findProject()
+    patchChatRun(chatId, { stateAtStart: project.state() })
+    await untilStopped(
+      clearCardForQwenIfIdle().catch(() => false),
+      ctl.signal,
+    )
+    return runQwenAgentLoop({
+      project,
+      instruction,
+      conversation,
+      contextNote,
+      reviewMode,
+      transport: report.heard(transport ?? createQwenTransport()),
+      toolsets: { graphics: Boolean(project.state().graphicDocument) },
+      extraTools: toolsFor(job, () => project!.isOnDisk, ctl.setLabel),
+      signal: ctl.signal,
+      onProgress: report.onProgress,
+    })
+  }
+
+  const result = await talk().catch((error): AgentLoopResult => {
+    const reason = inWords(error)
+    report.sayModel(`Agent abgebrochen: ${reason}`, { error: true })
+    return { kind: 'error', error: reason, turns: 0, conversation: [] }
+  })
+  report.closeStep(result.kind === 'final' ? 'done' : 'error')
+
+  // The compiler can't see that `talk` has set it.
+  const edited = project as FollowedProject | null
+  let saveError: string | null = null
+  if (edited && !ctl.isOrphaned())
+    await edited.commit().catch((error) => {
+      saveError = inWords(error)
+      report.sayModel(`Die Änderungen konnten nicht gespeichert werden: ${saveError}`, { error: true })
+    })
+
+  const isAborted = result.kind === 'error' && result.aborted === true
+  const hasFailed = saveError !== null || result.kind !== 'final' || isStuck(result)
+  const error = saveError ?? (result.kind === 'error' ? result.error : null)
+  finishChatRun(chatId, {
+    status: isAborted ? 'stopped' : hasFailed ? 'error' : 'done',
+    conversation: conversationAfter(result, { instruction, earlier: conversation, isReviewed: reviewMode }),
+    error,
+  })
+  return {
+    outcome: isAborted ? 'cancelled' : hasFailed ? 'error' : 'done',
+    error: isAborted || !hasFailed ? null : (error ?? 'Das lokale Modell ist hängen geblieben.'),
+    changes: saveError === null ? (edited?.changes ?? []) : [],
+    steps: edited?.steps,
+    stateAfter: edited?.state() ?? null,
+    headless: edited?.isOnDisk ?? false,
+  }
+}

@@ -1,0 +1,223 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clip, run as edited, project, track } from '@/common/editing/testing'
+import type { ModelCallRequest, ModelMessage } from '@/common/models'
+import { scriptedTransport } from '@/common/models/testing'
+import { craftQuestionBroker, createRunRegistry } from '@/making/runs'
+import { loadChatMessages, storeChatType, upsertChatMessages } from '@/ui/ai/chat/storage'
+import { stubPageStorage } from '@/ui/ai/chat/storage/testing'
+import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
+import { currentProject } from '@/ui/editor/state'
+import type { ChatMessage } from '../messages'
+import { getChatRun, planRunContinue } from '../records'
+import { runWithTurnUndo } from '../turns'
+import { conversationAfter } from './conversation'
+import { runBackgroundStandard } from './run'
+
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+vi.mock('@/making/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
+
+const path = '/projects/film'
+const start = () => project([track('v', [clip('a', 0, 4)]), track('w', [])])
+let chats = 0
+
+type Said = string | [name: string, input: object][] | { error: string } | { finishReason: string }
+
+const reply = (said: Said) => {
+  if (typeof said === 'string') return said
+  if ('error' in said) return { ok: false, error: said.error }
+  if ('finishReason' in said) return { ok: true, fullText: '', ...said }
+  const toolCalls = said.map(([name, input], index) => ({
+    id: `c${index}`,
+    type: 'function',
+    function: { name, arguments: JSON.stringify(input) },
+  }))
+  return { ok: true, fullText: '', toolCalls }
+}
+
+beforeEach(() => {
+  stubPageStorage()
+  localStorage.setItem('videoeditor_agent_review', 'false')
+})
+afterEach(() => currentProject.set(null))
+
+/** A chat with the saved project, and a model that answers as written. */
+function chat(disk = projectInMemory(path, start())) {
+  const chatId = `project_chat_${String(++chats).padStart(8, '0')}-2222-3333-4444-555555555555`
+  const registry = createRunRegistry({ flushDelayMs: 0 })
+  const requests: ModelCallRequest[] = []
+  async function ask(prompt: string, script: (Said | (() => Said | Promise<Said>))[], graceMs = 0) {
+    const { transport } = scriptedTransport((request, call) => {
+      requests.push(request)
+      const said = script[Math.min(call, script.length - 1)]!
+      return (typeof said === 'function' ? Promise.resolve(said()).then(reply) : reply(said)) as never
+    })
+    registry.setRunner('standard', (args) =>
+      runWithTurnUndo(args, (given) => runBackgroundStandard(given, { api: disk.api, transport, graceMs }), {
+        api: disk.api,
+      }),
+    )
+    const started = registry.startRun({
+      kind: 'standard',
+      chatId,
+      projectPath: path,
+      prompt,
+      userMessage: true,
+    })
+    return started!.finished
+  }
+  const said = () =>
+    loadChatMessages(chatId).map((message: ChatMessage) =>
+      'text' in message ? `${message.role}: ${message.text}` : message.role,
+    )
+  return { disk, chatId, registry, ask, said, requests }
+}
+
+const title = (text: string, at: number): Said => [['add_clip', { clip: { text, start: at, duration: 1 } }]]
+
+test('a request to a closed project is in its file afterwards, written once', async () => {
+  const { disk, ask, said, chatId } = chat()
+  expect(await ask('Ein Titel', [title('Hallo', 0), 'Der Titel steht.'])).toMatchObject({ outcome: 'done' })
+  expect(disk.file().tracks.flatMap(({ clips }) => clips.map(({ title }) => title))).toContain('Hallo')
+  expect(disk.saves).toHaveLength(1)
+  expect(said()).toEqual([
+    'user: Ein Titel',
+    'run_step',
+    'run_step',
+    'model: Der Titel steht.',
+    'turn_changes',
+    'run_summary',
+  ])
+  expect(getChatRun(chatId)).toMatchObject({ status: 'done', mode: 'standard' })
+})
+
+test('an editor that opens while the run ends gets its edits as one step', async () => {
+  const { disk, ask } = chat()
+  const running = ask('Zwei Titel', [title('Eins', 0), title('Zwei', 2), 'Fertig.'], 60_000)
+  await vi.waitFor(() => expect(disk.versions.size).toBe(1), { timeout: 60_000 })
+  const { history } = openEditor(path, start())
+  await running
+  expect(disk.saves).toEqual([])
+  const titles = history.getState().tracks.flatMap(({ clips }) => clips.map((found) => found.title))
+  expect(titles).toEqual(expect.arrayContaining(['Eins', 'Zwei']))
+})
+
+test('what the user saves during a run stays', async () => {
+  const { disk, ask } = chat()
+  const byHand = edited(start(), { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('hand', 7, 1) } })
+  const answer = () => {
+    disk.write(byHand)
+    return 'Fertig.'
+  }
+  await ask('Ein Titel', [title('Hallo', 0), answer])
+  expect(disk.clips()).toContain('hand')
+  expect(disk.clips()).toHaveLength(3)
+})
+
+test('a stopped request can go on where it was', async () => {
+  const { ask, registry, chatId, said } = chat()
+  const stop = () => {
+    registry.cancel(registry.activeRunForChat(chatId)!.id)
+    return 'zu spät'
+  }
+  expect(await ask('Drei Titel', [title('Eins', 0), stop])).toMatchObject({ outcome: 'cancelled' })
+  const plan = planRunContinue(getChatRun(chatId))
+  expect(plan).toMatchObject({ action: 'standard', prompt: 'Drei Titel' })
+  const conversation = plan.action === 'standard' ? plan.conversation! : []
+  expect(conversation.map(({ role }) => role)).toEqual(['user', 'assistant', 'tool'])
+  expect(said()).toContain('system')
+})
+
+test('of several calls, those that were done before the stop stay known', () => {
+  const call = (id: string) => ({ id, type: 'function', function: { name: 'delete_clip', arguments: '{}' } })
+  const conversation = [
+    { role: 'user', content: 'Lösche beide' },
+    { role: 'assistant', content: '', tool_calls: [call('c1'), call('c2')] },
+    { role: 'tool', tool_call_id: 'c1', content: '{"ok":true}' },
+  ] as ModelMessage[]
+  const next = conversationAfter(
+    { kind: 'error', error: 'aborted', aborted: true, turns: 1, conversation },
+    { instruction: 'Lösche beide', earlier: null, isReviewed: false },
+  )
+  expect(next.slice(0, 3)).toEqual(conversation)
+  expect(next.slice(3)).toEqual([
+    { role: 'tool', tool_call_id: 'c2', content: expect.stringContaining('not run') },
+  ])
+})
+
+test('a model that fails is told, and the next request knows the chat', async () => {
+  const { ask, registry, chatId, requests } = chat()
+  expect(await ask('Mach es kürzer', [{ error: 'kaputt' }])).toMatchObject({
+    outcome: 'error',
+    error: 'kaputt',
+  })
+  expect(loadChatMessages(chatId)).toContainEqual(
+    expect.objectContaining({ role: 'system', content: 'Agent-Fehler: kaputt' }),
+  )
+  expect(registry.activeRunForChat(chatId)).toBeNull()
+  await ask('Kürzer!', ['Wie viel?'])
+  expect(requests.at(-1)!.messages.map(({ content }) => content)).toContain('Mach es kürzer')
+})
+
+test('a new project that nobody made is denied', async () => {
+  const { ask, chatId } = chat()
+  await ask('Mach ein neues Projekt', ['Das Projekt wurde erstellt.'])
+  expect(loadChatMessages(chatId)).toContainEqual(
+    expect.objectContaining({ content: expect.stringMatching(/^Hinweis: Es wurde kein neues Projekt/) }),
+  )
+})
+
+test('a change that nobody made is denied, an answer to a question is not', async () => {
+  const { ask, chatId } = chat()
+  const denials = () =>
+    loadChatMessages(chatId).filter(
+      (message) => message.role === 'system' && message.content.includes('nichts geändert'),
+    )
+  await ask('Wie lang ist der Film?', ['Er läuft 4 Sekunden.'])
+  await ask('Kürze den Clip', ['Ich habe bisher keinen Clip gekürzt. Welchen meinst du?'])
+  expect(denials()).toHaveLength(0)
+  await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
+  expect(denials()).toHaveLength(1)
+})
+
+test('a model that gets stuck halfway does not hide what it has changed', async () => {
+  const { ask, said } = chat()
+  await ask('Zwei Titel', [title('Eins', 0), { finishReason: 'length' }])
+  expect(said().at(-3)).toContain('mitten in der Arbeit hängen geblieben')
+  expect(said().at(-2)).toBe('turn_changes')
+})
+
+test('chats that want to be asked are asked, and hear their answer', async () => {
+  const { ask, chatId, requests } = chat()
+  storeChatType(chatId, 'crafting')
+  const question: Said = [
+    ['ask_user', { question: 'Welche Farbe?', options: ['Gelb', { label: 'Blau' }, ''] }],
+  ]
+  const running = ask('Ein Titel', [question, 'Blau also.'])
+  await vi.waitFor(() => expect(Object.keys(craftQuestionBroker.getSnapshot().byRun)).toHaveLength(1), {
+    timeout: 60_000,
+  })
+  const [open] = Object.values(craftQuestionBroker.getSnapshot().byRun).flat()
+  craftQuestionBroker.answer(open!.id, { optionId: 'o2' })
+  await running
+  expect(JSON.parse(String(requests.at(-1)!.messages.at(-1)!.content))).toMatchObject({
+    answered: true,
+    answer: 'Blau',
+  })
+})
+
+test('the chat’s own videos are named to the model, those of others are not', async () => {
+  const other = chat()
+  const clips = [
+    { slot: 'reference' as const, fileName: 'stil.mp4', sourcePath: '/s' },
+    { slot: 'target' as const, fileName: 'wal.mp4', sourcePath: '/w' },
+  ]
+  upsertChatMessages(other.chatId, [{ id: 'u', role: 'user', text: 'schneide', attachments: clips }])
+  const notes = ({ requests }: typeof other) => JSON.stringify(requests[0]!.messages)
+  await other.ask('kürzer', ['gut'])
+  expect(notes(other)).toContain('wal.mp4')
+  await other.ask('noch kürzer', ['gut'])
+  expect(JSON.stringify(other.requests.at(-1)!.messages).match(/footage in this chat/g)).toHaveLength(1)
+  const fresh = chat()
+  await fresh.ask('mach ein Video über Wale', ['gut'])
+  expect(notes(fresh)).not.toContain('wal.mp4')
+})

@@ -1,0 +1,57 @@
+import { isRecord } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import { newMessageId } from '@/ui/ai/chat/pieces'
+import { keysOfPage, OPEN_TURN_KEY, upsertChatMessages } from '@/ui/ai/chat/storage'
+import type { TurnSnapshot } from '../messages'
+import { turnChangesCard } from './cards'
+import { workOf } from './flatten'
+import { keepTimeline, readTimeline, type TurnApi } from './snapshot'
+
+const CUT_OFF = 'Der Lauf wurde unterbrochen. Hier geht es auf den Stand vor ihm zurück.'
+
+interface OpenTurn {
+  snapshot: TurnSnapshot
+  prompt: string
+}
+
+const quietly = <T>(work: () => T): T | null => {
+  try {
+    return work()
+  } catch {
+    return null
+  }
+}
+
+/** Keeps the way back for the case that the application ends before the turn does; answers how to drop it. */
+export function noteOpenTurn(chatId: string, turn: OpenTurn): () => void {
+  quietly(() => localStorage.setItem(OPEN_TURN_KEY + chatId, JSON.stringify(turn)))
+  return () => void quietly(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
+}
+
+async function recover(chatId: string, { snapshot, prompt }: OpenTurn, api: TurnApi): Promise<void> {
+  const { projectPath, version } = snapshot
+  const [before, now] = await Promise.all([
+    readTimeline(api, projectPath, version),
+    readTimeline(api, projectPath),
+  ])
+  if (workOf(before) === workOf(now)) return
+  const after = (await keepTimeline(api, projectPath, now)).version
+  upsertChatMessages(chatId, [
+    turnChangesCard({ id: newMessageId(), lines: [CUT_OFF], snapshot, after, prompt }),
+  ])
+}
+
+const isOpenTurn = (value: unknown): value is OpenTurn =>
+  isRecord(value) && isRecord(value.snapshot) && typeof value.snapshot.projectPath === 'string'
+
+/** At the start, before anybody edits: a turn that an earlier page could not end gets its card now. */
+export async function recoverOpenTurns(api: TurnApi = desktop()): Promise<void> {
+  for (const key of keysOfPage().filter((name) => name.startsWith(OPEN_TURN_KEY))) {
+    const turn = quietly(() => JSON.parse(localStorage.getItem(key) ?? 'null') as unknown)
+    localStorage.removeItem(key)
+    if (isOpenTurn(turn))
+      await recover(key.slice(OPEN_TURN_KEY.length), turn, api).catch((error) =>
+        console.warn('[turnUndo] An interrupted turn has no way back:', error),
+      )
+  }
+}

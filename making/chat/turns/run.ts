@@ -1,0 +1,87 @@
+import type { EditorState } from '@/common/project'
+import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
+import { changeLines } from '@/making/agent'
+import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/making/runs'
+import { withProjectAlone } from '@/ui/editor/project-access'
+import type { TurnSnapshot } from '../messages'
+import { turnChangesCard } from './cards'
+import { isSame, workOf } from './flatten'
+import { noteOpenTurn } from './openTurns'
+import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
+import { withoutTurn } from './state'
+
+const CHANGED = 'Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'
+
+interface Described {
+  lines: string[]
+  /** The project without the turn, and with it. */
+  snapshot: TurnSnapshot
+  after: string | null
+}
+
+/** What a turn did, in words, and the states that differ by nothing else; null when it did nothing. */
+async function describeTurn(
+  snapshot: TurnSnapshot,
+  { changes, steps, stateAfter }: Partial<RunOutcome>,
+  agent: EditorAgent | null,
+  api: TurnApi,
+): Promise<Described | null> {
+  // Whatever else is different then, somebody else did.
+  if (changes?.length === 0) return null
+  let lines = changeLines(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
+  const { projectPath, version } = snapshot
+  try {
+    await saveEditor(agent)
+    // An editor that has just closed may still be writing.
+    const [before, now] = await withProjectAlone(projectPath, () =>
+      Promise.all([readTimeline(api, projectPath, version), readTimeline(api, projectPath)]),
+    )
+    // Clips that the turn cut or removed have their names from before.
+    const tracks = [...((before.tracks ?? []) as EditorState['tracks']), ...(stateAfter?.tracks ?? [])]
+    lines = changeLines(changes ?? [], { tracks })
+    if (!changes && workOf(before) === workOf(now)) return null
+    const without = steps ? await withoutTurn(now, steps) : before
+    return {
+      lines: changes ? lines : [CHANGED],
+      snapshot: isSame(without, before) ? snapshot : await keepTimeline(api, projectPath, without),
+      after: (await keepTimeline(api, projectPath, now)).version,
+    }
+  } catch (error) {
+    console.warn('[turnUndo] The state after the turn was not kept:', error)
+    return lines.length > 0 ? { lines, snapshot, after: null } : null
+  }
+}
+
+/** Does a run between two states of its project and leaves a card that takes it back. */
+export async function runWithTurnUndo(
+  run: RunnerArguments,
+  runner: Runner,
+  { api = desktop() }: { api?: TurnApi } = {},
+): Promise<Partial<RunOutcome> | undefined> {
+  const { job, io, ctl } = run
+  const { chatId, projectPath, parentRunId, prompt } = job
+  let snapshot: TurnSnapshot | null = null
+  // A child's changes are part of its parent's turn.
+  if (projectPath && !parentRunId)
+    try {
+      snapshot = await takeTurnSnapshot({ projectPath, agent: ctl.getAgent(), api })
+    } catch (error) {
+      io.pushMessage({
+        id: io.nextMsgId(),
+        role: 'system',
+        isNotice: true,
+        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`,
+      })
+    }
+  const close = snapshot && noteOpenTurn(chatId, { snapshot, prompt })
+  try {
+    const result = await runner(run)
+    if (!snapshot || ctl.isOrphaned()) return result
+    const turn = await describeTurn(snapshot, result ?? {}, ctl.getAgent(), api)
+    if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, prompt }))
+    return result
+  } finally {
+    close?.()
+  }
+}

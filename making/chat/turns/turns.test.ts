@@ -1,0 +1,223 @@
+import { afterEach, expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, project, run, track } from '@/common/editing/testing'
+import type { RunnerArguments } from '@/making/runs'
+import { loadChatMessages, projectChatId } from '@/ui/ai/chat/storage'
+import { stubPageStorage } from '@/ui/ai/chat/storage/testing'
+import { followProject } from '@/ui/editor/project-access'
+import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
+import { currentProject } from '@/ui/editor/state'
+import type { ChatMessage } from '../messages'
+import { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
+import { recoverOpenTurns } from './openTurns'
+import { runWithTurnUndo } from './run'
+import { undoTurnCard } from './undo'
+
+const path = '/projects/film'
+const start = () => project([track('v', [clip('a', 0, 4), clip('b', 4, 4)]), track('w', [])])
+const add = (id: string, at: number, trackId = 'w'): EditorAction => ({
+  type: 'ADD_CLIP',
+  payload: { trackId, clip: clip(id, at, 1) },
+})
+const addTrack: EditorAction = { type: 'ADD_TRACK', payload: { track: track('new', []), position: 0 } }
+const remove = (clipId: string): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId } })
+const move = (id: string, to: number): EditorAction => ({
+  type: 'MOVE_CLIP',
+  payload: { clipId: id, trackId: 'w', newStart: to },
+})
+
+afterEach(() => currentProject.set(null))
+
+/** A chat whose turns make the given changes, in an open editor or on the disk. */
+function chat(state = start()) {
+  const disk = projectInMemory(path, state)
+  let messages: readonly ChatMessage[] = []
+  let ids = 0
+  const agent = () => currentProject.get()
+  async function turn(
+    prompt: string,
+    actions: EditorAction[],
+    meanwhile?: () => void,
+    then: EditorAction[] = [],
+  ) {
+    const args = {
+      job: { projectPath: path, parentRunId: null, prompt },
+      io: {
+        nextMsgId: () => `m${++ids}`,
+        pushMessage: (message: ChatMessage) => (messages = [...messages, message]),
+      },
+      ctl: { getAgent: agent, isOrphaned: () => false },
+    } as unknown as RunnerArguments
+    await runWithTurnUndo(
+      args,
+      async () => {
+        const target = await followProject(path, { api: disk.api, graceMs: () => 0 })
+        target.apply(actions)
+        meanwhile?.()
+        if (then.length) target.apply(then)
+        await target.commit()
+        const { changes, steps } = target
+        return { outcome: 'done', changes, steps, stateAfter: target.state() }
+      },
+      { api: disk.api },
+    )
+    return messages.at(-1) as TurnChangesCard
+  }
+  async function undo(card: TurnChangesCard) {
+    const answer = await undoTurnCard({ card, messages, agent: agent(), api: disk.api })
+    if (answer.ok) messages = markUndone(messages, card.id, { alone: answer.alone })
+    return answer
+  }
+  const undone = () =>
+    messages.flatMap((message) => (message.role === 'turn_changes' ? [message.undone] : []))
+  return { disk, turn, undo, undone, messages: () => messages }
+}
+
+test('of two turns the first is taken back alone, also when the second used its new track', async () => {
+  const { disk, turn, undo, undone, messages } = chat()
+  const first = await turn('Titel A', [addTrack, add('one', 0, 'new')])
+  await turn('Titel B', [add('two', 5, 'new')])
+  expect(first.lines).toHaveLength(2)
+  expect(await undo(first)).toMatchObject({ ok: true, alone: true, later: ['Titel B'], prompt: 'Titel A' })
+  expect(disk.clips().sort()).toEqual(['a', 'b', 'two'])
+  expect(undone()).toEqual([true, false])
+  expect(pickUndoCard(messages(), null)?.prompt).toBe('Titel B')
+  expect(pickUndoCard(messages(), first.id)).toBeNull()
+})
+
+test.each<[string, EditorAction[], EditorAction[]]>([
+  ['a clip that was moved later', [add('one', 0)], [move('one', 6)]],
+  ['a deleted clip whose place is taken', [remove('b')], [add('two', 5, 'v')]],
+])('%s takes the later turn along', async (_, first, second) => {
+  const { disk, turn, undo, undone } = chat()
+  const card = await turn('eins', first)
+  await turn('zwei', second)
+  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
+  expect(disk.clips()).toEqual(['a', 'b'])
+  expect(undone()).toEqual([true, true])
+})
+
+const marker: EditorAction = { type: 'ADD_MARKER', payload: { time: 1, label: 'Hier', color: '#fff' } }
+
+test.each<[string, EditorAction]>([
+  ['a marker, whose id nobody knows before', marker],
+  ['a clip that made the film longer', add('one', 20)],
+])('%s goes alone though the film has grown since', async (_, action) => {
+  const { disk, turn, undo } = chat()
+  const card = await turn('eins', [action])
+  await turn('zwei', [add('two', 60)])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  expect([disk.clips(), disk.file().markers]).toEqual([['a', 'b', 'two'], []])
+})
+
+test('titles that came forward for a plate go back with it', async () => {
+  const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
+  const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))
+  const order = () => disk.file().tracks.map(({ id }) => id)
+  const plate = clip('plate', 5, 1, { type: 'solid' })
+  const card = await turn('Grund', [{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: plate } }])
+  expect(order()).toEqual(['titles', 'v'])
+  await undo(card)
+  expect(order()).toEqual(['v', 'titles'])
+})
+
+test('what the user does by hand during a turn is no part of it, open or closed', async () => {
+  const closed = chat()
+  const card = await closed.turn('Titel', [add('title', 0)], () =>
+    closed.disk.write(run(start(), add('mine', 7))),
+  )
+  expect(closed.disk.clips()).toEqual(['a', 'b', 'mine', 'title'])
+  expect(await closed.undo(card)).toMatchObject({ ok: true, alone: true, inEditor: false })
+  expect(closed.disk.clips()).toEqual(['a', 'b', 'mine'])
+
+  const open = chat()
+  const editor = openEditor(path, start(), async () => {
+    open.disk.write(editor.history.getState())
+    return true
+  })
+  const other = await open.turn('Titel', [add('title', 0)], () => editor.history.dispatch(add('mine', 7)))
+  expect(await open.undo(other)).toMatchObject({ ok: true, alone: true, inEditor: true })
+  const ids = () => editor.history.getState().tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+  expect(ids()).toEqual(['a', 'b', 'mine'])
+  editor.history.undo()
+  expect(ids()).toEqual(['a', 'b', 'title', 'mine'])
+})
+
+test('what the user made during a turn comes back though the turn has removed it', async () => {
+  const { disk, turn, undo } = chat()
+  const editor = openEditor(path, start(), async () => {
+    disk.write(editor.history.getState())
+    return true
+  })
+  const byHand = () => editor.history.dispatch(add('mine', 7))
+  const card = await turn('Aufräumen', [remove('b')], byHand, [remove('mine')])
+  expect(disk.clips()).toEqual(['a'])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  expect(editor.history.getState().tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual([
+    'a',
+    'b',
+    'mine',
+  ])
+})
+
+test('an editor that can not save stops the undo, and a missing state is told', async () => {
+  const { disk, turn, undo } = chat()
+  const card = await turn('Titel', [add('title', 0)])
+  const editor = openEditor(path, start(), async () => false)
+  expect(await undo(card)).toEqual({
+    ok: false,
+    error: 'Das geöffnete Projekt konnte nicht gespeichert werden.',
+  })
+  editor.close()
+  disk.versions.clear()
+  expect(await undo(card)).toEqual({ ok: false, error: 'Der gespeicherte Stand ist nicht mehr da.' })
+  expect(disk.clips()).toContain('title')
+})
+
+test('turns that start from the same work share a state, and one that did nothing leaves no card', async () => {
+  const { disk, turn, messages } = chat()
+  await turn('Was ist zu sehen?', [], () => disk.write(run(start(), add('mine', 7))))
+  expect(messages()).toEqual([])
+  disk.write({ ...start(), zoom: 80, selectedClipIds: ['a'] })
+  await turn('Noch etwas?', [])
+  expect(disk.versions.size).toBe(1)
+})
+
+test('a turn that the end of the application cut off can be taken back at the next start', async () => {
+  stubPageStorage()
+  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+  const { disk, undo } = chat()
+  let reach = () => {}
+  const reached = new Promise<void>((resolve) => void (reach = resolve))
+  const args = {
+    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel' },
+    ctl: { getAgent: () => null },
+  } as unknown as RunnerArguments
+  const work = () => {
+    disk.write(run(start(), add('half', 0)))
+    reach()
+    return new Promise<never>(() => {})
+  }
+  void runWithTurnUndo(args, work, { api: disk.api })
+  await reached
+  await recoverOpenTurns(disk.api)
+  await recoverOpenTurns(disk.api)
+  const [card, ...more] = loadChatMessages(chatId) as TurnChangesCard[]
+  expect(more).toEqual([])
+  disk.write(run(start(), add('half', 0), add('mine', 7)))
+  expect(await undo(card!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
+  expect(disk.clips()).toEqual(['a', 'b', 'mine'])
+})
+
+test('a reset brings back what was taken out of it later', () => {
+  const card = (id: string, createdAt: number): ChatMessage =>
+    turnChangesCard({ id, lines: ['x'], snapshot: { projectPath: path, version: id }, createdAt })
+  let messages: readonly ChatMessage[] = [card('1', 1), card('2', 2), card('3', 3)]
+  messages = markUndone(messages, '1', { alone: true, now: 10 })
+  messages = markUndone(messages, '2', { now: 11 })
+  expect(messages.map((message) => message.role === 'turn_changes' && message.undone)).toEqual([
+    false,
+    true,
+    true,
+  ])
+})

@@ -1,0 +1,6 @@
+export * from '@/ui/ai/runs/display'
+export * from './craft'
+export { isActiveRunStatus } from './jobs'
+export { createRunRegistry, isJobInFocus } from './registry'
+export { runRegistry } from './runRegistry'
+export type * from './types'

@@ -1,0 +1,284 @@
+import { inWords } from '@/common/reasons'
+import { normalizeReviewAnswer } from '@/making/chat/messages'
+import {
+  type ChatWriters,
+  moveChatMessages,
+  upsertChatListEntry,
+  upsertChatMessages,
+} from '@/ui/ai/chat/storage'
+import { createAgents } from './agents'
+import { craftQuestionBroker } from './craft'
+import { createRunJobs, isActiveRunStatus } from './jobs'
+import { createLiveRun, type LiveRun } from './liveRun'
+import { jobFieldsOf } from './reflect'
+import type {
+  OpenRequest,
+  RunFocus,
+  RunJob,
+  RunKind,
+  Runner,
+  RunOutcome,
+  RunRegistry,
+  StartedRun,
+  StartRunOptions,
+} from './types'
+import { createRunWriter } from './writer'
+
+const mintRunId = (): string => `auto_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
+
+interface RegistryOptions {
+  storage?: ChatWriters
+  /** Does runs that no other runner does. */
+  runner?: Runner
+  runners?: Partial<Record<RunKind, Runner>>
+  now?: () => number
+  flushDelayMs?: number
+  setTimer?: (work: () => void, ms: number) => unknown
+  clearTimer?: (timer: unknown) => void
+  mintId?: () => string
+}
+
+const isInFocus = (chatId: string, focus?: RunFocus | null): boolean =>
+  chatId === focus?.dashboardChatId || chatId === focus?.editorChatId
+
+/** A job whose chat the user sees needs no other sign. */
+export const isJobInFocus = (job?: Pick<RunJob, 'chatId'> | null, focus?: RunFocus | null): boolean =>
+  Boolean(job && focus) && isInFocus(job!.chatId, focus)
+
+/** All background work of the assistant: one run a chat, answered, watched and ended from any screen. */
+export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
+  const {
+    storage = { upsertChatMessages, upsertChatListEntry, moveChatMessages },
+    now = Date.now,
+    flushDelayMs = 50,
+    setTimer = (work, ms) => setTimeout(work, ms),
+    clearTimer = (timer) => clearTimeout(timer as number),
+    mintId = mintRunId,
+  } = options
+  const runners = new Map(Object.entries(options.runners ?? {}))
+  const defaultRunner = options.runner
+  const live = new Map<string, LiveRun>()
+  const jobs = createRunJobs()
+  const agents = createAgents()
+  let openRequests = 0
+
+  const activeRunForChat = (chatId?: string | null): RunJob | null =>
+    (chatId && jobs.all().findLast((job) => job.chatId === chatId && isActiveRunStatus(job.status))) || null
+
+  function mayStart({ kind = 'auto', chatId, projectPath, parentRunId }: StartRunOptions): boolean {
+    if (!chatId || (kind === 'auto' && !projectPath)) return false
+    const active = activeRunForChat(chatId)
+    return !active || Boolean(parentRunId) || (kind === 'standard' && active.status === 'waiting')
+  }
+
+  /** The request as the first message of its run. */
+  function writeRequest(run: LiveRun, job: RunJob, preview?: string | null): void {
+    const { chatId, prompt, kind, projectId, projectPath, projectName } = job
+    run.writer.push({
+      id: run.writer.nextId(),
+      role: 'user',
+      text: prompt,
+      attachments: [],
+      createdAt: now(),
+    })
+    try {
+      storage.upsertChatListEntry(chatId, {
+        preview: preview || prompt || 'Video ohne Text',
+        provider: 'qwen',
+        model: kind === 'standard' ? 'qwen' : 'auto',
+        projectId,
+        projectPath,
+        projectName,
+      })
+    } catch (error) {
+      console.error('[runRegistry] chat list write failed:', error)
+    }
+    run.writer.flush()
+  }
+
+  /** Runs to its end, whatever happens on the way. */
+  async function work(run: LiveRun, runner: Runner, args: Parameters<Runner>[0]): Promise<RunOutcome> {
+    // Whoever starts a run knows its id before its first message.
+    await null
+    let result: Partial<RunOutcome> | undefined
+    let failure: string | null = null
+    try {
+      result = await runner(args)
+    } catch (error) {
+      failure = inWords(error)
+    }
+    const outcome = failure === null ? (result?.outcome ?? 'done') : 'error'
+    const error = failure ?? result?.error ?? null
+    if (!run.isOrphaned()) {
+      // Whoever looks at the chat has no other sign of the reason.
+      if (failure !== null)
+        run.io.pushMessage({
+          id: run.io.nextMsgId(),
+          role: 'model',
+          text: failure,
+          error: true,
+          createdAt: now(),
+        })
+      run.io.finishRun(outcome)
+    }
+    run.writer.flush()
+    const { id } = args.job
+    live.delete(id)
+    craftQuestionBroker.closeRun(id)
+    if (outcome === 'cancelled') jobs.remove((job) => job.id === id)
+    else {
+      const status = outcome === 'done' ? 'done' : 'error'
+      jobs.patch(id, { status, error, finishedAt: now(), cancelling: false })
+    }
+    return { ...result, outcome, error }
+  }
+
+  function startRun(options: StartRunOptions): StartedRun | null {
+    const { kind = 'auto', chatId, prompt, userMessage, preview, onRunId, seedMessages = [] } = options
+    const runner = options.runner ?? runners.get(kind) ?? defaultRunner
+    if (!mayStart(options) || !runner) return null
+    const id = mintId()
+    const job: RunJob = {
+      id,
+      kind,
+      chatId,
+      projectId: options.projectId ?? null,
+      projectPath: options.projectPath ?? null,
+      projectName: options.projectName ?? '',
+      autoNamed: options.autoNamed ?? false,
+      prompt: typeof prompt === 'string' ? prompt : '',
+      parentRunId: options.parentRunId ?? null,
+      startedAt: now(),
+      status: 'running',
+      phase: null,
+      label: 'Wird vorbereitet',
+      done: 0,
+      total: 0,
+      gate: null,
+      question: null,
+      review: null,
+      error: null,
+      finishedAt: null,
+      cancelling: false,
+    }
+    jobs.add(job)
+    const writer = createRunWriter({
+      runId: id,
+      chatId,
+      storage,
+      seedMessages,
+      delayMs: flushDelayMs,
+      setTimer,
+      clearTimer,
+      isOrphaned: () => run.isOrphaned(),
+      onMessage(message) {
+        const current = jobs.find(id)
+        const fields = current && jobFieldsOf(message, current)
+        if (fields) jobs.patch(id, fields)
+      },
+    })
+    const run = createLiveRun({ id, writer, jobs, agents, now, startRun })
+    live.set(id, run)
+    if (userMessage) writeRequest(run, job, preview)
+    const { brief = {}, resume = null, turn = null } = options
+    const io = typeof onRunId === 'function' ? { ...run.io, onRunId } : run.io
+    return { id, finished: work(run, runner, { job, brief, resume, turn, io, ctl: run.ctl }) }
+  }
+
+  function cancel(id: string, { orphan = false } = {}): boolean {
+    const run = live.get(id)
+    if (!run) return false
+    const parentId = jobs.find(id)?.parentRunId
+    craftQuestionBroker.closeRun(id)
+    const family = jobs.all().filter((job) => job.parentRunId === id || job.id === parentId)
+    run.cancel(orphan)
+    for (const job of family) if (live.get(job.id)?.isCancelled() === false) cancel(job.id, { orphan })
+    return true
+  }
+
+  const decideGate = (id: string, approved: boolean): boolean =>
+    live.get(id)?.waits.answer('gate', { decision: approved ? 'approved' : 'declined' }, approved) ?? false
+
+  const answerQuestions: RunRegistry['answerQuestions'] = (id, { answers = {}, auto, text = '' }) => {
+    const decision = { answers, auto: auto === true }
+    return live.get(id)?.waits.answer('question', { decision }, { ...decision, text }) ?? false
+  }
+
+  const answerReview: RunRegistry['answerReview'] = (id, given) => {
+    const answer = normalizeReviewAnswer(given)
+    return live.get(id)?.waits.answer('review', { answer, decidedAt: now() }, answer) ?? false
+  }
+
+  /** Cards know their message alone. */
+  const jobWaitingAt = (field: 'gate' | 'question' | 'review') => (messageId: string) =>
+    jobs.all().find((job) => messageId && job[field]?.msgId === messageId) ?? null
+  const jobForGateMessage = jobWaitingAt('gate')
+  const jobForQuestionMessage = jobWaitingAt('question')
+  const jobForReviewMessage = jobWaitingAt('review')
+
+  return {
+    subscribe: jobs.snapshot.subscribe,
+    getSnapshot: jobs.snapshot.get,
+    activeRunForChat,
+    hasActiveRun: (chatId) => activeRunForChat(chatId) !== null,
+    hasActiveRunForProject: (path) =>
+      Boolean(path) && jobs.all().some((job) => job.projectPath === path && isActiveRunStatus(job.status)),
+    hasJob: (id) => jobs.find(id) !== null,
+    startRun,
+    setRunner: (kind, runner) => void runners.set(kind, runner),
+    noteToRun: (chatId, text) => live.get(activeRunForChat(chatId)?.id ?? '')?.io.note(text) ?? false,
+
+    decideGate,
+    answerQuestions,
+    answerReview,
+    jobForGateMessage,
+    jobForQuestionMessage,
+    jobForReviewMessage,
+    decideGateByMessage: (messageId, approved) =>
+      decideGate(jobForGateMessage(messageId)?.id ?? '', approved),
+    answerQuestionsByMessage: (messageId, answer) =>
+      answerQuestions(jobForQuestionMessage(messageId)?.id ?? '', answer),
+    answerReviewByMessage: (messageId, answer) =>
+      answerReview(jobForReviewMessage(messageId)?.id ?? '', answer),
+
+    cancel,
+    cancelForProject({ projectPath, projectId }) {
+      const isMeant = (job: RunJob) =>
+        (Boolean(projectPath) && job.projectPath === projectPath) ||
+        (Boolean(projectId) && job.projectId === projectId)
+      const meant = jobs.all().filter((job) => isMeant(job) && isActiveRunStatus(job.status))
+      for (const { id } of meant) cancel(id, { orphan: true })
+      return meant.length
+    },
+    dismiss(id) {
+      const job = jobs.find(id)
+      if (!job || isActiveRunStatus(job.status)) return false
+      jobs.remove((other) => other === job)
+      return true
+    },
+
+    attachAgent: agents.attach,
+    detachAgent: agents.detach,
+    agentFor: agents.find,
+
+    setFocus(change) {
+      const { focus: left } = jobs.snapshot.get()
+      jobs.snapshot.set((snapshot) => ({ ...snapshot, focus: { ...snapshot.focus, ...change } }))
+      const { focus } = jobs.snapshot.get()
+      // The result is in view, or was until now.
+      const isSeen = ({ chatId }: RunJob) => isInFocus(chatId, focus) || isInFocus(chatId, left)
+      jobs.remove((job) => !isActiveRunStatus(job.status) && isSeen(job))
+    },
+    setOverlay: (change) =>
+      jobs.snapshot.set((snapshot) => ({ ...snapshot, overlay: { ...snapshot.overlay, ...change } })),
+    requestOpen(target) {
+      const { projectPath = null, chatId = null } =
+        typeof target === 'string' ? { projectPath: target } : target
+      if (!projectPath && !chatId) return
+      const openRequest: OpenRequest = { projectPath, chatId, seq: ++openRequests }
+      jobs.snapshot.set((snapshot) => ({ ...snapshot, openRequest }))
+    },
+    clearOpenRequest: () =>
+      jobs.snapshot.set((snapshot) => (snapshot.openRequest ? { ...snapshot, openRequest: null } : snapshot)),
+  }
+}

@@ -1,0 +1,236 @@
+import type { EditorAction, OpenProject } from '@/common/editing'
+import type { ModelMessage } from '@/common/models'
+import type { EditorState } from '@/common/project'
+import type {
+  ChatMessage,
+  MessageOf,
+  MessagePatch,
+  ReviewAnswer,
+  ReviewCard,
+  RunEstimate,
+  RunOutcomeName,
+} from '@/making/chat/messages'
+
+export type RunKind = 'auto' | 'pro' | 'standard'
+export type RunStatus = 'running' | 'gate' | 'awaiting-editor' | 'committing' | 'waiting' | 'done' | 'error'
+
+/** A run as screens see it; each change makes a new one. */
+export interface RunJob {
+  readonly id: string
+  readonly kind: RunKind
+  /** The chat that shows it. */
+  readonly chatId: string
+  readonly projectId: string | null
+  readonly projectPath: string | null
+  readonly projectName: string
+  /** The project's name was made from the request and may get better. */
+  readonly autoNamed: boolean
+  readonly prompt: string
+  readonly parentRunId: string | null
+  readonly startedAt: number
+  readonly status: RunStatus
+  readonly phase: string | null
+  readonly label: string
+  readonly done: number
+  readonly total: number
+  readonly stepStartedAt?: number
+  readonly gate: { msgId: string; estimate: RunEstimate | null } | null
+  readonly question: { msgId: string } | null
+  readonly review: { msgId: string; stage: string | null } | null
+  readonly error: string | null
+  readonly finishedAt: number | null
+  readonly cancelling: boolean
+}
+
+/** The chats that the user sees right now. */
+export interface RunFocus {
+  dashboardChatId: string | null
+  editorChatId: string | null
+}
+
+interface RunOverlay {
+  /** The editor shows its export at the bottom. */
+  editorExport: boolean
+}
+
+export interface OpenRequest {
+  projectPath: string | null
+  chatId: string | null
+  /** Grows, so that the same request is news again. */
+  seq: number
+}
+
+export interface RunSnapshot {
+  readonly jobs: readonly RunJob[]
+  readonly focus: RunFocus
+  readonly overlay: RunOverlay
+  readonly openRequest: OpenRequest | null
+}
+
+/** The open editor's project, as runs edit it. */
+export type EditorAgent = OpenProject
+
+/** What a chat hands to the run of a standard request. */
+interface StandardTurn {
+  /** For the model. */
+  instruction: string
+  /** To go on with; null begins anew. */
+  conversation: readonly ModelMessage[] | null
+  /** As the user wrote it. */
+  prompt: string
+  agent: EditorAgent | null
+}
+type RunTurn = StandardTurn
+
+export interface RunOutcome {
+  outcome: RunOutcomeName
+  error: string | null
+  appliedCount?: number
+  warnings?: string[]
+  summary?: unknown
+  /** The user didn't want the costs. */
+  declined?: boolean
+  blocked?: unknown
+  headless?: boolean
+  /** What it did to the project, and the project afterwards. */
+  changes?: readonly EditorAction[]
+  steps?: readonly { before: EditorState; after: EditorState }[]
+  stateAfter?: EditorState | null
+  /** The chat that it ended in. */
+  chatId?: string
+  stopped?: boolean
+  resumed?: boolean
+  [more: string]: unknown
+}
+
+interface QuestionsAnswer {
+  answers: Record<string, unknown>
+  auto: boolean
+  text: string
+}
+
+/** How a run speaks in its chat. */
+export interface RunIo {
+  nextMsgId(): string
+  pushMessage(message: ChatMessage): void
+  /** Only of messages that this run wrote. */
+  patchMessage(id: string, fields: MessagePatch): void
+  /** Shows the costs and waits for the user's word. */
+  awaitApproval(estimate: RunEstimate): Promise<boolean>
+  awaitAnswers(message: Omit<MessageOf<'pro_questions'>, 'decision'>): Promise<QuestionsAnswer | null>
+  awaitReview(card: Partial<ReviewCard>): Promise<ReviewAnswer | null>
+  /** Goes on in another chat and takes this one along. */
+  rebindChat(chatId: string): void
+  /** Speaks in a second chat as well. */
+  mirrorTo(chatId: string): void
+  /** Adds a line to the running step; false without one. */
+  note(text: string): boolean
+  /** Ends the run's messages with a summary, once. */
+  finishRun(outcome?: RunOutcomeName): string | null
+  readonly startedAt: number
+  /** Tells under which id the work can be taken up again. */
+  onRunId?(id: string): void
+}
+
+interface ProjectRef {
+  projectPath?: string | null
+  projectId?: string | null
+  projectName?: string | null
+}
+
+export interface RunControl {
+  isCancelled(): boolean
+  /** Its chat or project is gone: nothing that it writes is kept. */
+  isOrphaned(): boolean
+  readonly signal: AbortSignal
+  startChild(options: Partial<StartRunOptions>): StartedRun | null
+  getAgent(): EditorAgent | null
+  /** Null when the run ends first. */
+  awaitAgent(): Promise<EditorAgent | null>
+  setStatus(status: RunStatus): void
+  setLabel(label: string): void
+  /** Ends what hangs without calling the run cancelled. */
+  stopStuck(): void
+  setProject(project: ProjectRef): void
+  /** The user is opening the run's project right now. */
+  isOpenRequested(): boolean
+}
+
+export interface RunnerArguments {
+  job: RunJob
+  brief: Record<string, unknown>
+  /** What to take up again. */
+  resume: unknown
+  turn: RunTurn | null
+  io: RunIo
+  ctl: RunControl
+}
+
+/** Does the work of one run. */
+export type Runner = (run: RunnerArguments) => Promise<Partial<RunOutcome> | undefined>
+
+export interface StartRunOptions extends ProjectRef {
+  /** "auto" without one. */
+  kind?: RunKind
+  chatId: string
+  autoNamed?: boolean
+  prompt?: string
+  brief?: Record<string, unknown>
+  /** Writes the request into the chat. */
+  userMessage?: boolean
+  preview?: string | null
+  resume?: unknown
+  onRunId?: ((id: string) => void) | null
+  turn?: RunTurn | null
+  /** For a second chat that hears of the run later. */
+  seedMessages?: readonly ChatMessage[]
+  runner?: Runner | null
+  parentRunId?: string | null
+}
+
+export interface StartedRun {
+  id: string
+  finished: Promise<RunOutcome>
+}
+
+export interface RunRegistry {
+  subscribe(listener: () => void): () => void
+  getSnapshot(): RunSnapshot
+  /** The one that started last. */
+  activeRunForChat(chatId?: string | null): RunJob | null
+  hasActiveRun(chatId?: string | null): boolean
+  hasActiveRunForProject(projectPath?: string | null): boolean
+  hasJob(runId?: string | null): boolean
+
+  /** Null when it may not start: a chat has one run at a time. */
+  startRun(options: StartRunOptions): StartedRun | null
+  /** Who does the runs of a kind. A feature says so when it loads. */
+  setRunner(kind: RunKind, runner: Runner): void
+
+  /** Adds a line to the running step of the chat's run; false without one. */
+  noteToRun(chatId: string, text: string): boolean
+
+  decideGate(runId: string, approved: boolean): boolean
+  answerQuestions(runId: string, answer: Partial<QuestionsAnswer>): boolean
+  answerReview(runId: string, answer: { approved?: unknown; flags?: unknown }): boolean
+  decideGateByMessage(messageId: string, approved: boolean): boolean
+  answerQuestionsByMessage(messageId: string, answer: Partial<QuestionsAnswer>): boolean
+  answerReviewByMessage(messageId: string, answer: { approved?: unknown; flags?: unknown }): boolean
+  jobForGateMessage(messageId: string): RunJob | null
+  jobForQuestionMessage(messageId: string): RunJob | null
+  jobForReviewMessage(messageId: string): RunJob | null
+
+  cancel(runId: string, options?: { orphan?: boolean }): boolean
+  /** Ends the runs of a project that is being deleted. */
+  cancelForProject(project: Pick<ProjectRef, 'projectPath' | 'projectId'>): number
+  dismiss(runId: string): boolean
+
+  attachAgent(projectPath: string, agent: EditorAgent): void
+  detachAgent(projectPath: string, agent: EditorAgent): void
+  agentFor(projectPath?: string | null): EditorAgent | null
+
+  setFocus(focus: Partial<RunFocus>): void
+  setOverlay(overlay: Partial<RunOverlay>): void
+  requestOpen(target: string | { projectPath?: string | null; chatId?: string | null }): void
+  clearOpenRequest(): void
+}

@@ -1,0 +1,90 @@
+import type { ChatMessage, MessagePatch } from '@/making/chat/messages'
+import type { ChatWriters } from '@/ui/ai/chat/storage'
+
+/** By it the registry's writes are told from those of a chat. */
+const RUN_WRITE_TOKEN = Symbol('run')
+
+interface WriterOptions {
+  runId: string
+  chatId: string
+  storage: ChatWriters
+  seedMessages: readonly ChatMessage[]
+  /** Writes within it go out together. */
+  delayMs: number
+  setTimer(work: () => void, ms: number): unknown
+  clearTimer(timer: unknown): void
+  /** Nothing more is kept of it. */
+  isOrphaned(): boolean
+  onMessage(message: ChatMessage): void
+}
+
+/** One run's messages on their way into its chat. */
+export function createRunWriter(options: WriterOptions) {
+  const { runId, storage, seedMessages, delayMs, setTimer, clearTimer, isOrphaned, onMessage } = options
+  const own = new Map<string, ChatMessage>()
+  let unwritten = new Set<string>()
+  let { chatId } = options
+  let mirrorId: string | null = null
+  let timer: unknown
+  let count = 0
+
+  function flush(): void {
+    if (timer !== undefined) clearTimer(timer)
+    timer = undefined
+    if (isOrphaned()) unwritten.clear()
+    if (unwritten.size === 0) return
+    const messages = [...own.values()].filter(({ id }) => unwritten.has(id))
+    try {
+      storage.upsertChatMessages(chatId, messages, RUN_WRITE_TOKEN)
+      if (mirrorId && mirrorId !== chatId) storage.upsertChatMessages(mirrorId, messages, RUN_WRITE_TOKEN)
+      unwritten = new Set()
+    } catch (error) {
+      console.error('[runRegistry] chat write failed:', error)
+    }
+  }
+
+  function write(message: ChatMessage): void {
+    const mine = message.runId === runId ? message : { ...message, runId }
+    own.set(mine.id, mine)
+    unwritten.add(mine.id)
+    onMessage(mine)
+    if (delayMs <= 0) flush()
+    else timer ??= setTimer(flush, delayMs)
+  }
+
+  return {
+    chatId: () => chatId,
+    nextId: () => `${runId}_${++count}`,
+    messages: () => [...own.values()],
+    flush,
+    push(message?: ChatMessage | null): void {
+      if (message?.id) write(message)
+    },
+    patch(id: string, fields: MessagePatch): void {
+      const message = own.get(id)
+      if (message) write({ ...message, ...fields } as ChatMessage)
+    },
+    rebind(next: string): boolean {
+      if (!next || next === chatId) return false
+      flush()
+      try {
+        storage.moveChatMessages(chatId, next, RUN_WRITE_TOKEN)
+      } catch (error) {
+        console.error('[runRegistry] chat move failed:', error)
+      }
+      chatId = next
+      return true
+    },
+    mirror(next: string): void {
+      if (!next || next === chatId) return
+      mirrorId = next
+      try {
+        storage.upsertChatMessages(next, [...seedMessages, ...own.values()], RUN_WRITE_TOKEN)
+      } catch (error) {
+        console.error('[runRegistry] chat write failed:', error)
+      }
+    },
+  }
+}
+
+export type RunWriter = ReturnType<typeof createRunWriter>

@@ -1,0 +1,95 @@
+import { isRecord } from '@/common/basics'
+import type { Verdict } from '@/making/model'
+import {
+  type AnswerContext,
+  answerFaults,
+  formFaultsOf,
+  grammarFaultsOf,
+  holdShotsToScript,
+  takeFaultsOf,
+} from '../checks'
+import type { Entity, Scene } from '../records'
+import { parseScenes } from '../storyboard'
+import type { RowLine, SceneRow } from '../words/sceneRows'
+
+/** A picture for each line, made from its own words; for lines that get no better one. */
+export function withPlainPictures(row: SceneRow, entities: readonly Entity[]): SceneRow {
+  const pictureOf = ({ speaker, text }: RowLine) => {
+    const subject = entities.find(({ id }) => id === speaker) ?? entities[0]
+    return { action: text, subject_action: '', camera: '', entity_ids: subject ? [subject.id] : [] }
+  }
+  return { ...row, narration: row.narration.map((line) => ({ ...line, shot: line.shot ?? pictureOf(line) })) }
+}
+
+/** The picture of each line: by its number, or by its place when the model numbered none. */
+function picturesByLine(shots: readonly unknown[], lines: number): unknown[] {
+  const numberOf = (shot: unknown) => (isRecord(shot) ? Number(shot.sentence) : Number.NaN)
+  const isNumbered = shots.some((shot) => Number.isInteger(numberOf(shot)))
+  return Array.from({ length: lines }, (_, index) =>
+    isNumbered ? shots.find((shot) => numberOf(shot) === index + 1) : shots[index],
+  )
+}
+
+interface AnswerOptions {
+  row: SceneRow
+  /** How many scenes stand already. */
+  index: number
+  context: Omit<AnswerContext, 'scene'>
+  isLastAttempt: boolean
+}
+
+/** The scene with the pictures of an answer, or what to mend in them. */
+export function readPictures(
+  answer: unknown,
+  { row, index, context, isLastAttempt }: AnswerOptions,
+): Verdict<{ scene: Scene; warnings: string[] }> {
+  const { entities } = context
+  const shots = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
+  if (shots.length === 0) return { ok: false, errors: ['"shots" is empty — one picture per sentence.'] }
+  const pictures = picturesByLine(shots, row.narration.length)
+  const drawn = { ...row, narration: row.narration.map((line, at) => ({ ...line, shot: pictures[at] })) }
+  const read = (scene: SceneRow) => parseScenes([scene], { entities, startIndex: index })
+  let { scenes, warnings } = read(drawn)
+  let [scene] = scenes
+  if (!scene) return { ok: false, errors: ['No usable pictures.'] }
+
+  const hasPicture = new Set(scene.shots.map(({ lineId }) => lineId))
+  const bare = scene.narration.flatMap(({ id, text }, at) =>
+    hasPicture.has(id) ? [] : [{ number: at + 1, text }],
+  )
+  if (bare.length > 0 && !isLastAttempt) {
+    const sentences = bare.map(({ number, text }) => `${number} ("${text}")`).join(', ')
+    return {
+      ok: false,
+      errors: [
+        `There is no picture for sentence ${sentences}. Return one entry for EACH of the ${scene.narration.length} sentences, with its number in "sentence".`,
+      ],
+    }
+  }
+  if (bare.length > 0) {
+    const bareLines = new Set(bare.map(({ number }) => number - 1))
+    const completed = withPlainPictures(
+      {
+        ...drawn,
+        narration: drawn.narration.map((line, at) =>
+          bareLines.has(at) ? { ...line, shot: undefined } : line,
+        ),
+      },
+      entities,
+    )
+    ;({ scenes, warnings } = read(completed))
+    scene = scenes[0]!
+    warnings.push(
+      `Szene "${scene.title}": ${bare.length} von ${scene.narration.length} Sätzen bekamen kein Bild vom Modell — sie haben eins aus ihrem eigenen Wortlaut.`,
+    )
+  }
+
+  const found = { ...context, scene }
+  const faults = isLastAttempt ? [] : answerFaults(found)
+  if (faults.length > 0) return { ok: false, errors: faults }
+  const weak = isLastAttempt
+    ? [...grammarFaultsOf(found), ...formFaultsOf(found), ...takeFaultsOf(found)]
+    : []
+  holdShotsToScript(scene)
+  return { ok: true, scene, warnings: [...warnings, ...weak.map((fault) => `Bildsprache schwach: ${fault}`)] }
+}

@@ -1,0 +1,127 @@
+import { messageOf } from '@/common/basics'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { placeMemoryByEnvironment, placeMemoryText } from '../continuity'
+import { videoFormFor, videoTypeFor } from '../kinds'
+import type { ClipEngine, Entity, Scene, ScriptBrief } from '../records'
+import { allShots, parseScenes } from '../storyboard'
+import { partsForLine } from '../timing'
+import type { SceneRow } from '../words/sceneRows'
+import { readPictures, withPlainPictures } from './answer'
+import { picturePromptForScene, pictureSystemPrompt } from './prompt'
+
+const ATTEMPTS = 3
+
+type ScriptStage = 'outline' | 'prose' | 'shots'
+
+interface ProgressDetail {
+  attempt?: number
+  attempts?: number
+  /** The script is being rewritten. */
+  stage?: 'revise'
+  /** Rewriting that the judges ask for, and how much they still object to. */
+  repairRound?: number
+  objections?: number
+}
+
+/** Hears how far the writing is. */
+export type ScriptProgress = (stage: ScriptStage, done: number, total: number, extra?: ProgressDetail) => void
+
+interface PicturesRequest extends Pick<AttemptListeners, 'onRequestId'> {
+  rawScenes: readonly SceneRow[]
+  brief: ScriptBrief
+  transport: QwenTransport
+  storyboardSoFar: { entities: readonly Entity[] }
+  /** Told what is weak; German. */
+  warnings: string[]
+  onProgress?: ScriptProgress
+  throwIfCancelled?: () => void
+  engine?: ClipEngine | null
+}
+
+/** What holds for all scenes of a video. */
+function settingsOf({ brief, engine }: PicturesRequest) {
+  const type = videoTypeFor(brief.videoTypeId)
+  const form = videoFormFor(type.id, { ratioId: brief.ratioId, rhythm: brief.referenceRhythm })
+  return {
+    form,
+    language: brief.language,
+    seamless: brief.cuts === false,
+    speakerAlone: engine?.audioDriven === true && (type.dialogue || form.speaker === 'protagonist'),
+  }
+}
+
+function clipsByLine({ narration }: Scene, { engine, brief }: PicturesRequest): Map<string, number> {
+  const counts = narration.map((line): [string, number] => [
+    line.id,
+    partsForLine(line, { engine, language: brief.language }),
+  ])
+  return new Map(counts.filter(([, count]) => count > 1))
+}
+
+/** Gives every sentence its picture, scene by scene, each knowing the pictures before it. */
+export async function writeShotsForScenes(request: PicturesRequest): Promise<Scene[]> {
+  const { rawScenes, transport, brief, onRequestId, onProgress, throwIfCancelled, warnings } = request
+  const { entities } = request.storyboardSoFar
+  const settings = settingsOf(request)
+  const total = rawScenes.length
+  const scenes: Scene[] = []
+
+  for (const [index, row] of rawScenes.entries()) {
+    throwIfCancelled?.()
+    onProgress?.('shots', index, total)
+    const plain = parseScenes([withPlainPictures(row, entities)], { entities, startIndex: scenes.length })
+    const [fallback] = plain.scenes
+    if (!fallback) continue
+
+    const place = fallback.environmentId
+    const memory = place ? placeMemoryByEnvironment(scenes, entities).get(place) : undefined
+    const before = scenes.at(-1)
+    const carriedFrom =
+      settings.seamless && before && before.environmentId === place ? (before.shots[0] ?? null) : null
+    try {
+      const { scene, warnings: told } = await askModelJson<{ scene: Scene; warnings: string[] }>({
+        transport,
+        system: pictureSystemPrompt(brief),
+        user: picturePromptForScene({
+          ...settings,
+          scene: fallback,
+          entities,
+          already: allShots({ scenes }),
+          partsByLine: clipsByLine(fallback, request),
+          placeMemory: placeMemoryText(memory, entities),
+          carriedFrom,
+        }),
+        temperature: 0.5,
+        maxTokens: 4096,
+        attempts: ATTEMPTS,
+        onRequestId,
+        onAttempt: (attempt, attempts) => onProgress?.('shots', index, total, { attempt, attempts }),
+        validate: (answer, attempt, attempts) =>
+          readPictures(answer, {
+            row,
+            index: scenes.length,
+            isLastAttempt: attempt === attempts - 1,
+            context: {
+              ...settings,
+              entities,
+              earlier: scenes,
+              placed: memory?.stage,
+              carriedFrom,
+              isFirst: index === 0,
+              isLast: index === total - 1,
+            },
+          }),
+      })
+      warnings.push(...told)
+      scenes.push(scene)
+    } catch (error) {
+      if (isCancel(error)) throw error
+      warnings.push(
+        `Szene "${fallback.title}": keine brauchbaren Bilder vom Modell — jeder Satz bekommt ein Bild aus seinem eigenen Wortlaut. (${messageOf(error)})`,
+      )
+      scenes.push(fallback)
+    }
+  }
+  onProgress?.('shots', total, total)
+  return scenes
+}

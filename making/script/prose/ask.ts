@@ -1,0 +1,84 @@
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, callModel, extractModelJson, type QwenTransport } from '@/making/model'
+import type { Outline } from '../outline'
+import type { Entity, ScriptBrief } from '../records'
+import type { WordBudget } from './budget'
+import { proseFaults } from './checks'
+import { askForFlowFaults } from './flow'
+import { type Draft, formOf, proseSystemPrompt, proseUserPrompt } from './prompts'
+
+/** The words alone, from a model that wrapped them in a fence or an object after all. */
+function cleanProseAnswer(answer: string): string {
+  const text = answer
+    .trim()
+    .replace(/^```[a-z]*\s*/i, '')
+    .replace(/\s*```$/, '')
+    .trim()
+  if (!text.startsWith('{')) return text
+  const object = extractModelJson(text)
+  const first = isRecord(object) ? Object.values(object).find((value) => typeof value === 'string') : null
+  return typeof first === 'string' ? first.trim() : text
+}
+
+interface ProseQuestion extends AttemptListeners, Draft {
+  transport: QwenTransport
+  brief: ScriptBrief
+  outline: Outline
+  entities: readonly Entity[]
+  budget: WordBudget
+  /** In one sentence. */
+  maxWords: number
+  alreadyWritten?: readonly string[]
+  throwIfCancelled?: () => void
+  attempts?: number
+  flowCheck?: boolean
+}
+
+export interface ProseAnswer {
+  text: string
+  faults: string[]
+  /** Which attempt it came from. */
+  attempts: number
+}
+
+/** The narration of a video; the best of some attempts, with what is still wrong with it. */
+export async function askForProse(question: ProseQuestion): Promise<ProseAnswer> {
+  const { transport, brief, outline, entities, budget, onRequestId, onAttempt, throwIfCancelled } = question
+  const { attempts = 3, flowCheck = true } = question
+  let draft: Draft = { previous: question.previous, faults: question.faults }
+  let best: ProseAnswer | null = null
+
+  for (let attempt = 1; attempt <= attempts; attempt++) {
+    throwIfCancelled?.()
+    onAttempt?.(attempt, attempts)
+    const { fullText } = await callModel(
+      transport,
+      {
+        messages: [
+          { role: 'system', content: proseSystemPrompt(brief) },
+          { role: 'user', content: proseUserPrompt({ ...question, ...draft }) },
+        ],
+        temperature: 0.75,
+        max_tokens: Math.min(4096, Math.max(1024, 4 * budget.words)),
+      },
+      onRequestId,
+    )
+    const text = cleanProseAnswer(fullText)
+    const faults = proseFaults(text, {
+      ...question,
+      entities,
+      sceneCount: outline.rows.length,
+      form: formOf(brief),
+      spine: outline.spine,
+      language: brief.language,
+    })
+    if (flowCheck) {
+      throwIfCancelled?.()
+      faults.push(...(await askForFlowFaults({ transport, text, onRequestId })))
+    }
+    if (!best || faults.length < best.faults.length) best = { text, faults, attempts: attempt }
+    if (faults.length === 0) break
+    draft = { previous: text, faults }
+  }
+  return best ?? { text: question.previous ?? '', faults: [...(question.faults ?? [])], attempts: 0 }
+}

@@ -1,0 +1,52 @@
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import type { Entity } from '../records'
+import { findReferencePerson } from './names'
+import type { ReferencePerson } from './types'
+
+const SYSTEM =
+  'You match the characters of a new video to the people of the reference video they are based on. Answer with JSON only: {"links": {"<character id>": "<reference person name exactly as listed>"}}. Give every character the reference person whose role, look and place in the story fits best; each reference person goes to one character.'
+
+interface CastQuestion extends Pick<AttemptListeners, 'onRequestId'> {
+  transport?: QwenTransport | null
+  entities: readonly Entity[]
+  people: readonly Pick<ReferencePerson, 'name' | 'label' | 'looks'>[]
+}
+
+/** Which person of the film plays which character; nothing when nobody is left to pair or no answer comes. */
+export async function askWhoPlaysWhom(question: CastQuestion): Promise<Record<string, unknown>> {
+  const { transport, entities, people, onRequestId } = question
+  const open = entities.filter(
+    ({ kind, figure, name }) =>
+      kind === 'character' && !findReferencePerson(people, figure) && !findReferencePerson(people, name),
+  )
+  if (!transport || open.length === 0) return {}
+  const characters = open.map(({ id, name, descriptor, wardrobe }) =>
+    `- id "${id}": ${name}. ${descriptor}${wardrobe && ` Wearing: ${wardrobe}`}`.trimEnd(),
+  )
+  try {
+    const { links } = await askModelJson<{ links: Record<string, unknown> }>({
+      transport,
+      system: SYSTEM,
+      user: [
+        'REFERENCE PEOPLE:',
+        ...people.map(({ name, looks }) => `- ${name}: ${looks}`.trimEnd()),
+        '',
+        'CHARACTERS:',
+        ...characters,
+      ].join('\n'),
+      temperature: 0.1,
+      maxTokens: 400,
+      attempts: 1,
+      onRequestId,
+      validate: (answer) => ({
+        ok: true,
+        links: isRecord(answer) && isRecord(answer.links) ? answer.links : {},
+      }),
+    })
+    return links
+  } catch (error) {
+    if (isCancel(error)) throw error
+    return {}
+  }
+}

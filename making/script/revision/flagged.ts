@@ -1,0 +1,116 @@
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import type { NarrationLine, Scene, Storyboard } from '../records'
+import { characterIdForName } from '../words/characters'
+import { cleanText } from '../words/values'
+
+interface SceneChanges {
+  lines: Pick<NarrationLine, 'id' | 'speaker' | 'kind' | 'text'>[]
+  shots: { id: string; action: string }[]
+}
+
+interface FlaggedScene extends Pick<AttemptListeners, 'onRequestId'> {
+  transport?: QwenTransport | null
+  storyboard: Pick<Storyboard, 'entities'>
+  scene?: Scene | null
+  /** What the user wrote at a line or a picture. */
+  flags?: readonly { id: string; note: string }[]
+  /** What the episode is about. */
+  context?: string
+}
+
+const SYSTEM =
+  'You are the head writer. The user read one scene of the script and flagged sentences with notes. Rewrite exactly what the notes ask for, keep everything else, keep every id. Answer as strict JSON only.'
+
+function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Scene): string {
+  const { entities } = storyboard
+  const note = (id: string) => {
+    const flag = flags.find((entry) => entry.id === id)
+    return flag && { userNote: flag.note }
+  }
+  const shown = {
+    lines: scene.narration.map(({ id, speaker, kind, text }) => ({
+      id,
+      speaker: speaker ?? null,
+      speakerName: entities.find((entity) => entity.id === speaker)?.name ?? speaker ?? null,
+      kind: kind || 'line',
+      text,
+      ...note(id),
+    })),
+    shots: scene.shots.map(({ id, lineId, subjectAction, action }) => ({
+      id,
+      lineId: lineId ?? null,
+      action: subjectAction || action || '',
+      ...note(id),
+    })),
+  }
+  const cast = entities.filter(({ kind }) => kind === 'character').map(({ id, name }) => `${id} = ${name}`)
+  return [
+    context && `THE EPISODE: ${context}`,
+    `THE CAST: ${cast.join('; ')}`,
+    'THE SCENE (lines are spoken unless kind is "beat" = an action nobody speaks; shots are the pictures):',
+    JSON.stringify(shown, null, 1),
+    'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids, same language as the lines.',
+    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action"}]} — only the items you changed.',
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** Only what belongs to the scene and says something; a speaker whom nobody knows changes nothing. */
+function changesIn(
+  answer: Record<string, unknown>,
+  scene: Scene,
+  { entities }: Pick<Storyboard, 'entities'>,
+): SceneChanges {
+  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+  return {
+    lines: listOf(answer.lines).flatMap((item) => {
+      const line = scene.narration.find(({ id }) => id === item.id)
+      const text = cleanText(item.text)
+      if (!line || !text) return []
+      const written = cleanText(item.speaker)
+      const isBeat = item.kind === 'beat' || (item.kind === undefined && line.kind === 'beat')
+      const speaker =
+        written.toLowerCase() === 'narrator' ? 'narrator' : characterIdForName(written, entities)
+      return [
+        {
+          id: line.id,
+          text,
+          kind: isBeat ? ('beat' as const) : ('speech' as const),
+          speaker: isBeat ? null : (speaker ?? line.speaker ?? 'narrator'),
+        },
+      ]
+    }),
+    shots: listOf(answer.shots).flatMap((item) => {
+      const action = cleanText(item.action)
+      const shot = scene.shots.find(({ id }) => id === item.id)
+      return shot && action ? [{ id: shot.id, action }] : []
+    }),
+  }
+}
+
+/** Rewrites what the user flagged in one scene; null when there is nothing to change or no answer. */
+export async function reviseFlaggedScene(request: FlaggedScene): Promise<SceneChanges | null> {
+  const { transport, scene, flags = [], onRequestId } = request
+  if (!transport || !scene || flags.length === 0) return null
+  try {
+    const { answer } = await askModelJson<{ answer: Record<string, unknown> }>({
+      transport,
+      system: SYSTEM,
+      user: userPrompt(request, scene),
+      temperature: 0.4,
+      maxTokens: 4096,
+      attempts: 2,
+      onRequestId,
+      validate: (parsed) =>
+        isRecord(parsed) && (Array.isArray(parsed.lines) || Array.isArray(parsed.shots))
+          ? { ok: true, answer: parsed }
+          : { ok: false, errors: ['Antwort braucht "lines" oder "shots".'] },
+    })
+    return changesIn(answer, scene, request.storyboard)
+  } catch (error) {
+    if (isCancel(error)) throw error
+    return null
+  }
+}

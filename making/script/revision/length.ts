@@ -1,0 +1,178 @@
+import { messageOf } from '@/common/basics'
+import { type AttemptListeners, isCancel, type QwenTransport } from '@/making/model'
+import { videoTypeFor } from '../kinds'
+import type { Outline } from '../outline'
+import { type ScriptProgress, writeShotsForScenes } from '../pictures'
+import type { ClipEngine, Scene, ScriptBrief, Storyboard } from '../records'
+import { rememberStory, type StoryContext, storyContextOf } from '../run/storyContext'
+import { type Words, type WordsRequest, writeDialogue, writeNarration } from '../run/words'
+import { type Screenplay, storyboardToScreenplay } from '../screenplay'
+import { allLines, spokenLines } from '../storyboard'
+import { lineSpeechSeconds, type Measured } from '../timing'
+import { type OutlineRow, rowPlace, scenesToScriptText } from '../words/sceneRows'
+import { wordsOf } from '../words/sentences'
+
+/** Fewer words are not worth another script. */
+const FEWEST_WORDS = 5
+const USUAL_WORDS_PER_SECOND = 2.5
+
+interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
+  storyboard: Storyboard
+  brief: ScriptBrief
+  transport: QwenTransport
+  engine?: ClipEngine | null
+  /** What is missing to the wanted length; negative when the script is too long. */
+  deltaSeconds: number
+  measuredLineSeconds?: Measured | null
+  onProgress?: ScriptProgress
+  throwIfCancelled?: () => void
+  storyContext?: Partial<StoryContext> | null
+}
+
+interface Revision {
+  /** Null when nothing changed. */
+  scenes: Scene[] | null
+  warnings: string[]
+  screenplay?: Screenplay
+}
+
+interface Change {
+  /** To add; negative to cut. */
+  words: number
+  current: number
+  perSecond: number
+}
+
+function changeOf({ storyboard, brief, deltaSeconds, measuredLineSeconds }: RevisionRequest): Change {
+  const lines = spokenLines(storyboard)
+  const seconds = lines.reduce(
+    (sum, line) => sum + lineSpeechSeconds(line, { language: brief.language, measured: measuredLineSeconds }),
+    0,
+  )
+  const current = lines.reduce((sum, { text }) => sum + wordsOf(text).length, 0)
+  const perSecond = seconds > 0 ? current / seconds : USUAL_WORDS_PER_SECOND
+  return { words: Math.round(deltaSeconds * perSecond), current, perSecond }
+}
+
+/** The rows of the outline as the scenes stand now, with what each of them is there for. */
+function rowsOf(
+  { scenes }: Storyboard,
+  { rows, screenplay }: StoryContext,
+): { row: OutlineRow; goal: string }[] {
+  const sameScene = <T extends { title?: string }>(list: readonly T[], title: string, index: number) =>
+    list.find((entry) => entry.title === title) ?? list[index]
+  return scenes.map(({ title, environmentId }, index) => {
+    const planned = sameScene(rows, title, index)
+    const goal = sameScene(screenplay?.scenes ?? [], title, index)?.goal ?? ''
+    return {
+      goal: goal || planned?.beat || '',
+      row: {
+        title: title || planned?.title,
+        beat: planned?.beat || goal,
+        environment_id: environmentId ?? rowPlace(planned),
+        ...(planned?.covers && { covers: planned.covers }),
+        ...(planned?.outcome && { outcome: planned.outcome }),
+      },
+    }
+  })
+}
+
+const narrationFault = (seconds: number, words: number): string =>
+  words > 0
+    ? `It is ${seconds} seconds too SHORT. Extend it by about ${words} words of real, new content in the middle — deepen the explanation; do not add a second ending.`
+    : `It is ${seconds} seconds too LONG. Shorten it by about ${-words} words — cut what adds least; keep every paragraph and the structure.`
+
+const dialogueFault = (seconds: number, words: number): string =>
+  words > 0
+    ? `It is ${seconds} seconds too SHORT. Extend the speech beats by about ${words} words of real, new exchange in the middle, or add a beat that happens; do not add a second ending.`
+    : `It is ${seconds} seconds too LONG. Cut about ${-words} words of speech — what adds least; keep every scene and every silent beat.`
+
+async function rewrite(request: RevisionRequest, change: Change, warnings: string[]): Promise<Revision> {
+  const { storyboard, brief, transport, onRequestId, onProgress, throwIfCancelled, engine } = request
+  const { entities } = storyboard
+  const context: StoryContext = { ...storyContextOf(brief), ...request.storyContext }
+  const rows = rowsOf(storyboard, context)
+  const outline: Outline = {
+    title: storyboard.title,
+    logline: storyboard.logline,
+    spine: storyboard.spine,
+    rows: rows.map(({ row }) => row),
+  }
+  const seconds = Math.round(Math.abs(request.deltaSeconds))
+  const { dialogue } = videoTypeFor(brief.videoTypeId)
+  const asked: WordsRequest = {
+    transport,
+    brief,
+    outline,
+    entities,
+    engine,
+    series: context.series,
+    throwIfCancelled,
+    onRequestId,
+    onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { stage: 'revise', attempt, attempts }),
+    onRepair: (repairRound, objections) =>
+      onProgress?.('prose', 0, 1, { stage: 'revise', repairRound, objections }),
+  }
+  onProgress?.('prose', 0, 1, { stage: 'revise' })
+  let words: Words
+  if (dialogue) {
+    const previous = storyboardToScreenplay(storyboard)
+    words = await writeDialogue(asked, {
+      previous: {
+        scenes: previous.scenes.map((scene, index) => ({ ...scene, goal: scene.goal || rows[index]!.goal })),
+      },
+      faults: [dialogueFault(seconds, change.words)],
+      attempts: 2,
+    })
+  } else {
+    const sentences = allLines(storyboard).length
+    const wanted = change.current + change.words
+    words = await writeNarration(asked, {
+      previous: scenesToScriptText(storyboard.scenes, { entities }),
+      faults: [narrationFault(seconds, change.words)],
+      attempts: 2,
+      budget: {
+        words: wanted,
+        sentences,
+        wordsPerSentence: Math.round(wanted / sentences),
+        speechSeconds: Math.round(wanted / change.perSecond),
+      },
+    })
+  }
+  warnings.push(...words.warnings)
+
+  const scenes = await writeShotsForScenes({
+    rawScenes: words.rawScenes,
+    brief,
+    transport,
+    storyboardSoFar: { entities },
+    onRequestId,
+    onProgress,
+    throwIfCancelled,
+    warnings,
+    engine,
+  })
+  if (scenes.length === 0) return { scenes: null, warnings }
+  const { screenplay } = words
+  if (screenplay) rememberStory(brief, { rows: outline.rows, screenplay })
+  const [was, done] = change.words > 0 ? ['kurz', 'ergänzt'] : ['lang', 'gekürzt']
+  warnings.push(
+    `Das ${dialogue ? 'Drehbuch' : 'Skript'} war ${seconds} s zu ${was} — um etwa ${Math.abs(change.words)} Wörter ${done}.`,
+  )
+  return { scenes, warnings, ...(screenplay && { screenplay }) }
+}
+
+/** Rewrites a script whose recorded words are too long or too short for the video. */
+export async function reviseScript(request: RevisionRequest): Promise<Revision> {
+  const warnings: string[] = []
+  if (allLines(request.storyboard).length === 0) return { scenes: null, warnings }
+  const change = changeOf(request)
+  if (Math.abs(change.words) < FEWEST_WORDS) return { scenes: null, warnings }
+  try {
+    return await rewrite(request, change, warnings)
+  } catch (error) {
+    if (isCancel(error)) throw error
+    warnings.push(`Skript konnte nicht auf die gewünschte Länge gebracht werden: ${messageOf(error)}`)
+    return { scenes: null, warnings }
+  }
+}

@@ -1,0 +1,93 @@
+import { messageOf } from '@/common/basics'
+import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import {
+  detailsPatchFromAnswer,
+  detailsUpdateFaults,
+  detailsUpdateSystemPrompt,
+  detailsUpdateUserPrompt,
+} from '../canon'
+import type { ScriptBrief, Storyboard } from '../records'
+import {
+  type EpisodeRecord,
+  episodeRecordFaults,
+  episodeRecordSystemPrompt,
+  episodeRecordUserPrompt,
+  normalizeEpisodeRecord,
+} from '../series'
+
+interface Question extends Pick<AttemptListeners, 'onRequestId'> {
+  transport: QwenTransport
+  system: string
+  user: string
+  temperature: number
+  maxTokens: number
+  faultsOf: (answer: unknown) => string[]
+  /** What is missing when there is no answer. */
+  label: string
+}
+
+/** Asks twice at most, takes the second answer as it is, and does without when there is none. */
+async function askOrSkip({ faultsOf, label, ...question }: Question): Promise<{ answer: unknown } | null> {
+  try {
+    return await askModelJson<{ answer: unknown }>({
+      ...question,
+      attempts: 2,
+      validate: (answer, attempt, attempts) => {
+        const errors = faultsOf(answer)
+        return errors.length > 0 && attempt < attempts - 1 ? { ok: false, errors } : { ok: true, answer }
+      },
+    })
+  } catch (error) {
+    if (isCancel(error)) throw error
+    console.warn(`[autovideo] ${label} skipped:`, messageOf(error))
+    return null
+  }
+}
+
+interface Finished extends Pick<AttemptListeners, 'onRequestId'> {
+  transport: QwenTransport
+  storyboard: Storyboard
+}
+
+/** What the next episode has to know of this one. */
+export async function askForEpisodeRecord(
+  request: Finished & { episodeNo: number | string },
+): Promise<EpisodeRecord | null> {
+  const found = await askOrSkip({
+    transport: request.transport,
+    onRequestId: request.onRequestId,
+    system: episodeRecordSystemPrompt(),
+    user: episodeRecordUserPrompt(request),
+    temperature: 0.3,
+    maxTokens: 1536,
+    faultsOf: episodeRecordFaults,
+    label: 'episode record',
+  })
+  return found && normalizeEpisodeRecord(found.answer)
+}
+
+interface DetailsQuestion extends Finished {
+  details: ProjectDetails
+  episodeNo?: number | null
+  brief?: Partial<ScriptBrief>
+  projectPath?: string
+}
+
+/** What a finished video adds to the facts of its project. */
+export async function askForProjectDetailsUpdate(
+  request: DetailsQuestion,
+): Promise<ProjectDetailsPatch | null> {
+  const { transport, onRequestId, details, storyboard, episodeNo = null, brief = {}, projectPath } = request
+  const found = await askOrSkip({
+    transport,
+    onRequestId,
+    system: detailsUpdateSystemPrompt(),
+    user: detailsUpdateUserPrompt(details, storyboard, episodeNo, brief),
+    temperature: 0.4,
+    maxTokens: 6144,
+    faultsOf: (answer) => detailsUpdateFaults(answer, storyboard),
+    label: 'project details update',
+  })
+  return found && detailsPatchFromAnswer(found.answer, { episodeNo, projectPath })
+}

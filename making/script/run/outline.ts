@@ -1,0 +1,129 @@
+import { isRecord } from '@/common/basics'
+import type { VideoType } from '@/common/generation'
+import type { Verdict } from '@/making/model'
+import { canonicalEntities, deadOrLostFaults } from '../canon'
+import { conceptSlug, coverageFaults, type StorySpine, spineFaults, type VideoForm } from '../kinds'
+import {
+  checkCast,
+  checkCharacterDetail,
+  checkPlaces,
+  ensureTwoSpeakers,
+  minPlacesFor,
+  sceneOutcomeFaults,
+} from '../outline'
+import type { Entity, ScriptBrief } from '../records'
+import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference'
+import { inheritSeriesEntities, seriesCastFaults } from '../series'
+import { parseEntities } from '../storyboard'
+import { namedCharacters } from '../words/characters'
+import { contentWords } from '../words/sameness'
+import { type OutlineRow, readOutlineRows } from '../words/sceneRows'
+import type { KnownStory } from './known'
+
+/** What is decided about a video before its plan is asked for. */
+interface OutlineContext extends KnownStory {
+  brief: ScriptBrief
+  type: Pick<VideoType, 'dialogue' | 'cast'>
+  spine: StorySpine | null
+  form: VideoForm
+  sceneCount: number
+  maxSteps: number
+}
+
+export interface OutlineReading {
+  /** The answer as the model gave it. */
+  outline: Record<string, unknown>
+  entities: Entity[]
+  rows: OutlineRow[]
+  spine: Record<string, unknown> | null
+  warnings: string[]
+}
+
+interface Plan extends OutlineContext {
+  entities: readonly Entity[]
+  rows: readonly OutlineRow[]
+  value: unknown
+}
+
+/** What makes a plan weak, in the order in which it is told. */
+const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
+  ({ value, spine, entities, brief, maxSteps }) =>
+    spineFaults(value, spine, {
+      promptWords: contentWords(brief.prompt),
+      entityWords: entities.flatMap(({ name, id }) => [...contentWords(name), ...contentWords(id)]),
+      maxSteps,
+      language: brief.language,
+    }),
+  ({ rows, spine }) => coverageFaults(rows, spine),
+  ({ rows, entities, type, sceneCount }) =>
+    checkPlaces(rows, entities, type.dialogue ? 1 : minPlacesFor(sceneCount)),
+  ({ value, entities, type, series }) =>
+    type.dialogue ? [...checkCast(value, entities), ...seriesCastFaults(value, entities, series)] : [],
+  ({ entities, projectDetails }) => deadOrLostFaults(entities, projectDetails),
+  ({ rows }) => sceneOutcomeFaults(rows),
+  ({ entities, referenceStory }) => referenceNameFaults(entities, referenceStory),
+  ({ entities, type }) =>
+    type.dialogue && entities.filter(({ kind }) => kind === 'environment').length > 2
+      ? ['An episode happens in one place, or two at most. Cut the "environment" entities down to two.']
+      : [],
+  ({ entities, form }) =>
+    form.shots.closesWithCreator && namedCharacters(entities).length === 0
+      ? [
+          'There is no creator: a portrait advert needs exactly one "character" entity with a "voice" — the person who talks to the camera and holds the product.',
+        ]
+      : [],
+]
+
+/** Characters whom the model called "Person A" get the name of that person. */
+function withReferenceNames(entities: readonly Entity[], story: KnownStory['referenceStory']): Entity[] {
+  return entities.map((entity) => {
+    if (!story || entity.kind !== 'character' || !isGenericLabel(entity.name)) return entity
+    const person = story.people.find(({ label, name }) => label === entity.name || name === entity.name)
+    if (!person || isGenericLabel(person.name)) return entity
+    return { ...entity, name: person.name, figure: entity.figure || person.name }
+  })
+}
+
+/** The plan in an answer, or what to mend in it; the last attempt stands with its faults told. */
+export function readOutline(
+  answer: unknown,
+  context: OutlineContext,
+  isLastAttempt: boolean,
+): Verdict<OutlineReading> {
+  const outline = isRecord(answer) ? answer : {}
+  const warnings: string[] = []
+  const written = parseEntities(outline.entities, warnings)
+  const returning = inheritSeriesEntities(written, context.series).entities
+  const entities = withReferenceNames(
+    canonicalEntities(returning, context.projectDetails),
+    context.referenceStory,
+  )
+  const rows = readOutlineRows(outline.scene_outline)
+  warnings.push(...lookAlikeFaults(entities))
+  if (context.type.cast)
+    warnings.push(
+      ...checkCharacterDetail(entities, {
+        topic: `${context.brief.prompt} ${JSON.stringify(outline.spine ?? {})}`,
+      }),
+    )
+  const plan = { ...context, entities, rows, value: outline.spine }
+  const faults = PLAN_CHECKS.flatMap((faultsOf) => faultsOf(plan))
+  if (rows.length === 0) return { ok: false, errors: ['scene_outline is empty.', ...faults] }
+  if (faults.length > 0 && !isLastAttempt) return { ok: false, errors: faults }
+
+  const spine = isRecord(outline.spine) ? outline.spine : null
+  if (typeof spine?.concept === 'string') spine.concept = conceptSlug(spine.concept)
+  const speakers = context.type.dialogue ? ensureTwoSpeakers(spine, entities) : { entities, warnings: [] }
+  return {
+    ok: true,
+    outline,
+    entities: speakers.entities,
+    rows,
+    spine,
+    warnings: [
+      ...warnings,
+      ...faults.map((fault) => `Der Aufbau des Skripts ist schwach: ${fault}`),
+      ...speakers.warnings,
+    ],
+  }
+}

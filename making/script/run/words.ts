@@ -1,0 +1,98 @@
+import { isRecord } from '@/common/basics'
+import type { AttemptListeners, QwenTransport } from '@/making/model'
+import { spineFor, videoTypeFor } from '../kinds'
+import type { Outline } from '../outline'
+import { askForProse, formOf, type ProseAnswer, proseWordBudget, type WordBudget } from '../prose'
+import type { ClipEngine, Entity, ScriptBrief } from '../records'
+import {
+  askForScreenplay,
+  type Screenplay,
+  type ScreenplayAnswer,
+  screenplayToSceneRows,
+} from '../screenplay'
+import { firstVoicedCharacter } from '../words/characters'
+import { proseToSceneRows, type SceneRow } from '../words/sceneRows'
+import { maxSentenceWords } from '../words/sentences'
+import { cleanText } from '../words/values'
+
+export interface WordsRequest extends AttemptListeners {
+  transport: QwenTransport
+  brief: ScriptBrief
+  outline: Outline
+  entities: readonly Entity[]
+  engine?: ClipEngine | null
+  throwIfCancelled?: () => void
+  /** The story so far and other facts. */
+  series?: string
+  /** Hears of every rewriting that the judges of a screenplay ask for. */
+  onRepair?: (round: number, objections: number) => void
+}
+
+/** What is to be rewritten, and why. */
+interface Rewriting<Text> {
+  previous: Text
+  faults: readonly string[]
+  attempts: number
+}
+
+export interface Words {
+  rawScenes: SceneRow[]
+  screenplay?: Screenplay
+  /** What stayed weak; German. */
+  warnings: string[]
+}
+
+export async function writeNarration(
+  request: WordsRequest,
+  rewriting?: Rewriting<string> & { budget: WordBudget },
+): Promise<Words & { answer: ProseAnswer }> {
+  const { brief, outline, entities, engine } = request
+  const { rows } = outline
+  const { language } = brief
+  const form = formOf(brief)
+  const maxWords = maxSentenceWords(language)
+  const budget = proseWordBudget(brief.targetSeconds, { language, sceneCount: rows.length, engine, form })
+  const answer = await askForProse({ ...request, budget, maxWords, ...rewriting })
+  const speaker = form.speaker === 'protagonist' ? firstVoicedCharacter(entities)?.id : null
+  return {
+    answer,
+    rawScenes: proseToSceneRows(answer.text, { rows, maxWords, entities, speaker }),
+    warnings: answer.faults
+      .filter((fault) => !rewriting?.faults.includes(fault))
+      .map((fault) => `Skript-Schwäche: ${fault}`),
+  }
+}
+
+export async function writeDialogue(
+  request: WordsRequest,
+  rewriting?: Rewriting<Screenplay>,
+): Promise<Words & { answer: ScreenplayAnswer }> {
+  const { brief, outline, entities } = request
+  const episodeNo = Number(brief.episodeNo) || 1
+  const answer = await askForScreenplay({
+    ...request,
+    spine: spineFor(brief.videoTypeId, { episodeNo }),
+    targetSeconds: brief.targetSeconds,
+    minPlaces: 1,
+    maxPlaces: 2,
+    ...rewriting,
+  })
+  const prologue = episodeNo === 1 && isRecord(outline.spine) ? cleanText(outline.spine.prologue) : ''
+  return {
+    answer,
+    screenplay: answer.screenplay,
+    rawScenes: screenplayToSceneRows(answer.screenplay, {
+      rows: outline.rows,
+      entities,
+      maxWords: maxSentenceWords(brief.language),
+      prologue,
+    }),
+    warnings: answer.faults.map((fault) =>
+      fault.startsWith('Drehbuch widerspricht') ? fault : `Drehbuch-Schwäche: ${fault}`,
+    ),
+  }
+}
+
+/** The words of a video: people who talk, or a voice that tells. */
+export const writeWords = (request: WordsRequest): Promise<Words> =>
+  videoTypeFor(request.brief.videoTypeId).dialogue ? writeDialogue(request) : writeNarration(request)

@@ -1,0 +1,142 @@
+import { type AttemptListeners, askModelJson, type QwenTransport } from '@/making/model'
+import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
+import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
+import { type ScriptProgress, writeShotsForScenes } from '../pictures'
+import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
+import { applyWhoPlaysWhom, askWhoPlaysWhom } from '../reference'
+import type { Screenplay } from '../screenplay'
+import { EMPTY_STYLE } from '../storyboard'
+import { cleanText } from '../words/values'
+import { type KnownStory, knownTexts } from './known'
+import { type OutlineReading, readOutline } from './outline'
+import { type Research, researchedEntities } from './research'
+import { rememberStory } from './storyContext'
+import { writeWords } from './words'
+
+interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
+  brief: ScriptBrief
+  transport: QwenTransport
+  /** The look of the chosen style. */
+  styleFallback?: StyleBible
+  /** That look may not be changed. */
+  styleLocked?: boolean
+  /** Makes the clips, and so limits their length. */
+  engine?: ClipEngine | null
+  onProgress?: ScriptProgress
+  throwIfCancelled?: () => void
+  research?: Research | null
+}
+
+interface WrittenScript {
+  outline: Record<string, unknown>
+  styleBible: StyleBible
+  entities: Entity[]
+  spine: Record<string, unknown> | null
+  /** Of an episode whose people talk. */
+  screenplay?: Screenplay
+  scenes: Scene[]
+  /** What is weak; German. */
+  warnings: string[]
+}
+
+const LOOK_PARTS = ['look', 'palette', 'camera', 'grade', 'negative'] as const
+
+/** The look that the plan settled on; what it left out comes from the style. */
+function styleOf(written: unknown, fallback: StyleBible): StyleBible {
+  const style = (written ?? {}) as Partial<StyleBible>
+  const parts = LOOK_PARTS.map((part) => [part, style[part]?.length ? style[part] : fallback[part]])
+  return { ...EMPTY_STYLE, ...Object.fromEntries(parts) }
+}
+
+async function askForPlan(request: WriteRequest, known: string): Promise<OutlineReading> {
+  const { brief, transport, styleFallback = EMPTY_STYLE, styleLocked = false, onProgress } = request
+  const type = videoTypeFor(brief.videoTypeId)
+  const spine = spineFor(type.id, { episodeNo: brief.episodeNo })
+  const form = videoFormFor(type.id, { ratioId: brief.ratioId, rhythm: brief.referenceRhythm })
+  const sceneCount = sceneCountFor(brief.targetSeconds, spine)
+  const maxSteps = maxStepsFor(sceneCount)
+  return askModelJson<OutlineReading>({
+    transport,
+    system: outlineSystemPrompt(brief, { maxSteps, sceneCount, series: known }),
+    user: outlineUserPrompt(brief, sceneCount, styleFallback, {
+      locked: styleLocked,
+      fromReference: Boolean(request.referenceStory?.text),
+    }),
+    temperature: 0.4,
+    maxTokens: 4096,
+    attempts: 3,
+    onRequestId: request.onRequestId,
+    onAttempt: (attempt, attempts) => onProgress?.('outline', 0, 1, { attempt, attempts }),
+    validate: (answer, attempt, attempts) =>
+      readOutline(answer, { ...request, type, spine, form, sceneCount, maxSteps }, attempt === attempts - 1),
+  })
+}
+
+/** The people of the reference film play the characters. */
+async function withPlayers(entities: Entity[], request: WriteRequest): Promise<Entity[]> {
+  const people = request.referenceStory?.people ?? []
+  if (people.length === 0) return entities
+  return applyWhoPlaysWhom(entities, people, await askWhoPlaysWhom({ ...request, entities, people }))
+}
+
+/** Writes the script of a video: its plan, its words, and a picture for every sentence. */
+export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
+  const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
+  const { styleFallback = EMPTY_STYLE, styleLocked = false } = request
+  const { forPlan, forWords } = knownTexts(request, brief, videoTypeFor(brief.videoTypeId).dialogue)
+  rememberStory(brief, { series: forWords, rows: [], screenplay: null })
+
+  onProgress?.('outline', 0, 1)
+  throwIfCancelled?.()
+  const plan = await askForPlan(request, forPlan)
+  const warnings = [...plan.warnings]
+  throwIfCancelled?.()
+  const cast = await withPlayers(plan.entities, request)
+  const entities = await researchedEntities(cast, request.research, warnings)
+  onProgress?.('outline', 1, 1)
+
+  const outline: Outline = {
+    title: cleanText(plan.outline.title),
+    logline: cleanText(plan.outline.logline),
+    spine: plan.spine,
+    rows: plan.rows,
+  }
+  onProgress?.('prose', 0, 1)
+  const words = await writeWords({
+    transport,
+    brief,
+    outline,
+    entities,
+    engine,
+    series: forWords,
+    throwIfCancelled,
+    onRequestId,
+    onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { attempt, attempts }),
+    onRepair: (repairRound, objections) => onProgress?.('prose', 0, 1, { repairRound, objections }),
+  })
+  warnings.push(...words.warnings)
+  onProgress?.('prose', 1, 1)
+  rememberStory(brief, { rows: plan.rows, screenplay: words.screenplay ?? null })
+
+  const scenes = await writeShotsForScenes({
+    rawScenes: words.rawScenes,
+    brief,
+    transport,
+    storyboardSoFar: { entities },
+    onRequestId,
+    onProgress,
+    throwIfCancelled,
+    warnings,
+    engine,
+  })
+  if (scenes.length === 0) throw new Error('Qwen hat keine verwertbaren Szenen geliefert.')
+  return {
+    outline: plan.outline,
+    styleBible: styleLocked ? { ...styleFallback } : styleOf(plan.outline.style_bible, styleFallback),
+    entities,
+    spine: plan.spine,
+    ...(words.screenplay && { screenplay: words.screenplay }),
+    scenes,
+    warnings,
+  }
+}

@@ -1,0 +1,142 @@
+import { type AttemptListeners, askModelJson, type QwenTransport } from '@/making/model'
+import type { StorySpine } from '../kinds'
+import type { Outline } from '../outline'
+import { askForFlowFaults } from '../prose'
+import type { Entity, ScriptBrief } from '../records'
+import { isSpoken } from './beats'
+import { type ScreenplayCheckOptions, screenplayFaults, screenplaySpeechFaults } from './check'
+import { askForFacts } from './facts'
+import { askForLines } from './missingLines'
+import { type ScreenplayLimits, screenplaySystemPrompt, screenplayUserPrompt } from './prompts'
+import { readScreenplay, type Screenplay } from './records'
+import { type Draft, repairScreenplay } from './repair'
+
+/** What is said and done, for the judge of the flow. */
+const screenplayFlowText = ({ scenes }: Screenplay): string =>
+  scenes
+    .map(({ beats }) =>
+      beats
+        .map((beat) => {
+          if (isSpoken(beat)) return `${beat.line!.speaker || 'Someone'}: ${beat.line!.text}`
+          const shown = beat.action || beat.sfx
+          return shown && `[on screen: ${shown}]`
+        })
+        .filter(Boolean)
+        .join('\n'),
+    )
+    .filter(Boolean)
+    .join('\n\n')
+
+interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits {
+  transport: QwenTransport
+  brief: ScriptBrief
+  outline: Outline
+  entities: readonly Entity[]
+  spine: StorySpine | null
+  targetSeconds: number
+  throwIfCancelled?: () => void
+  attempts?: number
+  /** To be rewritten, with what is wrong with it. */
+  previous?: Screenplay | null
+  faults?: readonly string[]
+  factsCheck?: boolean
+  flowCheck?: boolean
+  /** The story so far and other facts. */
+  series?: string
+  /** Hears of every rewriting that the judges ask for. */
+  onRepair?: (round: number, objections: number) => void
+}
+
+export interface ScreenplayAnswer {
+  screenplay: Screenplay
+  faults: string[]
+  repairRounds: number
+}
+
+/** The episode as its people speak and act it, judged and rewritten while that helps. */
+export async function askForScreenplay(question: ScreenplayQuestion): Promise<ScreenplayAnswer> {
+  const { transport, brief, outline, entities, spine, targetSeconds, onRequestId, onAttempt } = question
+  const { throwIfCancelled, attempts = 3, factsCheck = true, flowCheck = true, series = '' } = question
+  const limits: ScreenplayCheckOptions = {
+    rows: outline.rows,
+    entities,
+    spine,
+    targetSeconds,
+    maxSpeakers: question.maxSpeakers,
+    language: brief.language,
+    spineValue: outline.spine,
+    episodeNo: brief.episodeNo ?? 1,
+  }
+  const system = screenplaySystemPrompt(brief, question)
+
+  const ask = async (
+    previous: Screenplay | null,
+    faults: readonly string[],
+    tries: number,
+  ): Promise<Draft> => {
+    const draft = await askModelJson<Draft>({
+      transport,
+      system,
+      user: screenplayUserPrompt({ outline, entities, targetSeconds, previous, faults, series }),
+      temperature: 0.6,
+      maxTokens: 4096,
+      attempts: tries,
+      onRequestId,
+      onAttempt: tries > 1 ? onAttempt : undefined,
+      validate: (answer, attempt, all) => {
+        const screenplay = readScreenplay(answer)
+        const found = screenplayFaults(screenplay, limits)
+        return found.length > 0 && attempt < all - 1
+          ? { ok: false, errors: found }
+          : { ok: true, screenplay, faults: found }
+      },
+    })
+    throwIfCancelled?.()
+    return draft
+  }
+
+  let draft = await ask(question.previous ?? null, question.faults ?? [], attempts)
+  if (screenplaySpeechFaults(draft.screenplay, limits).length > 0) {
+    const { screenplay, filled } = await askForLines({
+      transport,
+      brief,
+      entities,
+      screenplay: draft.screenplay,
+      spine: outline.spine,
+      series,
+      onRequestId,
+      throwIfCancelled,
+    })
+    if (filled.length > 0) draft = { screenplay, faults: screenplayFaults(screenplay, limits) }
+  }
+
+  const story = `THE SPINE — what this episode must do: ${JSON.stringify(outline.spine ?? {})}`
+  const context = [series, story].filter(Boolean).join('\n\n')
+  const { result, left, rounds } = await repairScreenplay({
+    result: draft,
+    speechOpts: limits,
+    throwIfCancelled,
+    onRound: question.onRepair,
+    ask: (previous, faults) => ask(previous, faults, 1),
+    findFaults: async (screenplay) => {
+      const text = screenplayFlowText(screenplay)
+      const judged = { transport, entities, onRequestId }
+      const flow = flowCheck ? await askForFlowFaults({ ...judged, text, dialogue: true, context }) : []
+      throwIfCancelled?.()
+      const facts = factsCheck
+        ? await askForFacts({ ...judged, screenplay, spine: outline.spine, series })
+        : []
+      throwIfCancelled?.()
+      return { flow, facts }
+    },
+  })
+  return {
+    screenplay: result.screenplay,
+    faults: [
+      ...result.faults,
+      ...left.flow,
+      ...left.facts.map((fault) => `Drehbuch widerspricht der Story: ${fault}`),
+    ],
+    repairRounds: rounds,
+  }
+}

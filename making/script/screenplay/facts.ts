@@ -1,0 +1,72 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import type { Entity } from '../records'
+import { cleanText } from '../words/values'
+import { isSpoken } from './beats'
+import type { Screenplay } from './records'
+
+interface FactsPrompt {
+  spine: unknown
+  screenplay: Screenplay
+  entities: readonly Entity[]
+  series?: string
+}
+
+const spineFactsSystemPrompt = (): string =>
+  'You are a script editor checking a screenplay against the spine of its story. You do not rewrite; you only judge.\nOutput JSON only.'
+
+function spineFactsUserPrompt({ spine, screenplay, entities, series }: FactsPrompt): string {
+  const nameOf = (id: string) =>
+    entities.find((entity) => entity.id === id && entity.kind !== 'environment')?.name ?? id
+  const beats = screenplay.scenes.flatMap((scene) => scene.beats)
+  return [
+    `THE SPINE — the facts of this story: ${JSON.stringify(spine ?? {})}`,
+    ...(series ? ['', 'THE EARLIER EPISODES — facts too, as true as the spine:', series] : []),
+    '',
+    'THE SCREENPLAY, one beat per line:',
+    ...beats.map((beat, index) => {
+      const said = isSpoken(beat) ? ` ${beat.line!.speaker}: "${beat.line!.text}"` : ''
+      return `${index + 1}. [${beat.in_frame.map(nameOf).join(', ')}] ${beat.action}${said}`
+    }),
+    '',
+    'Does any beat contradict a fact in the spine or an earlier episode: who did what, who wants what, who is where, what has already happened, what someone already knows? Examples: a line that gives an act to the wrong person; a character who wants the opposite of their want; a place or object that is different without a beat changing it; someone learning again what they learned before.',
+    'Return { "contradictions": [ { "beat": number, "why": string } ] } — "why" in one short clause naming the spine fact. An empty list means the screenplay keeps to its story.',
+  ].join('\n')
+}
+
+export function spineContradictionFaults(answer: unknown, screenplay: Screenplay): string[] {
+  const beats = screenplay.scenes.flatMap((scene) => scene.beats)
+  const entries = isRecord(answer) && Array.isArray(answer.contradictions) ? answer.contradictions : []
+  return entries.filter(isRecord).flatMap((entry) => {
+    const beat = beats[Number(entry.beat) - 1]
+    const why = cleanText(entry.why).replace(/\.+$/, '')
+    if (!beat || !why) return []
+    const said = isSpoken(beat) ? ` (${beat.line!.speaker}: "${beat.line!.text}")` : ''
+    return [`The beat "${beat.action}"${said} contradicts the spine: ${why}. Change the beat, not the spine.`]
+  })
+}
+
+interface FactsQuestion extends FactsPrompt, Pick<AttemptListeners, 'onRequestId'> {
+  transport: QwenTransport
+}
+
+/** A second opinion on whether a screenplay keeps to its story; without one, no faults. */
+export async function askForFacts(question: FactsQuestion): Promise<string[]> {
+  try {
+    const { answer } = await askModelJson<{ answer: unknown }>({
+      transport: question.transport,
+      system: spineFactsSystemPrompt(),
+      user: spineFactsUserPrompt(question),
+      temperature: 0.2,
+      maxTokens: 1024,
+      attempts: 1,
+      onRequestId: question.onRequestId,
+      validate: (parsed) => ({ ok: true, answer: parsed }),
+    })
+    return spineContradictionFaults(answer, question.screenplay)
+  } catch (error) {
+    if (isCancel(error)) throw error
+    console.warn('[autovideo] facts check skipped:', messageOf(error))
+    return []
+  }
+}

@@ -1,6 +1,0 @@
-export * from './craft'
-export * from './display'
-export { isActiveRunStatus } from './jobs'
-export { createRunRegistry, isJobInFocus } from './registry'
-export { runRegistry } from './runRegistry'
-export type * from './types'
