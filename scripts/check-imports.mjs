@@ -1,4 +1,5 @@
-// Holds the direction of imports, and that folders of `ui`, `making` and `host` are used through their index.
+// Holds the direction of imports, that folders of `ui`, `making` and `host` are used through their index,
+// and that no literal hides misspelled fields from the compiler behind a spread.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
@@ -56,6 +57,8 @@ for (const file of files) {
   } catch {
     continue // deleted, not committed yet
   }
+  for (const spread of text.matchAll(/(?<!\{\s*)\.\.\.\{\s*[\w$'[]/g))
+    faults.push(`${file}:${text.slice(0, spread.index).split('\n').length}: write the fields themselves, not ...{ }`)
   if (!allowed) continue
   for (const [, spec] of text.matchAll(/(?:^|[^\w.])(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g)) {
     let target

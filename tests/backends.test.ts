@@ -85,7 +85,9 @@ test('the editing backend has its film made by the editor', async () => {
     unresolvedMedia: [],
     canvasSettings: { width: 320, height: 180, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
     editorState: { canvasWidth: 320, canvasHeight: 180, fps: 30, proxyMode: 'full', duration: 1 },
-    ...{ startSec: 0, endSec: 1, durationSec: 1 },
+    startSec: 0,
+    endSec: 1,
+    durationSec: 1,
   }
   const job = { timeline, width: 320, height: 180, fps: 30, codec: 'h264', outputPath, jobId: 'backend' }
   const answer = await fetch(await ready('duzAPI'), { method: 'POST', body: JSON.stringify(job) })
@@ -136,7 +138,8 @@ test('a backend that somebody runs by hand is left alone', async () => {
   await app.page.evaluate(() => desktopApi!.zqapi.stop())
   writeFileSync(join(app.userData, 'zq-api', 'port'), readFileSync(portFile))
   expect(await app.page.evaluate(() => desktopApi!.zqapi.start())).toMatchObject({
-    ...{ running: true, attached: true },
+    running: true,
+    attached: true,
     baseUrl: `http://127.0.0.1:${readFileSync(portFile, 'utf8')}`,
   })
   expect(pidsOf('account-backend')).toEqual([])

@@ -38,12 +38,17 @@ const footage: Footage[] = [
   { name: 'small, full range', lines: 360, matrix: 'bt601', pixels: 'yuvj420p', options: FULL },
   { name: 'large, full range', lines: 720, matrix: 'bt709', pixels: 'yuvj420p', options: FULL },
   {
-    ...{ name: 'phone', lines: 720, matrix: 'bt601', pixels: 'yuvj420p' },
+    name: 'phone',
+    lines: 720,
+    matrix: 'bt601',
+    pixels: 'yuvj420p',
     options: [...FULL, ...labels('smpte170m')],
   },
   { name: '10 bit', lines: 360, matrix: 'bt601', pixels: 'yuv420p10le' },
   {
-    ...{ name: 'with an effect', lines: 360, matrix: 'bt601' },
+    name: 'with an effect',
+    lines: 360,
+    matrix: 'bt601',
     clip: { props: { simpleColor: { adjust: { effects: { particles: 1 } } } } },
   },
   { name: 'mixed frames', lines: 360, matrix: 'bt601', clip: { frameBlending: 'frame-mix' } },
@@ -79,13 +84,21 @@ beforeAll(async () => {
     return { id: `m${i}`, name: kind.name, type: 'video', fps: FPS, duration: 0.5, url, ...size }
   })
   const clips = media.map(({ id }, i) => ({
-    ...{ id: `c${i}`, type: 'video', mediaId: id, start: i * duration, duration },
+    id: `c${i}`,
+    type: 'video',
+    mediaId: id,
+    start: i * duration,
+    duration,
     ...footage[i]!.clip,
   }))
   const [width, height, endSec] = [1280, 720, footage.length * duration]
   payload = {
     version: 2,
-    ...{ media, unresolvedMedia: [], startSec: 0, endSec, durationSec: endSec },
+    media,
+    unresolvedMedia: [],
+    startSec: 0,
+    endSec,
+    durationSec: endSec,
     tracks: [{ id: 't', name: 't', type: 'video', clips }] as TimelineTrack[],
     canvasSettings: { width, height, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
     editorState: { canvasWidth: width, canvasHeight: height, fps: FPS, proxyMode: 'full', duration: endSec },

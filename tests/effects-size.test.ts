@@ -47,10 +47,14 @@ const timelineOf = (effectId: string, times: number): Partial<EditorState> => {
   const clip = { id: 'c', type: 'image' as const, mediaId: 'm', start: 0, duration: 2 }
   const path = join(folder, `${times}.png`)
   return {
-    ...{ fps: 25, canvasWidth: WIDTH, canvasHeight: HEIGHT },
+    fps: 25,
+    canvasWidth: WIDTH,
+    canvasHeight: HEIGHT,
     tracks: [
       {
-        ...{ id: 't', name: 'Main Track', type: 'video' },
+        id: 't',
+        name: 'Main Track',
+        type: 'video',
         clips: [{ ...clip, effectInstances: [effect as EffectInstance] }],
       },
     ],

@@ -49,7 +49,12 @@ async function render(name: string, changes: Partial<WysiwygExportRequest> = {},
   const outputPath = join(folder, name)
   const payload = payloadOf(fps)
   const request: WysiwygExportRequest = {
-    ...{ jobId: `job${++jobs}`, payload, outputPath, ...SIZE, fps, ...changes },
+    jobId: `job${++jobs}`,
+    payload,
+    outputPath,
+    ...SIZE,
+    fps,
+    ...changes,
   }
   const result: WysiwygExportResult = await app.page.evaluate(
     (request) => desktopApi!.exportAPI.wysiwyg(request),
@@ -212,7 +217,9 @@ const KINDS: Partial<TimelineClip>[] = [
   { type: 'image', mediaId: 'p', blendMode: 'difference' },
   { type: 'image', mediaId: 'p', effectInstances: [sepia] },
   {
-    ...{ type: 'image', mediaId: 'p', props: { posX: -60 } },
+    type: 'image',
+    mediaId: 'p',
+    props: { posX: -60 },
     keyframes: { posX: [0, 1].map((time) => ({ id: `${time}`, time, value: time * 200 - 60 })) },
   },
 ]
@@ -232,8 +239,13 @@ test('every kind of clip looks in the film as in the preview', async () => {
   const ground = { id: 'g', type: 'solid', start: 0, duration: 9, props: { solidColor: '#335577' } }
   const track = (id: string, clips: object[]) => ({ id, name: id, type: 'video', clips }) as TimelineTrack
   const nested = {
-    ...{ id: 'nested', name: 'n', duration: 9, frameRate: 30, backgroundColor: '#222222' },
-    ...{ resolution: SIZE, tracks: [track('i', [inner])] },
+    id: 'nested',
+    name: 'n',
+    duration: 9,
+    frameRate: 30,
+    backgroundColor: '#222222',
+    resolution: SIZE,
+    tracks: [track('i', [inner])],
   }
   const end = KINDS.length * length
   Object.assign(payload, { tracks: [track('t', clips), track('g', [ground])], endSec: end, durationSec: end })

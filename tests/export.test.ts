@@ -275,7 +275,9 @@ test('clips whose sound can not be read and effects that nobody draws are told',
   const url = toLocalMediaUrl(join(folder, 'gone.wav'))
   payload.media.push({ id: 'voice', name: 'voice', type: 'audio', duration: 5, url })
   expect(await render(requestOf(payload))).toMatchObject({
-    ...{ success: true, audioSkipped: ['Sprecher'], undrawnEffects: ['gone'] },
+    success: true,
+    audioSkipped: ['Sprecher'],
+    undrawnEffects: ['gone'],
   })
   payload.tracks[0]!.muted = true
   expect(await render(requestOf(payload))).toMatchObject({ success: true, audioMissing: true })

@@ -18,14 +18,20 @@ const picture = `data:image/svg+xml,${encodeURIComponent(
 )}`
 
 const under = (effectId?: string): Partial<EditorState> => ({
-  ...{ fps: 30, canvasWidth: size.width, canvasHeight: size.height },
+  fps: 30,
+  canvasWidth: size.width,
+  canvasHeight: size.height,
   tracks: [
     {
-      ...{ id: 'looks', name: 'Effects', type: 'overlay' },
+      id: 'looks',
+      name: 'Effects',
+      type: 'overlay',
       clips: effectId ? [{ id: 'look', type: 'effect', effectId, start: 0.5, duration: 2 }] : [],
     },
     {
-      ...{ id: 't', name: 'Main Track', type: 'video' },
+      id: 't',
+      name: 'Main Track',
+      type: 'video',
       clips: [{ id: 'c', type: 'image', mediaId: 'm', start: 0, duration: 4 }],
     },
   ],

@@ -26,11 +26,15 @@ const ramp = (isAcross: boolean) =>
 async function show(upper: Partial<TimelineClip>, isExport = true, further: TimelineTrack[] = []) {
   const size = { width: SIDE, height: SIDE }
   const track = (id: string, extra: Partial<TimelineClip> = {}) => ({
-    ...{ id, name: id, type: 'video' as const },
+    id,
+    name: id,
+    type: 'video' as const,
     clips: [{ id, type: 'image' as const, mediaId: id, start: 0, duration: 2, ...extra }],
   })
   const state: Partial<EditorState> = {
-    ...{ fps: 30, canvasWidth: SIDE, canvasHeight: SIDE },
+    fps: 30,
+    canvasWidth: SIDE,
+    canvasHeight: SIDE,
     tracks: [...further, track('upper', upper), track('lower')],
     media: ['upper', 'lower'].map((id) => ({
       id,

@@ -28,11 +28,19 @@ beforeAll(async () => {
 afterAll(() => app.stop())
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
-  ...{ id: `c${extra.start ?? 0}`, type: 'audio', mediaId: 'tone', start: 0, duration: 4 },
+  id: `c${extra.start ?? 0}`,
+  type: 'audio',
+  mediaId: 'tone',
+  start: 0,
+  duration: 4,
   ...extra,
 })
 const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  ...{ id: 't', name: 't', type: 'audio', clips, ...extra },
+  id: 't',
+  name: 't',
+  type: 'audio',
+  clips,
+  ...extra,
 })
 
 /** Plays a second from 0.3 s on and answers both channels and the timeline time of their first sample. */
@@ -59,7 +67,11 @@ async function heard(state: Partial<EditorState>, from: number, to: number) {
 }
 
 const composition: Composition = {
-  ...{ id: 'inner', name: 'inner', duration: 4, frameRate: 30, backgroundColor: '#000' },
+  id: 'inner',
+  name: 'inner',
+  duration: 4,
+  frameRate: 30,
+  backgroundColor: '#000',
   resolution: { width: 640, height: 360 },
   tracks: [track([clip()])],
 }

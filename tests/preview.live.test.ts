@@ -149,7 +149,10 @@ test('a jump keeps the last picture until the next one is there, however late', 
   const network = await app.page.createCDPSession()
   const delay = (latency: number) =>
     network.send('Network.emulateNetworkConditions', {
-      ...{ latency, offline: false, downloadThroughput: -1, uploadThroughput: -1 },
+      latency,
+      offline: false,
+      downloadThroughput: -1,
+      uploadThroughput: -1,
     })
   await network.send('Network.enable')
   await delay(1500)

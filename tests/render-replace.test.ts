@@ -27,8 +27,18 @@ async function makeProject(film: string) {
     keyframes: {},
   }
   const clip = {
-    ...{ id: 'c1', type: 'video', title: 'Strand', mediaId: asset.uuid, start: 0, duration: 1, inPoint: 1 },
-    ...{ sourceIn: 1, outPoint: 2, sourceOut: 2, effectInstances: [sepia], props: { scale: 70, posX: 120 } },
+    id: 'c1',
+    type: 'video',
+    title: 'Strand',
+    mediaId: asset.uuid,
+    start: 0,
+    duration: 1,
+    inPoint: 1,
+    sourceIn: 1,
+    outPoint: 2,
+    sourceOut: 2,
+    effectInstances: [sepia],
+    props: { scale: 70, posX: 120 },
   }
   const inset = { ...clip, id: 'c2', effectInstances: [], props: { scale: 30, posX: -600, rotation: 20 } }
   const tracks = [

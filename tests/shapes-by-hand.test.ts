@@ -68,7 +68,13 @@ test('an animation dropped on the timeline becomes clips', async () => {
   const before = (await clips()).length
   await app.page.evaluate(() => {
     const layer = {
-      ...{ ty: 4, nm: 'Kreis', ind: 1, ip: 0, op: 60, st: 0, ks: {} },
+      ty: 4,
+      nm: 'Kreis',
+      ind: 1,
+      ip: 0,
+      op: 60,
+      st: 0,
+      ks: {},
       shapes: [
         { ty: 'el', p: { a: 0, k: [0, 0] }, s: { a: 0, k: [50, 50] } },
         { ty: 'fl', c: { a: 0, k: [1, 0, 0, 1] }, o: { a: 0, k: 100 } },

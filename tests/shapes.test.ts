@@ -163,8 +163,18 @@ describe.each([
       ...SQUARE,
       fill: { type: 'none' },
       particleEmitter: {
-        ...{ rate: 20, lifetime: 2, speed: 200, speedVariance: 0, direction: 0, spread: 0, gravity: 0 },
-        ...{ size: 50, sizeVariance: 0, color: '#ff0000', colorEnd: '#ff0000', opacityEnd: 100 },
+        rate: 20,
+        lifetime: 2,
+        speed: 200,
+        speedVariance: 0,
+        direction: 0,
+        spread: 0,
+        gravity: 0,
+        size: 50,
+        sizeVariance: 0,
+        color: '#ff0000',
+        colorEnd: '#ff0000',
+        opacityEnd: 100,
       },
     }
     const places: [number, number][] = [

@@ -69,7 +69,13 @@ prepareTests(async () => {
     const change = (part: object) => ({ ...clip!, ...part }) as TimelineClip
     const trimmed = change({ start: 0, duration: 3, inPoint: 1, sourceIn: 1, outPoint: 4, sourceOut: 4 })
     const fast = change({
-      ...{ id: 'fast', start: 3, duration: 2, inPoint: 4, sourceIn: 4, outPoint: 8, sourceOut: 8 },
+      id: 'fast',
+      start: 3,
+      duration: 2,
+      inPoint: 4,
+      sourceIn: 4,
+      outPoint: 8,
+      sourceOut: 8,
       speed: { mode: 'standard', rate: 2 },
     })
     project.apply([

@@ -33,14 +33,23 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   )
   const size = { width: 320, height: 180 }
   const state: Partial<EditorState> = {
-    ...{ fps: 30, canvasWidth: size.width, canvasHeight: size.height },
+    fps: 30,
+    canvasWidth: size.width,
+    canvasHeight: size.height,
     tracks: [
       {
-        ...{ id: 't', name: 'Main Track', type: 'video' },
+        id: 't',
+        name: 'Main Track',
+        type: 'video',
         clips: [
           {
-            ...{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 4 },
-            ...{ speed: { mode: 'standard', rate: 0.25 }, frameBlending: 'pixel-motion' },
+            id: 'c',
+            type: 'video',
+            mediaId: 'm',
+            start: 0,
+            duration: 4,
+            speed: { mode: 'standard', rate: 0.25 },
+            frameBlending: 'pixel-motion',
           },
         ],
       },

@@ -30,18 +30,33 @@ beforeAll(async () => {
 afterAll(() => app.stop())
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
-  ...{ id: 'c', type: 'audio', mediaId: 'tone', start: 0, duration: 4, ...extra },
+  id: 'c',
+  type: 'audio',
+  mediaId: 'tone',
+  start: 0,
+  duration: 4,
+  ...extra,
 })
 const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  ...{ id: 't', name: 't', type: 'audio', clips, ...extra },
+  id: 't',
+  name: 't',
+  type: 'audio',
+  clips,
+  ...extra,
 })
 const media = () =>
   Object.keys(SOURCES).map((id) => ({
-    ...{ id, name: id, type: 'audio' as const, duration: 60 },
+    id,
+    name: id,
+    type: 'audio' as const,
+    duration: 60,
     url: toLocalMediaUrl(join(folder, `${id}.wav`)),
   }))
 const mixOf = (tracks: TimelineTrack[], extra: Partial<MixOptions> = {}): MixOptions => ({
-  ...{ tracks, media: media(), durationSec: 5, ...extra },
+  tracks,
+  media: media(),
+  durationSec: 5,
+  ...extra,
 })
 
 /** Loudness of both channels at some seconds, as parts of the tone's own. */
@@ -57,7 +72,11 @@ async function heard(options: MixOptions, seconds: number[]): Promise<[left: num
 }
 
 const composition = {
-  ...{ id: 'inner', name: 'inner', duration: 4, frameRate: 30, backgroundColor: '#000' },
+  id: 'inner',
+  name: 'inner',
+  duration: 4,
+  frameRate: 30,
+  backgroundColor: '#000',
   resolution: { width: 640, height: 360 },
 }
 const nested = (extra: Partial<TimelineClip>) =>
@@ -263,7 +282,9 @@ test('a film is as loud as its mono and surround sources', async () => {
     unresolvedMedia: [],
     canvasSettings: { ...size, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
     editorState: { canvasWidth: 640, canvasHeight: 360, fps: 30, proxyMode: 'full', duration: 2 },
-    ...{ startSec: 0, endSec: 2, durationSec: 2 },
+    startSec: 0,
+    endSec: 2,
+    durationSec: 2,
   }
   const outputPath = join(folder, 'film.mp4')
   const result = await app.page.evaluate(

@@ -108,7 +108,12 @@ test('fog thickens towards the far end of a tilted picture', async () => {
   )}`
   const fog = { instanceId: 'e', effectId: 'fog-3d', name: 'Nebel', enabled: true, keyframes: {} }
   const ground = trackOf({
-    ...{ id: 'ground', type: 'image', mediaId: 'm', start: 0, duration: 4, enable3D: true },
+    id: 'ground',
+    type: 'image',
+    mediaId: 'm',
+    start: 0,
+    duration: 4,
+    enable3D: true,
     props: { rotationX: 60 },
     effectInstances: [{ ...fog, params: { fogColor: '#ff0000' } }],
   })
@@ -124,7 +129,11 @@ test('a turning cube looks the same from each kind of file, while editing and in
       const modelData = await loadModelFromFile({ name, content: new Blob([content]) })
       const turn = [0, 4].map((time) => ({ id: `k${time}`, time, value: time * 30 }))
       return trackOf({
-        ...{ id: name, type: '3dModel', start: 0, duration: 4, modelData },
+        id: name,
+        type: '3dModel',
+        start: 0,
+        duration: 4,
+        modelData,
         props: { rotationX: 20, materialColor: '#4488cc' },
         keyframes: { rotationY: turn },
       })

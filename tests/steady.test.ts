@@ -42,8 +42,15 @@ const timelineOf = (stabilization?: Stabilization): Partial<EditorState> => ({
   ],
   media: [
     {
-      ...{ id: 'm', name: 'm', type: 'video', path: film, fps: 30, duration: SECONDS },
-      ...{ width: 1920, height: 1080, codec: 'h264' },
+      id: 'm',
+      name: 'm',
+      type: 'video',
+      path: film,
+      fps: 30,
+      duration: SECONDS,
+      width: 1920,
+      height: 1080,
+      codec: 'h264',
     } as MediaItem,
   ],
 })

@@ -55,7 +55,11 @@ test('a shape stays on the dot that it was pinned to', async () => {
 
   const timeline = saved()
   const star: TimelineClip = {
-    ...{ id: 'star', type: 'shape', title: 'Stern', start: 0, duration: FRAMES / 30 },
+    id: 'star',
+    type: 'shape',
+    title: 'Stern',
+    start: 0,
+    duration: FRAMES / 30,
     props: { shape: { shapeType: 'star' }, posX: 100, posY: -200 },
   }
   timeline.tracks.unshift({ id: 'shapes', name: 'Formen', type: 'video', clips: [star] })

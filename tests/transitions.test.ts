@@ -26,15 +26,23 @@ const plain = (colour: string) =>
 
 const timelineOf = (transition: Transition): Partial<EditorState> => {
   const clip = (id: string, start: number, extra: Partial<TimelineClip>): TimelineClip => ({
-    ...{ id, type: 'image', mediaId: id, start, duration: 2 },
+    id,
+    type: 'image',
+    mediaId: id,
+    start,
+    duration: 2,
     ...extra,
   })
   return {
-    ...{ fps: 30, canvasWidth: SIZE.width, canvasHeight: SIZE.height },
+    fps: 30,
+    canvasWidth: SIZE.width,
+    canvasHeight: SIZE.height,
     canvasSettings: { backgroundColor: '#00ff00' } as EditorState['canvasSettings'],
     tracks: [
       {
-        ...{ id: 't', name: 'Main Track', type: 'video' },
+        id: 't',
+        name: 'Main Track',
+        type: 'video',
         clips: [clip('red', 0, { transitionOut: transition }), clip('blue', 2, { transitionIn: transition })],
       },
     ],
@@ -100,10 +108,19 @@ test('a film that dips to black is black in the middle of it', async () => {
   }))
   const outputPath = join(films, 'dip.mp4')
   const request = {
-    ...{ jobId: 'dip', outputPath, ...SIZE, fps: 30 },
+    jobId: 'dip',
+    outputPath,
+    ...SIZE,
+    fps: 30,
     encoder: { codecWord: 'h264', preset: 'veryfast', crf: 20 },
     payload: {
-      ...{ version: 2, tracks, media, unresolvedMedia: [], startSec: 0, endSec: 4, durationSec: 4 },
+      version: 2,
+      tracks,
+      media,
+      unresolvedMedia: [],
+      startSec: 0,
+      endSec: 4,
+      durationSec: 4,
       canvasSettings: { ...SIZE, fps: 30, aspectRatio: '16:9', backgroundColor: '#00ff00' },
       editorState: {
         canvasWidth: SIZE.width,

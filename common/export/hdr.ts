@@ -23,8 +23,16 @@ interface Hdr10Metadata {
 }
 
 const BT2020_SCREEN: MasteringDisplay = {
-  ...{ redX: 0.708, redY: 0.292, greenX: 0.17, greenY: 0.797, blueX: 0.131, blueY: 0.046 },
-  ...{ whiteX: 0.3127, whiteY: 0.329, minLuminance: 0.005, maxLuminance: 1000 },
+  redX: 0.708,
+  redY: 0.292,
+  greenX: 0.17,
+  greenY: 0.797,
+  blueX: 0.131,
+  blueY: 0.046,
+  whiteX: 0.3127,
+  whiteY: 0.329,
+  minLuminance: 0.005,
+  maxLuminance: 1000,
 }
 
 const coloursWith = (transfer: string) => [

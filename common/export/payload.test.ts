@@ -52,8 +52,12 @@ test('media get an address that works in another process, or are named', () => {
     { id: 'b', name: 'b', type: 'video', url: 'blob:b', file: {} },
     { id: 'c', name: 'c', type: 'image', url: 'blob:c', path: 'blob:c', localPath: '/real.png' },
     {
-      ...{ id: 'd', name: 'd', type: 'image', path: '/photo.tiff' },
-      ...{ displayUrl: 'local-media://%2Fphoto.png', masterClipEffects: [{ effectId: 'sepia' }] },
+      id: 'd',
+      name: 'd',
+      type: 'image',
+      path: '/photo.tiff',
+      displayUrl: 'local-media://%2Fphoto.png',
+      masterClipEffects: [{ effectId: 'sepia' }],
     },
   ] as ExportSource['media']
   const payload = buildExportTimelinePayload({ tracks, media, fps: 25 }, { pathForFile: () => '/picked.mp4' })
@@ -64,7 +68,8 @@ test('media get an address that works in another process, or are named', () => {
     'local-media://%2Fphoto.tiff',
   ])
   expect(payload.media[3]).toMatchObject({
-    ...{ displayUrl: 'local-media://%2Fphoto.png', masterClipEffects: [{ effectId: 'sepia' }] },
+    displayUrl: 'local-media://%2Fphoto.png',
+    masterClipEffects: [{ effectId: 'sepia' }],
   })
   expect(payload.unresolvedMedia).toEqual(['c'])
   expect(payload.tracks[0]!.clips[0]!.url).toBeNull()
@@ -83,7 +88,12 @@ test('a film with another frame rate keeps that of the project for effects that 
 
 test('guide layers are silent in a film, also in what is nested in it, and stay for clips that follow them', () => {
   const clips = [true, false].map((guideLayer, i) => ({
-    ...{ id: `${i}`, type: 'video', start: 0, duration: 1, guideLayer, audio: { volume: 50 } },
+    id: `${i}`,
+    type: 'video',
+    start: 0,
+    duration: 1,
+    guideLayer,
+    audio: { volume: 50 },
   }))
   const own = [{ ...tracks[0]!, clips }] as TimelineTrack[]
   const compositions = [{ id: 'inner', name: 'inner', tracks: own }] as ExportSource['compositions']

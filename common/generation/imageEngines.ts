@@ -110,6 +110,9 @@ export const isOfferedImageEngine = (id?: string | null): boolean =>
 
 /** What a picker shows of an engine. */
 export const imageEngineSummary = ({ id, name, desc, provider, badge }: ImageEngine) => ({
-  ...{ id, name, desc, provider },
+  id,
+  name,
+  desc,
+  provider,
   ...(badge && { badge }),
 })

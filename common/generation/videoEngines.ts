@@ -58,15 +58,26 @@ type Row = Partial<VideoEngine> &
   Pick<VideoEngine, 'ratios' | 'durations' | 'latencyFactor' | 'maxPollSeconds' | 'caveat'>
 
 const engine = (id: string, name: string, provider: VideoProvider, row: Row): VideoEngine => ({
-  ...{ id, name, provider, keyService: provider, local: provider === 'comfy' },
-  ...{ t2v: true, i2v: true, v2v: false, firstFrameFidelity: 'strong', costPerSecondUsd: 0 },
-  ...{ strengths: [], pricedAt: PRICED_AT },
+  id,
+  name,
+  provider,
+  keyService: provider,
+  local: provider === 'comfy',
+  t2v: true,
+  i2v: true,
+  v2v: false,
+  firstFrameFidelity: 'strong',
+  costPerSecondUsd: 0,
+  strengths: [],
+  pricedAt: PRICED_AT,
   ...row,
 })
 
 const local = (id: string, name: string, row: Omit<Row, 'ratios'>) =>
   engine(id, name, 'comfy', {
-    ...{ ratios: ['16:9', '9:16'], seed: true, strengths: LOCAL_STRENGTHS },
+    ratios: ['16:9', '9:16'],
+    seed: true,
+    strengths: LOCAL_STRENGTHS,
     promptHints: { style: 'plain', motion: MOTION },
     ...row,
   })
@@ -74,68 +85,106 @@ const local = (id: string, name: string, row: Omit<Row, 'ratios'>) =>
 const among = (...values: number[]): ClipDurations => ({ kind: 'set', values })
 const between = (min: number, max: number, step: number): ClipDurations => ({
   kind: 'range',
-  ...{ min, max, step },
+  min,
+  max,
+  step,
 })
 
 export const VIDEO_ENGINES: readonly VideoEngine[] = [
   engine('seedance-1.5', 'Seedance 1.5 Pro', 'fal', {
     ratios: ['16:9', '9:16', '1:1', '4:3', '21:9'],
     durations: between(4, 12, 1),
-    ...{ nativeAudio: true, seed: true, costPerSecondUsd: 0.15, latencyFactor: 8, maxPollSeconds: 360 },
+    nativeAudio: true,
+    seed: true,
+    costPerSecondUsd: 0.15,
+    latencyFactor: 8,
+    maxPollSeconds: 360,
     strengths: ['anime', 'cartoon3d', 'cinematic', 'photoreal'],
     caveat: 'Längste Clips der Audio-Modelle — die wenigsten Generierungen pro Minute Video.',
   }),
   engine('sora-2', 'Sora 2', 'openai', {
     ratios: ['16:9', '9:16', '1:1'],
     durations: among(4, 8, 12, 16, 20),
-    ...{ firstFrameFidelity: 'weak', nativeAudio: true, referenceImages: true },
-    ...{ costPerSecondUsd: 0.1, latencyFactor: 15, maxPollSeconds: 600 },
+    firstFrameFidelity: 'weak',
+    nativeAudio: true,
+    referenceImages: true,
+    costPerSecondUsd: 0.1,
+    latencyFactor: 15,
+    maxPollSeconds: 600,
     strengths: ['surreal', 'psychedelic', 'cinematic'],
     caveat: 'Bis 20 s pro Clip, aber kein exakter Startbild-Anschluss — nicht für nahtlose Videos.',
   }),
   engine('gen4.5', 'Runway Gen-4.5', 'runway', {
     ratios: ['16:9', '9:16'],
     durations: among(5, 10),
-    ...{ costPerSecondUsd: 0.05, latencyFactor: 6, maxPollSeconds: 300 },
+    costPerSecondUsd: 0.05,
+    latencyFactor: 6,
+    maxPollSeconds: 300,
     strengths: ['cgi', 'duotone', 'cinematic'],
     caveat: 'Günstig und schnell, erzeugt aber keinen Ton — Vertonung kommt nur aus der Sprachspur.',
   }),
   local('wan-vace-1.3b-local', 'Wan 2.1 VACE (lokal)', {
     durations: among(3, 4, 5),
-    ...{ referenceImages: true, latencyFactor: 75, latencyFactorDistilled: 9, maxPollSeconds: 900 },
-    ...{ fps: 16, vramMb: 9000, motionBudget: 'subtle' },
+    referenceImages: true,
+    latencyFactor: 75,
+    latencyFactorDistilled: 9,
+    maxPollSeconds: 900,
+    fps: 16,
+    vramMb: 9000,
+    motionBudget: 'subtle',
     caveat:
       'Kostenlos auf diesem PC und kann ein Startbild übernehmen — 480p, ohne Ton, rund 6 Minuten je 5-Sekunden-Clip (mit Schnell-LoRA unter einer Minute).',
   }),
   local('wan-2.2-5b-local', 'Wan 2.2 5B (lokal)', {
     durations: among(3, 4, 5),
-    ...{ latencyFactor: 65, maxPollSeconds: 1200, fps: 24, vramMb: 12_500 },
+    latencyFactor: 65,
+    maxPollSeconds: 1200,
+    fps: 24,
+    vramMb: 12_500,
     caveat:
       'Kostenlos auf diesem PC, 720p und kann ein Startbild übernehmen — ohne Ton, rund 5,5 Minuten je 5-Sekunden-Clip. Download etwa 11 GB.',
   }),
   local('wan-2.2-14b-local', 'Wan 2.2 14B (lokal)', {
     durations: among(3, 4, 5, 6),
-    ...{ lastFrame: true, latencyFactor: 60, maxPollSeconds: 1200, fps: 16, vramMb: 14_000 },
+    lastFrame: true,
+    latencyFactor: 60,
+    maxPollSeconds: 1200,
+    fps: 16,
+    vramMb: 14_000,
     caveat:
       'Kostenlos auf diesem PC, das genaueste lokale Modell — 720p, auf 1080p hochgerechnet, ohne Ton, rund 4 Minuten je 5-Sekunden-Clip, braucht die ganze Grafikkarte. Download etwa 58 GB.',
   }),
   local('wan-2.2-s2v-local', 'Wan 2.2 14B + Stimme (lokal)', {
     durations: between(1, 24, 0.1),
-    ...{ lastFrame: true, audioDriven: true },
-    ...{ latencyFactor: 60, maxPollSeconds: 1200, fps: 16, vramMb: 14_500 },
+    lastFrame: true,
+    audioDriven: true,
+    latencyFactor: 60,
+    maxPollSeconds: 1200,
+    fps: 16,
+    vramMb: 14_500,
     caveat:
       'Wie Wan 2.2 14B, und Figuren SPRECHEN ihre aufgenommene Stimme — ein Clip je Satz, bis 24 Sekunden, rund 1,5 Minuten je 5 Sekunden. 480p (sprechende Clips), auf 1080p hochgerechnet, ohne eigenen Ton. Download etwa 16 GB zusätzlich.',
   }),
   local('hunyuan-1.5-local', 'HunyuanVideo 1.5 (lokal)', {
     durations: among(3, 4, 5),
-    ...{ latencyFactor: 77, maxPollSeconds: 1800, fps: 24, vramMb: 14_000 },
+    latencyFactor: 77,
+    maxPollSeconds: 1800,
+    fps: 24,
+    vramMb: 14_000,
     caveat:
       'Kostenlos auf diesem PC — 480p, ohne Ton, rund 6,5 Minuten je 5-Sekunden-Clip. Download etwa 28 GB.',
   }),
   local('ltx-2.5-local', 'LTX 2.5 (lokal)', {
     durations: between(1, 20, 0.1),
-    ...{ lastFrame: true, audioDriven: true, ownSound: true, voicedClipHasLine: true, speaksPrompt: true },
-    ...{ latencyFactor: 32, maxPollSeconds: 1800, fps: 24, vramMb: 14_000 },
+    lastFrame: true,
+    audioDriven: true,
+    ownSound: true,
+    voicedClipHasLine: true,
+    speaksPrompt: true,
+    latencyFactor: 32,
+    maxPollSeconds: 1800,
+    fps: 24,
+    vramMb: 14_000,
     promptHints: { style: 'plain' },
     caveat:
       'Kostenlos auf diesem PC — 720p mit Ton, 24 Bilder/s, rund 2,5 Minuten je 5-Sekunden-Clip. Download etwa 40 GB.',
@@ -143,7 +192,9 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
   engine('kling-v2-master', 'Kling v2 Master', 'kling', {
     ratios: ['16:9', '9:16', '1:1', '4:3', '3:2'],
     durations: among(5, 10),
-    ...{ costPerSecondUsd: 0.09, latencyFactor: 10, maxPollSeconds: 300 },
+    costPerSecondUsd: 0.09,
+    latencyFactor: 10,
+    maxPollSeconds: 300,
     strengths: ['cgi', 'surreal', 'anime'],
     caveat: 'Guter Bildanschluss, aber kein Ton.',
   }),

@@ -3,7 +3,11 @@ import { edgeCover, type PlacementBox, parseTransformText, rotatedBoxBounds } fr
 
 const frame = { x0: 0, y0: 0, x1: 1920, y1: 1080 }
 const box = (change: Partial<PlacementBox> = {}): PlacementBox => ({
-  ...{ cx: 960, cy: 540, w: 1920, h: 1080, rot: 0 },
+  cx: 960,
+  cy: 540,
+  w: 1920,
+  h: 1080,
+  rot: 0,
   ...change,
 })
 
@@ -40,7 +44,11 @@ test('a style’s transform as numbers', () => {
   expect(
     parseTransformText('translate(3%, -2%) scale(0.5) rotate(4deg) scale(2, 3) translateX(1px)'),
   ).toEqual({
-    ...{ scale: 1, tx: 4, ty: -2, rot: 4, rotY: 0 },
+    scale: 1,
+    tx: 4,
+    ty: -2,
+    rot: 4,
+    rotY: 0,
   })
   expect(parseTransformText('perspective(1000px) rotateY(40deg) scale(x)')).toMatchObject({
     rotY: 40,

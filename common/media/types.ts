@@ -14,7 +14,8 @@ const video = (contentType: string): FileType => ({ contentType, kind: 'video' }
 const audio = (contentType: string): FileType => ({ contentType, kind: 'audio' })
 const image = (contentType: string): FileType => ({ contentType, kind: 'image' })
 const unshown = (kind: MediaKind, contentType: string | null = null): FileType => ({
-  ...{ contentType, kind },
+  contentType,
+  kind,
   isUnshown: true,
 })
 

@@ -3,10 +3,19 @@ import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedMedia, planSounds, type SoundTimeline } from '.'
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
-  ...{ id: 'c', type: 'audio', mediaId: 'm', start: 10, duration: 4, ...extra },
+  id: 'c',
+  type: 'audio',
+  mediaId: 'm',
+  start: 10,
+  duration: 4,
+  ...extra,
 })
 const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  ...{ id: 't', name: 't', type: 'audio', clips, ...extra },
+  id: 't',
+  name: 't',
+  type: 'audio',
+  clips,
+  ...extra,
 })
 const mediaById = new Map<string, PlannedMedia>([['m', { id: 'm', type: 'video', duration: 30 }]])
 const plan = (tracks: TimelineTrack[], extra: Partial<SoundTimeline> = {}) =>
@@ -97,7 +106,12 @@ test('only what can be heard is planned', () => {
 
 describe('nested compositions', () => {
   const composition = (clips: TimelineClip[]): Composition => ({
-    ...{ id: 'k', name: 'k', tracks: [track(clips)], duration: 20, frameRate: 30, backgroundColor: '#000' },
+    id: 'k',
+    name: 'k',
+    tracks: [track(clips)],
+    duration: 20,
+    frameRate: 30,
+    backgroundColor: '#000',
     resolution: { width: 1, height: 1 },
   })
   const nest = (extra: Partial<TimelineClip> = {}) =>

@@ -127,7 +127,10 @@ function piecesIn(windows: readonly Window[], clip: TimelineClip, sourceLength: 
       const elapsed = (start - window.start) * window.pace + window.at - clip.start
       return [
         {
-          ...{ start, end, elapsed, pace: window.pace },
+          start,
+          end,
+          elapsed,
+          pace: window.pace,
           source: piece.source + (elapsed - piece.start) * piece.rate,
           rate: piece.rate * window.pace,
         },
@@ -171,7 +174,13 @@ function soundsOf(scope: Scope): PlannedSound[] {
       if (!composition)
         return [
           {
-            ...{ clip, media, layerKey, trackId, pieces, volumeAt, levelAt },
+            clip,
+            media,
+            layerKey,
+            trackId,
+            pieces,
+            volumeAt,
+            levelAt,
             panAt: (time) => clipPanAt(clip, own(time)),
           },
         ]

@@ -10,7 +10,13 @@ const HARMLESS = new Set([
 ])
 const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable', 'title', 'locked'])
 const PLACEMENT: Readonly<Record<string, unknown>> = {
-  ...{ scale: 100, scaleX: 100, scaleY: 100, posX: 0, posY: 0, rotation: 0, opacity: 100 },
+  scale: 100,
+  scaleX: 100,
+  scaleY: 100,
+  posX: 0,
+  posY: 0,
+  rotation: 0,
+  opacity: 100,
 }
 const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMode: 'normal' }
 

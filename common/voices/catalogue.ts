@@ -97,8 +97,13 @@ export function localVoiceCatalog(probe?: VoiceProbe | null): LocalVoiceEntry[] 
   })
   const small = PIPER_VOICES.map(
     ({ id, name, gender, age, language }): LocalVoiceEntry => ({
-      ...{ id: `piper:${id}`, provider: 'piper', voice: id, name: `${name} (lokal, einfach)` },
-      ...{ gender, age, languages: [language] },
+      id: `piper:${id}`,
+      provider: 'piper',
+      voice: id,
+      name: `${name} (lokal, einfach)`,
+      gender,
+      age,
+      languages: [language],
     }),
   )
   return [...(isReady('voicestudio') ? studio : []), ...both, ...(isReady('piper') ? small : [])]

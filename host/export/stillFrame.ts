@@ -19,7 +19,9 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
   const { width, height, timeline } = surfaceOf({}, payload)
   const log = jobLog('still')
   const drawable = await prepareIntraProxies(timeline, {
-    ...{ cacheDir: intraCacheDir(), ffmpeg: resolveFfmpegPath(), log },
+    cacheDir: intraCacheDir(),
+    ffmpeg: resolveFfmpegPath(),
+    log,
   })
   const { window, pump, frameFormat, release } = await mountExportWindow(shell!, {
     payload: JSON.stringify(drawable.payload),

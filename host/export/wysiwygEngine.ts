@@ -40,7 +40,10 @@ async function drawable(
 ) {
   if (!intraCacheDir) return JSON.stringify(timeline)
   const { payload, proxied } = await prepareIntraProxies(timeline, {
-    ...{ cacheDir: intraCacheDir, ffmpeg: resolveFfmpegPath(), log, signal },
+    cacheDir: intraCacheDir,
+    ffmpeg: resolveFfmpegPath(),
+    log,
+    signal,
     onProgress: (done, total, name) => sink.write({ event: 'prepare', done, total, name }),
   })
   if (proxied.length > 0) log(`capture ${jobId}: ${proxied.length} source(s) on intra intermediates`)
@@ -101,7 +104,12 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       job.encoderArgs !== undefined &&
       meta.fps === job.fps
     const page = {
-      ...{ payload, width, height, transparent: job.timeline.transparent, signal, log: tell },
+      payload,
+      width,
+      height,
+      transparent: job.timeline.transparent,
+      signal,
+      log: tell,
       timeoutMs: job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS,
     }
     const mayMix = (open: readonly FrameRange[]) =>
@@ -140,7 +148,11 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const asked = mayMix(open) ? await first.catch(() => null) : null
     if (asked && probe) {
       const mixing = await mixFilm(asked, open, {
-        ...{ ...encode, background: job.timeline.canvasSettings.backgroundColor, folder, probe, making },
+        ...encode,
+        background: job.timeline.canvasSettings.backgroundColor,
+        folder,
+        probe,
+        making,
         onFrames: count,
       }).catch((error) => {
         drawAllInstead(error)
@@ -153,8 +165,13 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const othersFrames = drawnByOthers.reduce((sum, { from, to }) => sum + to - from, 0)
 
     const film = await captureFilm({
-      ...{ ...page, shell: options.shell, encode: { ...job, fps }, fileOf, first },
-      ...{ totalFrames: total, drawnByOthers },
+      ...page,
+      shell: options.shell,
+      encode: { ...job, fps },
+      fileOf,
+      first,
+      totalFrames: total,
+      drawnByOthers,
       windows: shardCount(total - othersFrames, job.shards, { cap: job.shardCap }),
       async besides(window) {
         sound = await mixIn(window, total / fps)
@@ -179,8 +196,18 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const chapters = job.chapters?.length ? join(folder, 'chapters.txt') : null
     if (chapters) await writeFile(chapters, chapterText(job.chapters!))
     await finishFilm(outputPath, extension, {
-      ...{ pieces, sound: sound?.path, subtitles, chapters, codecWord, hasAlpha: job.timeline.transparent },
-      ...{ width, height, totalFrames: total, fps, folder, signal },
+      pieces,
+      sound: sound?.path,
+      subtitles,
+      chapters,
+      codecWord,
+      hasAlpha: job.timeline.transparent,
+      width,
+      height,
+      totalFrames: total,
+      fps,
+      folder,
+      signal,
       onProgress: (done) => sink.write({ event: 'finish', done }),
     })
 
@@ -191,7 +218,11 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const ms = Math.round(performance.now() - started)
     const moving = film.moving + othersFrames
     sink.end({
-      ...{ event: 'done', ok: true, bytes, ms, shards: film.windows },
+      event: 'done',
+      ok: true,
+      bytes,
+      ms,
+      shards: film.windows,
       framesPerSec: ms > 0 ? Math.round((total / ms) * 10_000) / 10 : null,
       audioMissing: sound?.isMissing ?? false,
       audioSkipped: sound?.skipped ?? [],

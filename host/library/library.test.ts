@@ -11,7 +11,10 @@ const film = join(folder, 'film')
 writeFileSync(film, 'film')
 
 const plan = (changes = {}) => ({
-  ...{ kind: 'editing_plan', name: ` ${'x'.repeat(200)}`, payload: { plan: 1 }, summary: 's'.repeat(60_000) },
+  kind: 'editing_plan',
+  name: ` ${'x'.repeat(200)}`,
+  payload: { plan: 1 },
+  summary: 's'.repeat(60_000),
   files: [
     { role: 'poster', path: film },
     { role: 'target_video', path: film, uploadName: 'A.mov' },

@@ -31,8 +31,15 @@ test('a clip plays backwards again after somebody has emptied the cache, also wh
   const path = join(projectPath, medium.metadata.local_path!)
   const { outputPath } = await reverseClip('a', path, { inSec: 0.5, outSec: 1.5 }, projectPath)
   const clip = {
-    ...{ id: 'c', type: 'video', start: 0, duration: 1, mediaId: medium.uuid, isReversed: true },
-    ...{ reversedMediaPath: outputPath, reversedSourceIn: 0.5, reversedSourceOut: 1.5 },
+    id: 'c',
+    type: 'video',
+    start: 0,
+    duration: 1,
+    mediaId: medium.uuid,
+    isReversed: true,
+    reversedMediaPath: outputPath,
+    reversedSourceIn: 0.5,
+    reversedSourceOut: 1.5,
   } as const
   const tracks = [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as never
   const media = [{ id: medium.uuid, path, url: toLocalMediaUrl(path) }] as never

@@ -14,8 +14,14 @@ test('the facts of a film with sound', async () => {
   const facts = await ffmpegHandler.getVideoMetadata(path)
   expect(facts).toMatchObject({
     success: true,
-    ...{ width: 320, height: 180, codec: 'h264', pixelFormat: 'yuv420p', isVFR: false },
-    ...{ audioCodec: 'aac', audioChannels: 2, audioSampleRate: 44100 },
+    width: 320,
+    height: 180,
+    codec: 'h264',
+    pixelFormat: 'yuv420p',
+    isVFR: false,
+    audioCodec: 'aac',
+    audioChannels: 2,
+    audioSampleRate: 44100,
   })
   expect(facts.success && facts.fps).toBeCloseTo(29.97, 3)
   expect(facts.success && facts.duration).toBeCloseTo(2, 1)

@@ -18,7 +18,10 @@ export const fieldsOf = (text: string): Field[][] =>
     .slice(1)
     .map((frame) =>
       [...frame.matchAll(FIELD)].map(([, dx, dy, x, y]) => ({
-        ...{ x: Number(x), y: Number(y), dx: Number(dx), dy: Number(dy) },
+        x: Number(x),
+        y: Number(y),
+        dx: Number(dx),
+        dy: Number(dy),
       })),
     )
 

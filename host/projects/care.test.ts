@@ -120,6 +120,8 @@ test('a draft is laid out beside the projects, and completed by a second call', 
     ...[false, 0, 34, 8],
   ])
   expect(await createProjectStructure('..')).toMatchObject({
-    ...{ success: false, error: 'Projektname darf nicht nur aus Punkten bestehen', created: [] },
+    success: false,
+    error: 'Projektname darf nicht nur aus Punkten bestehen',
+    created: [],
   })
 })

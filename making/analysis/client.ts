@@ -172,8 +172,20 @@ async function analyse(
   const offset = Number(options.timeOffset_s)
   const request = {
     source: options.sourcePath,
-    ...{ preset, mediaId, projectPath, only, skip, ranges, sampleEvery_s, sceneEvery, baseRecord },
-    ...{ language, script, contentHash, sceneModel, allowRestrictedModels },
+    preset,
+    mediaId,
+    projectPath,
+    only,
+    skip,
+    ranges,
+    sampleEvery_s,
+    sceneEvery,
+    baseRecord,
+    language,
+    script,
+    contentHash,
+    sceneModel,
+    allowRestrictedModels,
     ...(offset && { timeOffset_s: offset }),
   }
   tell({ stage: 'analyze', status: 'running', progress: 0, summary: 'Starting analysis…' })

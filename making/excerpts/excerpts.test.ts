@@ -11,8 +11,13 @@ const stateWith = (duration: number, uses: [from: number, to: number, more?: Par
     {
       ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }),
       clips: uses.map(([from, to, more], index) => ({
-        ...{ id: `c${index}`, type: 'video', mediaId: 'm', start: 0, duration: to - from },
-        ...{ inPoint: from, outPoint: to },
+        id: `c${index}`,
+        type: 'video',
+        mediaId: 'm',
+        start: 0,
+        duration: to - from,
+        inPoint: from,
+        outPoint: to,
         ...more,
       })) as TimelineClip[],
     },

@@ -105,8 +105,19 @@ export function repointActions(
   const duration = millis(given ?? span.endS - span.startS)
   const { width, height, fps, thumbnail } = span.media ?? {}
   const item = {
-    ...{ id, name, type: 'video', url, path, width, height, fps, thumbnail, duration },
-    ...{ source: 'excerpt', excerptOf: span.mediaId, excerptStartS: span.startS },
+    id,
+    name,
+    type: 'video',
+    url,
+    path,
+    width,
+    height,
+    fps,
+    thumbnail,
+    duration,
+    source: 'excerpt',
+    excerptOf: span.mediaId,
+    excerptStartS: span.startS,
     ...more,
   } as MediaItem
   const ids = new Set(span.clipIds)
@@ -121,7 +132,10 @@ export function repointActions(
         {
           type: 'REPLACE_CLIP_SOURCE',
           payload: {
-            ...{ clipId: clip.id, newMediaId: id, newUrl: url, newPath: path },
+            clipId: clip.id,
+            newMediaId: id,
+            newUrl: url,
+            newPath: path,
             newInPoint: Math.max(0, millis(window.start + shift)),
             newOutPoint: millis(window.end + shift),
             newSourceDuration: duration,

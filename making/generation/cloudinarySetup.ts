@@ -13,7 +13,9 @@ export async function setUpCloudinary(): Promise<void> {
   for (const { key, label } of FIELDS) {
     if (known[key]) continue
     const text = await askText({
-      ...{ title: 'Cloudinary einrichten', label, confirmLabel: 'Weiter' },
+      title: 'Cloudinary einrichten',
+      label,
+      confirmLabel: 'Weiter',
       text: 'Cloudinary verkleinert Videos und zieht Vorschaubilder heraus. Beide Angaben stehen dort in den Einstellungen.',
     })
     if (!text?.trim()) return

@@ -7,7 +7,10 @@ interface ThumbnailStyle {
 }
 
 const style = (id: string, label: string, description: string, ...effects: string[]): ThumbnailStyle => ({
-  ...{ id, label, description, effects },
+  id,
+  label,
+  description,
+  effects,
 })
 
 export const THUMBNAIL_STYLES: readonly ThumbnailStyle[] = [

@@ -69,7 +69,11 @@ async function streamed(task: Task): Promise<string | null> {
   let path: string
   try {
     const job = {
-      ...{ src, start: startS, end: endS, fps: media?.fps ?? null, passes: passes.map(passText) },
+      src,
+      start: startS,
+      end: endS,
+      fps: media?.fps ?? null,
+      passes: passes.map(passText),
       crop: slice && [slice.w, slice.h, slice.x, slice.y].join(':'),
       in_size: `${work.source.w}:${work.source.h}`,
     }
@@ -163,8 +167,13 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
     {
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
-        ...{ clipId: clip.id, newMediaId: id, newUrl: url, newPath: path },
-        ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
+        clipId: clip.id,
+        newMediaId: id,
+        newUrl: url,
+        newPath: path,
+        newInPoint: 0,
+        newOutPoint: length,
+        newSourceDuration: length,
       },
     },
     ...(slice
@@ -226,8 +235,14 @@ export async function upscaleFile(
   let piece: string
   try {
     const job = {
-      ...{ src, start: 0, end: facts.duration, crop: null, faces: false },
-      ...{ in_size: `${source.w}:${source.h}`, passes: passes.map(passText), fps: facts.fps || null },
+      src,
+      start: 0,
+      end: facts.duration,
+      crop: null,
+      faces: false,
+      in_size: `${source.w}:${source.h}`,
+      passes: passes.map(passText),
+      fps: facts.fps || null,
     }
     piece = (await deps.upscaleStream(job, { signal, onProgress })).path
   } catch (error) {

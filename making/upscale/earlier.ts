@@ -48,7 +48,8 @@ export function originSpan(
   const shift = parent ? (piece.excerptStartS ?? 0) : 0
   return {
     key: `${origin.name}|${Math.round(origin.duration ?? 0)}`,
-    ...{ a: millis(start + shift), b: millis(end + shift) },
+    a: millis(start + shift),
+    b: millis(end + shift),
     file: fileOf(parent ? ({} as TimelineClip) : clip, origin),
   }
 }

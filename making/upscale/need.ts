@@ -75,7 +75,11 @@ export function upscaleNeed(
   const source = sourceSizeOf(clip, media)
   if (!source)
     return {
-      ...{ needs: false, factor: 1, width: 0, height: 0, source },
+      needs: false,
+      factor: 1,
+      width: 0,
+      height: 0,
+      source,
       reason: 'Größe der Quelle unbekannt',
     }
   const shown = shownScale(clip, source, canvas)

@@ -76,7 +76,13 @@ export function visibleSlice(
   const factor = need.factor || shown
   const out: Size = { w: evenSize(w * factor), h: evenSize(h * factor) }
   return {
-    ...{ x: across.from, y: down.from, w, h, shown, outW: out.w, outH: out.h },
+    x: across.from,
+    y: down.from,
+    w,
+    h,
+    shown,
+    outW: out.w,
+    outH: out.h,
     props: {
       scale: twoDecimals(((shown * w) / out.w / fitScale(clip, out, canvas)) * 100),
       posX: twoDecimals(across.position),

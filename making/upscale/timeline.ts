@@ -118,7 +118,13 @@ export async function upscaleTimeline(
       return
     }
     const made: UpscaleClipResult | null = await upscaleClip({
-      ...{ clip, media, canvas, projectPath, deps, signal, ...progress },
+      clip,
+      media,
+      canvas,
+      projectPath,
+      deps,
+      signal,
+      ...progress,
     })
     if (!made) return
     change(made.actions)

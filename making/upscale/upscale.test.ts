@@ -5,11 +5,24 @@ import type { UpscaleDeps } from './deps'
 
 const canvas = { width: 1920, height: 1080 }
 const mediumOf = (width: number, height: number, more: Partial<MediaItem> = {}): MediaItem => ({
-  ...{ id: 'm', name: 'C0001.MP4', type: 'video', path: '/film.mp4', duration: 60, fps: 30 },
-  ...{ width, height, ...more },
+  id: 'm',
+  name: 'C0001.MP4',
+  type: 'video',
+  path: '/film.mp4',
+  duration: 60,
+  fps: 30,
+  width,
+  height,
+  ...more,
 })
 const clipOf = (more: Partial<TimelineClip> = {}): TimelineClip => ({
-  ...{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 10, inPoint: 5, outPoint: 15 },
+  id: 'c',
+  type: 'video',
+  mediaId: 'm',
+  start: 0,
+  duration: 10,
+  inPoint: 5,
+  outPoint: 15,
   ...more,
 })
 const scaled = (scale: number, props = {}) => clipOf({ props: { scale, ...props } })
@@ -38,7 +51,13 @@ it('takes only the part that the frame shows, and puts it back where it was', ()
   const sliceOf = (clip: TimelineClip) =>
     visibleSlice(clip, medium, canvas, upscaleNeed(clip, medium, canvas))
   expect(sliceOf(scaled(200))).toEqual({
-    ...{ x: 478, y: 268, w: 964, h: 544, shown: 2, outW: 1928, outH: 1088 },
+    x: 478,
+    y: 268,
+    w: 964,
+    h: 544,
+    shown: 2,
+    outW: 1928,
+    outH: 1088,
     props: { scale: 100.74, posX: 0, posY: 0 },
   })
   const moved = sliceOf(scaled(200, { posX: 300, posY: -100 }))!
@@ -111,7 +130,9 @@ it('cuts a long clip into pieces that fit into memory, and leaves none behind', 
   const made = await upscaleClip({ clip: clipOf(), media, canvas, projectPath: '/project', deps })
   expect(deps.extractVideoClip).toHaveBeenCalledTimes(3)
   expect(deps.joinChunks).toHaveBeenCalledWith(['/tmp/c-0', '/tmp/c-1', '/tmp/c-2'], {
-    ...{ audioPath: '/film.mp4', startS: 5, endS: 15 },
+    audioPath: '/film.mp4',
+    startS: 5,
+    endS: 15,
   })
   expect(deps.deleteTemp.mock.calls.flat()).toEqual(['/tmp/c-0', '/tmp/c-1', '/tmp/c-2', '/tmp/joined.mp4'])
   expect(made!.actions).toMatchObject([
@@ -141,8 +162,13 @@ it('takes the quick road, and the other one when that breaks off', async () => {
   const options = { clip: scaled(200), media: mediumOf(1920, 1080), canvas, projectPath: '/project', deps }
   const { actions } = (await upscaleClip(options))!
   expect(upscaleStream.mock.lastCall![0]).toEqual({
-    ...{ src: '/film.mp4', start: 5, end: 15, crop: '964:544:478:268', in_size: '964:544' },
-    ...{ passes: ['1928:1088:1928:1088'], fps: 30 },
+    src: '/film.mp4',
+    start: 5,
+    end: 15,
+    crop: '964:544:478:268',
+    in_size: '964:544',
+    passes: ['1928:1088:1928:1088'],
+    fps: 30,
   })
   expect(actions.at(-1)).toMatchObject({ type: 'UPDATE_CLIP_PROPS', payload: { props: { scale: 100.74 } } })
   expect(deps.upscaleVideo).not.toHaveBeenCalled()

@@ -51,7 +51,9 @@ export async function sendForm<Body>(
   const form = new FormData()
   for (const [name, value] of fields) if (value) form.append(name, value)
   return apiRequest<Body>({
-    ...{ service: 'elevenlabs', url: BASE + path, method: 'POST' },
+    service: 'elevenlabs',
+    url: BASE + path,
+    method: 'POST',
     formDataFields: await serializeFormData(form),
     ...(asBytes && { responseType: 'arraybuffer' }),
   })

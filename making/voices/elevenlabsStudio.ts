@@ -44,7 +44,9 @@ export async function getVoices(): Promise<ElevenLabsVoice[]> {
   if (cached && Date.now() - cached.at < VOICES_FRESH_MS) return cached.voices
   const body = okay(await request<{ voices?: RawVoice[] } | null>('/voices'), 'voices')
   const voices = (body?.voices ?? []).map(({ voice_id, name, category, labels, preview_url }) => ({
-    ...{ id: voice_id, name, category: category ?? 'premade' },
+    id: voice_id,
+    name,
+    category: category ?? 'premade',
     description: labels?.description ?? '',
     gender: labels?.gender ?? 'unknown',
     accent: labels?.accent ?? '',
@@ -67,7 +69,8 @@ export async function designVoice(
     new VoiceFault(errorBodyOf(answer).detail?.message || `ElevenLabs ${what} error (${answer.status})`)
   const told = description.slice(0, LONGEST_TEXT)
   const designed = await request<{ previews?: { generated_voice_id?: string }[] }>('/text-to-voice/design', {
-    ...{ voice_description: told, model_id: 'eleven_ttv_v3' },
+    voice_description: told,
+    model_id: 'eleven_ttv_v3',
     ...(text ? { text: text.slice(0, LONGEST_TEXT) } : { auto_generate_text: true }),
     ...(Number.isInteger(seed) && { seed: seed! >>> 0 }),
     guidance_scale: 4,

@@ -86,7 +86,14 @@ export async function speak(text: string, options: LocalSpeech): Promise<SpeechA
   const { model, voiceId = '', language = 'en', refAudio = null, exaggeration = 0.5, cfg = 0.5 } = options
   const { speed = 1, convert, seed } = options
   const answer = await voices.speak({
-    ...{ model, text, voice: voiceId, language, refAudio, exaggeration, cfg, speed },
+    model,
+    text,
+    voice: voiceId,
+    language,
+    refAudio,
+    exaggeration,
+    cfg,
+    speed,
     ...(convert && { convert: true }),
     ...(seed !== undefined && seed !== null && { seed }),
   })
@@ -106,7 +113,9 @@ export async function speak(text: string, options: LocalSpeech): Promise<SpeechA
     data?: Uint8Array
   }
   return speechAudio(data, 'audio/wav', {
-    ...{ model, durationS, device },
+    model,
+    durationS,
+    device,
     ...(converted !== undefined && { converted }),
     ...(spoken !== undefined && { speed: spoken }),
     ...(convertError && { convertError }),

@@ -68,7 +68,9 @@ export async function createDefaultTts({
     if (provider === 'kokoro' || provider === 'chatterbox' || provider === 'piper') {
       const isClone = provider === 'chatterbox'
       return local.speak(plain, {
-        ...{ model: provider, voiceId, language },
+        model: provider,
+        voiceId,
+        language,
         refAudio: isClone ? refAudio || (await sampleOf(voiceId)) : null,
         ...(isClone && refAudio && options.convert && { convert: true }),
         exaggeration: exaggerationFor(text, options),

@@ -38,7 +38,8 @@ export async function synthesiseLine(line: ScriptLine, options: LineOptions): Pr
   if (!first) throw new Error(`Zeile ${line.id} ist leer.`)
   const speech: SpeechOptions = {
     ...directed,
-    ...{ voiceId, modelId },
+    voiceId,
+    modelId,
     ...(language && { languageCode: language }),
     ...(speed && { speed }),
     ...(refAudio && { refAudio }),

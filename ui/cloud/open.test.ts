@@ -8,8 +8,12 @@ vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject }, cloudFileU
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const asset = (assetId: string, remoteKey: string) => ({
-  ...{ assetId, remoteKey, originalName: `${assetId}.mp4` },
-  ...{ contentHash: '', sizeBytes: 1, mimeType: 'video/mp4' },
+  assetId,
+  remoteKey,
+  originalName: `${assetId}.mp4`,
+  contentHash: '',
+  sizeBytes: 1,
+  mimeType: 'video/mp4',
 })
 const host = {
   listAll: async () => ({ success: true, projects: [] }),

@@ -4,7 +4,11 @@ import { clip, project, run, track } from '../testing'
 
 const camera = (id: string, start: number, duration: number, inPoint = 0) => ({
   ...clip(id, start, duration),
-  ...{ mediaId: id, inPoint, sourceIn: inPoint, outPoint: inPoint + duration, sourceOut: inPoint + duration },
+  mediaId: id,
+  inPoint,
+  sourceIn: inPoint,
+  outPoint: inPoint + duration,
+  sourceOut: inPoint + duration,
 })
 const scene = project([track('v2', [camera('left', 0, 20, 3), camera('right', 30, 12)])])
 
@@ -13,7 +17,9 @@ const create = (syncMethod: string, offset: number) =>
   run(scene, {
     type: 'CREATE_MULTICAM_SEQUENCE',
     payload: {
-      ...{ name: '', clipIds: ['left', 'right'], syncMethod },
+      name: '',
+      clipIds: ['left', 'right'],
+      syncMethod,
       offsets: [
         { clipId: 'left', offset: 0 },
         { clipId: 'right', offset },

@@ -43,8 +43,12 @@ function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
 
 /** What tied a clip to others, which stay where they are. */
 const ALONE: Partial<TimelineClip> = {
-  ...{ groupId: undefined, linkedClipId: undefined, linkedVideoClipId: undefined, parentClipId: undefined },
-  ...{ crossfadeIn: undefined, crossfadeOut: undefined },
+  groupId: undefined,
+  linkedClipId: undefined,
+  linkedVideoClipId: undefined,
+  parentClipId: undefined,
+  crossfadeIn: undefined,
+  crossfadeOut: undefined,
 }
 
 /** One track for each camera; the earliest one starts the sequence. */

@@ -148,7 +148,8 @@ test('the sound below a remapped picture stays where it was when the picture is 
   const sound = clip('S', START, LENGTH, { type: 'audio', inPoint: 5, outPoint: 5 + LENGTH })
   const film = filmOf({ timeRemap: remap })
   const linked = project([...film.tracks, track('a1', [sound])], {
-    ...{ media: film.media, linkedPairs: [linkPair('A', 'S')] },
+    media: film.media,
+    linkedPairs: [linkPair('A', 'S')],
   })
   const trimmed = run(linked, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: START + 2 } })
   expect(clipOf(trimmed, 'S')).toMatchObject({ start: START + 2, inPoint: 7 })
@@ -180,7 +181,8 @@ describe('a linked sound plays what its picture shows', () => {
     return project(
       [...film.tracks, track('a1', [{ ...sound, ...range, sourceIn: undefined, sourceOut: undefined }])],
       {
-        ...{ media: film.media, linkedPairs: [linkPair('A', 'S')] },
+        media: film.media,
+        linkedPairs: [linkPair('A', 'S')],
       },
     )
   }
@@ -244,7 +246,8 @@ test('a sound stays as it is when its picture is made anew', () => {
   const picture = clip('A', START, 4, { inPoint: 5, outPoint: 13, speed: sound.speed })
   const media = ['m', 'new'].map((id) => ({ id, name: id, type: 'video' as const, duration: 60 }))
   const film = project([track('v2', [picture]), track('a1', [sound])], {
-    ...{ media, linkedPairs: [linkPair('A', 'S')] },
+    media,
+    linkedPairs: [linkPair('A', 'S')],
   })
   const rendered = run(film, {
     type: 'REPLACE_WITH_RENDER',
@@ -266,7 +269,11 @@ test('a sound stays as it is when its picture is made anew', () => {
 test('snow that has slowed down before a cut goes on where it was', () => {
   const speed = [200, 20, 60].map((value, i) => ({ time: 1 + i, value, easing: 'linear' as const }))
   const snow: EffectInstance = {
-    ...{ instanceId: 'snow', effectId: 'snowfall', name: '', enabled: true, params: {} },
+    instanceId: 'snow',
+    effectId: 'snowfall',
+    name: '',
+    enabled: true,
+    params: {},
     keyframes: { speed },
   }
   const film = filmOf({ effectInstances: [snow] })

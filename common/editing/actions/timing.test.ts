@@ -333,7 +333,8 @@ describe('everything in a clip stays at its picture', () => {
     bezierMasks: [{ id: 'k', name: 'Maske', vertices: [], keyframes: path(1, 3, 6, 9) }],
     captionData: { words: [{ text: 'Wort', start: 5, end: 6 }] },
     props: {
-      ...{ wordTimes: [2, 6], wordActive: { times: [5] } },
+      wordTimes: [2, 6],
+      wordActive: { times: [5] },
       fill: { gradient: { keyframes: [{ time: 2 }, { time: 8 }] } },
     },
     audio: { volumeKeyframes: [0, 8].map((time) => ({ time, value: 100 })) },
@@ -363,8 +364,13 @@ describe('everything in a clip stays at its picture', () => {
 
   test('when it is cut, trimmed, slowed down or joined again', () => {
     const later = {
-      ...{ mask: [-3, -1, 2, 5], colours: [-2, 4], volume: [-4, 4] },
-      ...{ word: 1, words: [-2, 2, 1], loop: [1000, 4000], marker: 3 },
+      mask: [-3, -1, 2, 5],
+      colours: [-2, 4],
+      volume: [-4, 4],
+      word: 1,
+      words: [-2, 2, 1],
+      loop: [1000, 4000],
+      marker: 3,
     }
     expect(times(cut, 'A_b')).toEqual({ ...later, mask: [-1, 2, 5] })
     expect(times(run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } }), 'A')).toEqual(
@@ -373,8 +379,13 @@ describe('everything in a clip stays at its picture', () => {
     const speed = { mode: 'standard' as const, rate: 0.5 }
     const slow = run(state, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed } })
     expect(times(slow, 'A')).toEqual({
-      ...{ mask: [2, 6, 12, 18], colours: [4, 16], volume: [0, 16] },
-      ...{ word: 10, words: [4, 12, 10], loop: [10_000, 16_000], marker: 14 },
+      mask: [2, 6, 12, 18],
+      colours: [4, 16],
+      volume: [0, 16],
+      word: 10,
+      words: [4, 12, 10],
+      loop: [10_000, 16_000],
+      marker: 14,
     })
     const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
     expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))

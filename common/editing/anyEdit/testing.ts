@@ -31,7 +31,12 @@ export function chance(seed: number) {
 export type Chance = ReturnType<typeof chance>
 
 const medium = (id: string, type: MediaItem['type'], duration?: number): MediaItem => ({
-  ...{ id, type, duration, name: id, path: `/media/${id}`, url: `local-media://${id}` },
+  id,
+  type,
+  duration,
+  name: id,
+  path: `/media/${id}`,
+  url: `local-media://${id}`,
   ...(type !== 'audio' && { width: 1920, height: 1080 }),
 })
 
@@ -60,8 +65,13 @@ export function film(): EditorState {
     },
   )
   const nested = {
-    ...{ id: 'comp', name: 'Innen', tracks: inner, duration: 6, frameRate: 30 },
-    ...{ resolution: { width: 1920, height: 1080 }, backgroundColor: 'transparent' },
+    id: 'comp',
+    name: 'Innen',
+    tracks: inner,
+    duration: 6,
+    frameRate: 30,
+    resolution: { width: 1920, height: 1080 },
+    backgroundColor: 'transparent',
   }
   return { ...state, compositions: [...state.compositions, nested] }
 }
@@ -77,13 +87,25 @@ function thingsIn(state: EditorState, by: Chance) {
   const keyframe = (): Keyframe => ({ time: time(4), value: below(100), easing: 'linear' })
   const byTime = (a: Keyframe, b: Keyframe) => a.time - b.time
   const effect = (): EffectInstance => ({
-    ...{ instanceId: id('fx'), effectId: 'blur', name: 'Unschärfe', enabled: true },
-    ...{ params: { radius: below(50) }, keyframes: {} },
+    instanceId: id('fx'),
+    effectId: 'blur',
+    name: 'Unschärfe',
+    enabled: true,
+    params: { radius: below(50) },
+    keyframes: {},
   })
   const vertices = [1, 2, 3].map(() => ({ x: below(100), y: below(100) }))
   const clipId = found.id
   return {
-    ...{ ...by, id, found, home, clipId, anyClip, keyframe, effect, vertices },
+    ...by,
+    id,
+    found,
+    home,
+    clipId,
+    anyClip,
+    keyframe,
+    effect,
+    vertices,
     time,
     clipIds: [...new Set([clipId, anyClip(), anyClip()])],
     next: home.clips.find((other) => Math.abs(other.start - clipEnd(found)) < 0.01)?.id ?? 'none',
@@ -124,7 +146,10 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   DELETE_AUDIO_KEYFRAME: ({ clipId }) => ({ clipId, property: 'volume', index: 0 }),
   SET_ESSENTIAL_SOUND_TYPE: ({ clipId }) => ({ clipId, soundType: 'music' }),
   ADD_AUDIO_CROSSFADE: ({ clipId, next }) => ({
-    ...{ clipId1: clipId, clipId2: next, duration: 0.5, type: 'constantPower' },
+    clipId1: clipId,
+    clipId2: next,
+    duration: 0.5,
+    type: 'constantPower',
   }),
   UPDATE_AUDIO_CROSSFADE: ({ clipId, found }) => ({
     clipId,
@@ -141,15 +166,25 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   SET_LOUDNESS_TARGET: ({ below }) => ({ targetLUFS: -below(30) }),
   TOGGLE_AUTOMATION_LANE: ({ trackId }) => ({ trackId, param: 'volume' }),
   ADD_AUTOMATION_KEYFRAME: ({ trackId, time, below }) => ({
-    ...{ trackId, param: 'volume', time: time(20), value: below(100) },
+    trackId,
+    param: 'volume',
+    time: time(20),
+    value: below(100),
   }),
   MOVE_AUTOMATION_KEYFRAME: ({ trackId, time }) => ({
-    ...{ trackId, param: 'volume', index: 0, time: time(20), value: 7 },
+    trackId,
+    param: 'volume',
+    index: 0,
+    time: time(20),
+    value: 7,
   }),
   DELETE_AUTOMATION_KEYFRAME: ({ trackId }) => ({ trackId, param: 'volume', index: 0 }),
   PASTE_ATTRIBUTES: () => ({
     attributes: {
-      ...{ opacity: true, transform: true, audio: true, colorGrade: true },
+      opacity: true,
+      transform: true,
+      audio: true,
+      colorGrade: true,
       speed: true,
       keyframes: true,
     },
@@ -177,12 +212,10 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
     adjustments: { exposure: below(9), contrast: 1, saturation: 2, temperature: 3 },
   }),
   APPLY_LUT: ({ clipId, below }) => ({
-    ...{
-      clipId,
-      lutFilename: 'a.cube',
-      lutIntensity: below(100),
-      lutTable: { size: 2, codes: `AA${below(9)}=` },
-    },
+    clipId,
+    lutFilename: 'a.cube',
+    lutIntensity: below(100),
+    lutTable: { size: 2, codes: `AA${below(9)}=` },
   }),
   PASTE_COLOR_GRADE: () => undefined,
   SET_HSL_QUALIFIER: ({ clipId, below }) => ({ clipId, qualifier: { width: below(9) } }),
@@ -213,7 +246,9 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   FREEZE_FRAME: ({ clipId, found, time }) => ({ clipId, freezeTime: found.start + time(3), duration: 2 }),
   ADD_EFFECT_INSTANCE: ({ clipId, effect }) => ({ clipId, effectInstance: effect() }),
   UPDATE_EFFECT_INSTANCE: ({ clipId, instanceId, below }) => ({
-    ...{ clipId, instanceId, updates: { params: { radius: below(99) } } },
+    clipId,
+    instanceId,
+    updates: { params: { radius: below(99) } },
   }),
   REMOVE_EFFECT_INSTANCE: ({ clipId, instanceId }) => ({ clipId, instanceId }),
   UPDATE_LOOK_PARAMS: ({ clipId, below }) => ({ clipId, params: { amount: below(100) } }),
@@ -225,16 +260,24 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   APPLY_EFFECT_STACK: ({ clipId, effect }) => ({ clipId, effectInstances: [effect(), effect()] }),
   ADD_EFFECT_TO_CLIP: ({ clipId, id }) => ({ clipId, effect: { id: id('fx'), type: 'blur' } }),
   ADD_EFFECT_KEYFRAME: ({ clipId, instanceId, keyframe }) => ({
-    ...{ clipId, instanceId, paramName: 'radius', keyframe: keyframe() },
+    clipId,
+    instanceId,
+    paramName: 'radius',
+    keyframe: keyframe(),
   }),
   REMOVE_EFFECT_KEYFRAME: ({ clipId, instanceId, time }) => ({
-    ...{ clipId, instanceId, paramName: 'radius', time: time(4) },
+    clipId,
+    instanceId,
+    paramName: 'radius',
+    time: time(4),
   }),
   SAVE_EFFECT_PRESET: ({ effect }) => ({ name: 'Meiner', effectInstances: [effect()] }),
   LOAD_EFFECT_PRESET: ({ clipId, presetId }) => ({ clipId, presetId }),
   DELETE_EFFECT_PRESET: ({ presetId }) => ({ presetId }),
   ADD_TRANSITION: ({ clipId, next, one }) => ({
-    ...{ clipAId: clipId, clipBId: next, transition: one([null, { type: 'crossfade', duration: 0.5 }]) },
+    clipAId: clipId,
+    clipBId: next,
+    transition: one([null, { type: 'crossfade', duration: 0.5 }]),
   }),
   ADD_TRANSITION_TO_CLIP: ({ clipId }) => ({ clipId, transition: { type: 'crossfade' } }),
   TOGGLE_SNAP: () => undefined,
@@ -251,16 +294,22 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   GFX_COMMAND: ({ id }) => ({ id: 'comp.new', params: { name: id('Grafik') } }),
   IMPORT_PSD_LAYERS: () => ({
     layers: [{ name: 'Himmel', dataUrl: 'data:,', x: 0, y: 0, width: 100, height: 50 }],
-    ...{ compositionWidth: 200, compositionHeight: 100 },
+    compositionWidth: 200,
+    compositionHeight: 100,
   }),
   IMPORT_MOGRT: ({ newClip }) => ({ clips: [newClip()], exposedProperties: [{ label: 'Text' }] }),
   ADD_KEYFRAME: ({ clipId, property, keyframe }) => ({ clipId, property, keyframe: keyframe(), fps: 30 }),
   REMOVE_KEYFRAME: ({ clipId, property, found }) => ({
-    ...{ clipId, property, time: found.keyframes?.[property]?.[0]?.time ?? 0 },
+    clipId,
+    property,
+    time: found.keyframes?.[property]?.[0]?.time ?? 0,
   }),
   MOVE_KEYFRAME: ({ clipId, property, time }) => ({ clipId, property, keyframeIndex: 0, newTime: time(4) }),
   SET_KEYFRAME_VALUE: ({ clipId, property, below }) => ({
-    ...{ clipId, property, keyframeIndex: 0, value: below(100) },
+    clipId,
+    property,
+    keyframeIndex: 0,
+    value: below(100),
   }),
   SET_KEYFRAME_EASING: ({ clipId, property }) => ({ clipId, property, keyframeIndex: 0, easing: 'bezier' }),
   UPDATE_KEYFRAME_EASING: ({ clipId, property }) => ({ clipId, property, keyframeIndex: 0, easing: 'hold' }),
@@ -283,7 +332,9 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   ADD_SOURCE_TEXT_KEYFRAME: ({ clipId, time }) => ({ clipId, time: time(3), value: 'Anders' }),
   SET_TIME_REMAP: ({ clipId }) => ({ clipId, enabled: true, keyframes: [{ time: 0, value: 1 }] }),
   SET_EXPRESSION: ({ clipId, one }) => ({
-    ...{ clipId, propertyName: 'rotation', expression: one([null, { type: 'wiggle' }]) },
+    clipId,
+    propertyName: 'rotation',
+    expression: one([null, { type: 'wiggle' }]),
   }),
   UPDATE_CLIP_ANIMATION: ({ clipId, below }) => ({
     clipId,
@@ -312,7 +363,10 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   UPDATE_BEZIER_MASK: ({ clipId, maskId, below }) => ({ clipId, maskId, updates: { feather: below(20) } }),
   REMOVE_BEZIER_MASK: ({ clipId, maskId }) => ({ clipId, maskId }),
   UPDATE_BEZIER_MASK_VERTEX: ({ clipId, maskId, below }) => ({
-    ...{ clipId, maskId, vertexIndex: 0, updates: { x: below(100) } },
+    clipId,
+    maskId,
+    vertexIndex: 0,
+    updates: { x: below(100) },
   }),
   REMOVE_BEZIER_MASK_VERTEX: ({ clipId, maskId }) => ({ clipId, maskId, vertexIndex: 0 }),
   SET_BEZIER_MASK_KEYFRAME: ({ clipId, maskId, time, vertices }) => ({
@@ -326,7 +380,9 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   ADD_PAINT_STROKE: ({ clipId, vertices }) => ({
     clipId,
     stroke: {
-      ...{ frame: 3, tool: 'brush', points: vertices },
+      frame: 3,
+      tool: 'brush',
+      points: vertices,
       brush: { size: 3, hardness: 50, opacity: 100, flow: 100, color: '#ff0000' },
     },
   }),
@@ -359,7 +415,9 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
     type: 'text',
   }),
   MOVE_CLIP: ({ clipId, time, one, anyClip }) => ({
-    ...{ clipId, newStart: time(25), beforeClipId: one([undefined, undefined, null, anyClip()]) },
+    clipId,
+    newStart: time(25),
+    beforeClipId: one([undefined, undefined, null, anyClip()]),
   }),
   NUDGE_CLIPS: ({ clipIds, one }) => ({ clipIds, by: one([-1, -1 / 30, 1 / 30, 1]) }),
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, laneId, time }) => ({
@@ -368,7 +426,10 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
     newStart: time(25),
   }),
   INSERT_TRACK_AND_MOVE_CLIP: ({ clipId, newTrack, time }) => ({
-    ...{ clipId, newTrack: newTrack(), insertIndex: 0, newStart: time(25) },
+    clipId,
+    newTrack: newTrack(),
+    insertIndex: 0,
+    newStart: time(25),
   }),
   CREATE_MULTICAM_SEQUENCE: ({ clipIds }) => ({ clipIds }),
   START_MULTICAM_RECORDING: () => undefined,
@@ -384,7 +445,9 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   ADD_TO_EXPORT_QUEUE: ({ id }) => ({ id: id('job') }),
   UPDATE_CLIP_PROPS: ({ clipId, property, below }) => ({ clipId, property, value: below(200) }),
   UPDATE_CLIP_PROPS_BATCH: ({ clipId, below, time }) => ({
-    ...{ clipId, props: { posX: below(99), scale: below(200) }, currentTime: time(20) },
+    clipId,
+    props: { posX: below(99), scale: below(200) },
+    currentTime: time(20),
   }),
   UPDATE_CLIP_REVERSED: ({ clipId, below }) => ({ clipId, isReversed: below(2) === 1 }),
   SET_CLIP_LABEL_COLOR: ({ clipId, one }) => ({ clipId, color: one([null, '#ff8800']) }),
@@ -409,10 +472,16 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   INSERT_FROM_SOURCE: ({ mediaId, time }) => ({ mediaId, targetTime: time(20) }),
   OVERWRITE_FROM_SOURCE: ({ mediaId, time }) => ({ mediaId, targetTime: time(20) }),
   PANCAKE_INSERT_CLIP: ({ trackId, time }) => ({
-    ...{ sourceCompId: 'comp', sourceClipId: 'inner', targetTrackId: trackId, targetTime: time(20) },
+    sourceCompId: 'comp',
+    sourceClipId: 'inner',
+    targetTrackId: trackId,
+    targetTime: time(20),
   }),
   PANCAKE_OVERWRITE_CLIP: ({ trackId, time }) => ({
-    ...{ sourceCompId: 'comp', sourceClipId: 'inner', targetTrackId: trackId, targetTime: time(20) },
+    sourceCompId: 'comp',
+    sourceClipId: 'inner',
+    targetTrackId: trackId,
+    targetTime: time(20),
   }),
   UPDATE_CLIP_SPEED: ({ clipId, one }) => ({
     clipId,
@@ -442,8 +511,11 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   TRIM_CLIP_FULL: ({ clipId, found, longest, time }) => {
     const newDuration = Math.max(0.1, time(longest))
     return {
-      ...{ clipId, newStart: found.start, newDuration },
-      ...{ newInPoint: 1, newOutPoint: 1 + newDuration },
+      clipId,
+      newStart: found.start,
+      newDuration,
+      newInPoint: 1,
+      newOutPoint: 1 + newDuration,
     }
   },
   RIPPLE_TRIM_CLIP: ({ clipId, time }) => {

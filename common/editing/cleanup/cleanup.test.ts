@@ -15,7 +15,11 @@ const piece = (
   more: Partial<TimelineClip> = {},
 ) =>
   clip(id, start, duration, {
-    ...{ mediaId: 'm', type: 'video', path: '/m.mp4', inPoint, outPoint: inPoint + duration },
+    mediaId: 'm',
+    type: 'video',
+    path: '/m.mp4',
+    inPoint,
+    outPoint: inPoint + duration,
     ...more,
   })
 const media = [{ id: 'm', name: 'm', type: 'video', duration: 60, path: '/m.mp4' }] as EditorState['media']

@@ -46,6 +46,9 @@ export function turnedWith(sound: TimelineClip, picture: TimelineClip): Timeline
   const edged = { ...keepAnimations(sound, start - sound.start), start, duration }
   return {
     ...besidePicture(edged, picture, 0),
-    ...{ isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut },
+    isReversed,
+    reversedMediaPath,
+    reversedSourceIn,
+    reversedSourceOut,
   }
 }

@@ -65,7 +65,9 @@ function createResources(project: InterchangeProject, times: Times) {
       return resource(source, (id) => ({
         name: 'asset',
         attributes: {
-          ...{ id, name: fileNameOf(source), start: '0/1s' },
+          id,
+          name: fileNameOf(source),
+          start: '0/1s',
           duration: times.of(length || clip.duration + inPointOf(clip)),
           format: clip.type === 'audio' ? null : 'r0',
           hasVideo: clip.type === 'audio' ? '0' : '1',
@@ -151,7 +153,8 @@ export function exportFCPXML(project: InterchangeProject): string {
     const placed = {
       ref: resources.clip(clip),
       name: clipName(clip) || (isSound ? 'Audio' : hasSource ? 'Clip' : 'Title'),
-      ...{ lane, offset: times.of(offset) },
+      lane,
+      offset: times.of(offset),
       start: times.of(hasSource ? inPointOf(clip) : 0),
       duration: times.of(clip.duration),
     }
@@ -222,8 +225,11 @@ export function exportFCPXML(project: InterchangeProject): string {
   const format: XmlElement = {
     name: 'format',
     attributes: {
-      ...{ id: 'r0', name: `FFVideoFormat${width}x${height}p${wholeRate(fps)}` },
-      ...{ frameDuration: times.frame, width, height },
+      id: 'r0',
+      name: `FFVideoFormat${width}x${height}p${wholeRate(fps)}`,
+      frameDuration: times.frame,
+      width,
+      height,
     },
   }
   const sequence: XmlElement = {

@@ -21,7 +21,9 @@ function projectOf(fps = 25): InterchangeProject {
   const words = { type: 'text', mediaId: null, props: { text: 'Am <Meer>' } } as Partial<TimelineClip>
   const dissolve = { transitionIn: { type: 'crossfade', duration: 0.4 }, speed: { rate: 2 } }
   return {
-    ...{ projectName: 'Ferien ä', fps, media },
+    projectName: 'Ferien ä',
+    fps,
+    media,
     tracks: [
       track('Titel', 'text', [clip('Gruß', 11, 2, words)]),
       track('t1', 'video', [clip('B', 12.4, 3, dissolve), clip('A', 10, 2.4, { inPoint: 1 })]),

@@ -73,7 +73,8 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
       children.push({ OTIO_SCHEMA: 'Gap.1', name: '', source_range: range(0, start - at, rate) })
     const effects = effectsOf(clip)
     children.push({
-      ...{ OTIO_SCHEMA: 'Clip.1', name: clipName(clip) || 'Clip' },
+      OTIO_SCHEMA: 'Clip.1',
+      name: clipName(clip) || 'Clip',
       source_range: range(inPointOf(clip), duration, rate),
       media_reference: referenceOf(clip, media, rate),
       ...(effects.length > 0 && { effects }),
@@ -84,12 +85,10 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
   }
   const { id, name, type, locked = false, muted = false } = track
   return {
-    ...{
-      OTIO_SCHEMA: 'Track.1',
-      name: name || `Track ${id}`,
-      kind: type === 'audio' ? 'Audio' : 'Video',
-      children,
-    },
+    OTIO_SCHEMA: 'Track.1',
+    name: name || `Track ${id}`,
+    kind: type === 'audio' ? 'Audio' : 'Video',
+    children,
     metadata: { zq_track_id: id, zq_track_type: type, locked, muted },
   }
 }
@@ -105,7 +104,8 @@ export function exportOTIO(project: InterchangeProject): OtioRecord {
     name: project.projectName || 'Untitled',
     global_start_time: { OTIO_SCHEMA: 'RationalTime.1', value: 0, rate },
     tracks: {
-      ...{ OTIO_SCHEMA: 'Stack.1', name: 'Tracks' },
+      OTIO_SCHEMA: 'Stack.1',
+      name: 'Tracks',
       // There the last one lies on top.
       children: tracks.toReversed().map((track) => trackRecord(track, project, rate)),
     },

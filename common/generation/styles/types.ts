@@ -59,7 +59,11 @@ export const stylesOf =
     const { hint, look, palette, camera, grade, negative, prefer = [] } = row
     const [ground, accent, main, scene, pattern] = row.preview
     return {
-      ...{ id, label, category, hint, prefer },
+      id,
+      label,
+      category,
+      hint,
+      prefer,
       bible: { look, palette: palette.split(', '), camera, grade, negative: `${negative}, ${NEVER}` },
       preview: { colors: [ground, accent, main], scene, pattern },
     }

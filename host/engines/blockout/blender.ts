@@ -79,7 +79,11 @@ async function load(steps: Steps) {
   try {
     const sha256 = build.sha256 ?? (await publishedDigest(manifest, basename(build.url), signal))
     await fetchArtifact({
-      ...{ url: hostAddress() + build.url, destPath: archive, sha256, bytes: build.bytes, signal },
+      url: hostAddress() + build.url,
+      destPath: archive,
+      sha256,
+      bytes: build.bytes,
+      signal,
       onProgress: (progress) => steps.onProgress?.({ ...progress, label }),
     })
   } catch (error) {

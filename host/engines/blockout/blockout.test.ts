@@ -66,7 +66,10 @@ const layout = {
   ],
 }
 const shot = {
-  ...{ fps: 23.976, frames: 3, width: 161, height: 91 },
+  fps: 23.976,
+  frames: 3,
+  width: 161,
+  height: 91,
   camera: { pos: [0, 1.7, -2], lookAt: [0, 1.2, 6] },
   moves: [{ id: 'b', from: [-1, 2], to: [1, 3], start: 0, end: 0.1 }],
 }

@@ -92,7 +92,9 @@ export function createGpuFit({ tenants = gpuTenants, send, markerFile, now = Dat
     noteLog: (source: LogSource, chunk: string) => readLog(source, chunk),
     checkNow: (model: string) =>
       warn({
-        ...{ model, kind: 'shared', needsBlockers: true },
+        model,
+        kind: 'shared',
+        needsBlockers: true,
         problem: 'die Arbeit beginnt, aber die Karte ist nicht frei',
       }),
     setBusy: (label: string, isOn: boolean): string[] => marker?.set(label, isOn) ?? [],

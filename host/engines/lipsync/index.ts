@@ -48,8 +48,15 @@ export async function probeLipSync() {
   const lack = importable ? 'Modelldateien fehlen' : importError || 'Pakete fehlen'
   return {
     ...known,
-    ...{ ok: true as const, ready, installable: true, reason: ready ? null : lack, engine },
-    ...{ device: engine.cuda ? 'cuda' : 'cpu', freeVramMb, loaded, weightsReady },
+    ok: true as const,
+    ready,
+    installable: true,
+    reason: ready ? null : lack,
+    engine,
+    device: engine.cuda ? 'cuda' : 'cpu',
+    freeVramMb,
+    loaded,
+    weightsReady,
     missingWeights: missingWeights ?? weights.missingWeights,
   }
 }

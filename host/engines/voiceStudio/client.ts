@@ -103,7 +103,12 @@ export async function voices() {
   const { voices: list } = await jsonOf(answer)
   return (Array.isArray(list) ? list : []).map(
     ({ id, name, gender = null, language = null, engine = null, source = null }) => ({
-      ...{ id, name, gender, language, engine, source },
+      id,
+      name,
+      gender,
+      language,
+      engine,
+      source,
     }),
   )
 }

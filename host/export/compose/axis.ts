@@ -11,7 +11,9 @@ export interface Axis {
 }
 
 const emptyAxis = (from: number, count: number, mixed: number): Axis => ({
-  ...{ from, count, covered: new Float32Array(count) },
+  from,
+  count,
+  covered: new Float32Array(count),
   places: Array.from({ length: mixed }, () => new Int32Array(count)),
   weights: Array.from({ length: mixed }, () => new Float32Array(count)),
 })

@@ -38,7 +38,12 @@ const whole = [0, 0, 96, 64] as const
 const picture =
   (source: number, changes: Partial<Placed> = {}) =>
   (frame: number) => ({
-    ...{ use: `${source}`, source, place: 3 + frame, box: whole, opacity: 1, ...changes },
+    use: `${source}`,
+    source,
+    place: 3 + frame,
+    box: whole,
+    opacity: 1,
+    ...changes,
   })
 
 test.each<[string, ((frame: number) => Placed)[]]>([

@@ -52,10 +52,16 @@ function seenPart([x, y, width, height]: SteadyLayer['box'], film: Size) {
   const after = odd.some(Boolean) ? 2 : 0
   const beside = [odd[0], odd[1] + after, odd[2], odd[3] + after] as const
   return {
-    ...{ left, top, width: right - left, height: bottom - top, beside },
+    left,
+    top,
+    width: right - left,
+    height: bottom - top,
+    beside,
     outer: {
-      ...{ x: left - beside[0], width: right + beside[1] - left + beside[0] },
-      ...{ y: top - beside[2], height: bottom + beside[3] - top + beside[2] },
+      x: left - beside[0],
+      width: right + beside[1] - left + beside[0],
+      y: top - beside[2],
+      height: bottom + beside[3] - top + beside[2],
     },
   }
 }

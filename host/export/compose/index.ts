@@ -34,7 +34,9 @@ export function isMostlyMixed(
 ): boolean {
   if (!COLOUR.test(canvasSettings.backgroundColor)) return false
   const timeline: Timeline = {
-    ...{ tracks, trackControls: editorState.trackControls, compositions: editorState.compositions },
+    tracks,
+    trackControls: editorState.trackControls,
+    compositions: editorState.compositions,
     mediaById: new Map((media as MediaItem[]).map((item) => [item.id, item])),
   }
   const placed = new Set(tracks.flatMap(({ clips }) => clips.filter(isOnlyPlaced)).map(({ id }) => id))
@@ -69,8 +71,10 @@ interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> 
 }
 
 const sliceOf = ({ from, frames, isKey }: MixedStretch, start: number, end: number): MixedStretch => ({
-  ...{ from: from + start, to: from + end },
-  ...{ frames: frames.slice(start, end), isKey: isKey.slice(start, end) },
+  from: from + start,
+  to: from + end,
+  frames: frames.slice(start, end),
+  isKey: isKey.slice(start, end),
 })
 
 /** Cuts a stretch where its frames are put together differently; short pieces stay together. */
@@ -149,8 +153,13 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     signal.throwIfAborted()
     const [{ still }] = frames as [MixedFrame]
     const graph = await graphArgs({
-      ...{ film, fps: encode.fps, ground, layers, still: still === null ? null : stills.get(still)! },
-      ...{ folder, name: `graph${from}` },
+      film,
+      fps: encode.fps,
+      ground,
+      layers,
+      still: still === null ? null : stills.get(still)!,
+      folder,
+      name: `graph${from}`,
     })
     const args = buildGraphArgs({ ...encode, dst: fileOf({ from, to }), graph, count: to - from })
     await runCounted(args, { count: to - from, onFrames, signal })
@@ -161,7 +170,12 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     const own: StillLayer[] = []
     for (const { still } of frames) if (still !== null) own[still] = stills.get(still)!
     return {
-      ...{ isMix: true, film, ground, frames, sources: [...sources], program: resolveFfmpegPath() },
+      isMix: true,
+      film,
+      ground,
+      frames,
+      sources: [...sources],
+      program: resolveFfmpegPath(),
       stills: own,
       encodeArgs: buildMixedArgs({ ...encode, ...film, dst: fileOf({ from, to }) }),
     }

@@ -16,7 +16,8 @@ interface Plane extends Size {
 export function planesOf(bytes: Uint8Array, { width, height }: Size): [Plane, Plane, Plane] {
   const pixels = width * height
   const colour = (from: number) => ({
-    ...{ width: width / 2, height: height / 2 },
+    width: width / 2,
+    height: height / 2,
     bytes: bytes.subarray(from, from + pixels / 4),
   })
   return [{ width, height, bytes: bytes.subarray(0, pixels) }, colour(pixels), colour((pixels * 5) / 4)]

@@ -12,8 +12,11 @@ test('a film may be made of a source that goes on for hours', async () => {
     return { pictures: [{ ...picture, box: [0, 0, 960, 540] }], still: null }
   })
   const window = {
-    ...{ meta: { width: 1920, height: 1080 }, timeoutMs: 1000, pump: { look: async () => null } },
-    ...{ within: (_: string, work: Promise<unknown>) => work, window: { evaluate: async () => recipes } },
+    meta: { width: 1920, height: 1080 },
+    timeoutMs: 1000,
+    pump: { look: async () => null },
+    within: (_: string, work: Promise<unknown>) => work,
+    window: { evaluate: async () => recipes },
   } as unknown as ExportWindow
   const stream = { codec_name: 'h264', pix_fmt: 'yuv420p', width: 1920, height: 1080 }
   const probe: SourceProbe = {
@@ -27,7 +30,9 @@ test('a film may be made of a source that goes on for hours', async () => {
 test('what stands still is kept only until all parts of the film that show it are made', async () => {
   const layer = { x: 0, y: 0, width: 0, height: 0, planes: [] }
   const window = {
-    ...{ meta: { width: 8, height: 8 }, timeoutMs: 1000, pump: { look: async () => layer } },
+    meta: { width: 8, height: 8 },
+    timeoutMs: 1000,
+    pump: { look: async () => layer },
     within: (_: string, work: Promise<unknown>) => work,
     window: { evaluate: async () => {} },
   } as unknown as ExportWindow

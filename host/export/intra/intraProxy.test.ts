@@ -71,7 +71,8 @@ const payloadOf = (files: string[], trackType = 'video') =>
 test('a film is drawn from files whose every frame stands alone, made once', async () => {
   const told: string[] = []
   const options = {
-    ...{ cacheDir: path('cache'), ffmpeg: 'ffmpeg' },
+    cacheDir: path('cache'),
+    ffmpeg: 'ffmpeg',
     onProgress: (done: number, total: number, name: string) => told.push(`${done}/${total} ${name}`),
   }
   const { payload, proxied } = await prepareIntraProxies(payloadOf(['phone.mp4', 'camera.mov']), options)
@@ -128,7 +129,8 @@ test.each([
 ])('footage %s is converted: %s', async (_name, isConverted, payload) => {
   const cacheDir = mkdtempSync(path('shown-'))
   const { proxied } = await prepareIntraProxies(payload() as unknown as ExportTimelinePayload, {
-    ...{ cacheDir, ffmpeg: 'ffmpeg' },
+    cacheDir,
+    ffmpeg: 'ffmpeg',
   })
   expect(proxied).toHaveLength(isConverted ? 1 : 0)
 })

@@ -16,7 +16,14 @@ test('the archive holds every picture of all pieces, whatever it is called', asy
     return { path, duration: count / 25 }
   })
   await makeSequence(target, {
-    ...{ pieces, sound: null, codecWord: 'png', width: 32, height: 32, totalFrames: 5, fps: 25, folder },
+    pieces,
+    sound: null,
+    codecWord: 'png',
+    width: 32,
+    height: 32,
+    totalFrames: 5,
+    fps: 25,
+    folder,
     signal: new AbortController().signal,
   })
   const listed = execFileSync('python3', ['-m', 'zipfile', '-l', target], { encoding: 'utf8' })

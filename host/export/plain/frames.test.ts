@@ -4,17 +4,31 @@ import type { ExportMedia, ExportTimelinePayload, TimelineClip, TimelineTrack } 
 import { plainStretches } from './frames'
 
 const clip = (changes: Partial<TimelineClip>): TimelineClip => ({
-  ...{ id: 'a', type: 'video', mediaId: 'm', start: 0, duration: 10, inPoint: 2, outPoint: 12, ...changes },
+  id: 'a',
+  type: 'video',
+  mediaId: 'm',
+  start: 0,
+  duration: 10,
+  inPoint: 2,
+  outPoint: 12,
+  ...changes,
 })
 const track = (clips: TimelineClip[], changes: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  ...{ id: 'main', name: 'Main Track', type: 'video', clips, ...changes },
+  id: 'main',
+  name: 'Main Track',
+  type: 'video',
+  clips,
+  ...changes,
 })
 const title = track([clip({ id: 't', type: 'text', mediaId: null, start: 4, duration: 2 })], { id: 'title' })
 const medium = { width: 640, height: 360, fps: 30, duration: 60, url: 'local-media://%2Ffilm.mp4' }
 
 function stretchesOf(tracks: TimelineTrack[], changes: Partial<ExportMedia> = {}, fps = 30) {
   const payload = {
-    ...{ tracks, startSec: 0, endSec: 10, durationSec: 10 },
+    tracks,
+    startSec: 0,
+    endSec: 10,
+    durationSec: 10,
     media: [{ id: 'm', name: 'm', type: 'video', ...medium, ...changes }],
     canvasSettings: { width: 640, height: 360, fps },
     editorState: { fps },

@@ -69,7 +69,9 @@ export function plainStretches(payload: ExportTimelinePayload, film: ExportSurfa
   const isScaled = film.width !== film.canvasWidth || film.height !== film.canvasHeight
   if (editorState.linearLightWorkflow || isScaled) return []
   const timeline: Timeline = {
-    ...{ tracks, trackControls: editorState.trackControls, compositions: editorState.compositions },
+    tracks,
+    trackControls: editorState.trackControls,
+    compositions: editorState.compositions,
     mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
   }
   const clips = new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))

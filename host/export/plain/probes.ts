@@ -17,7 +17,9 @@ const NEAR = 20
 function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Map<string, Span[]> {
   const { tracks, editorState } = payload
   const timeline: Timeline = {
-    ...{ tracks, trackControls: editorState.trackControls, compositions: editorState.compositions },
+    tracks,
+    trackControls: editorState.trackControls,
+    compositions: editorState.compositions,
     mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
   }
   const times = new Map<string, number[]>()

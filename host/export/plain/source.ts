@@ -153,8 +153,10 @@ export async function partsOf(
       if (flags.includes('K') && isWorthIt) edges.push(frame)
     }
     return edges.map((begin, i) => ({
-      ...{ from: from + begin - sourceFrame, to: from + (edges[i + 1] ?? end) - sourceFrame },
-      ...{ source, sourceFrame: begin },
+      from: from + begin - sourceFrame,
+      to: from + (edges[i + 1] ?? end) - sourceFrame,
+      source,
+      sourceFrame: begin,
     }))
   })
 }

@@ -72,10 +72,18 @@ async function requestFor(
   const [wide, high] = (resolution ?? '').split('x').map(Number)
   const isOther = wide && high && (wide !== width || high !== height)
   return {
-    ...{ jobId: `timeline_${randomUUID()}`, payload, outputPath, width, height, fps: rate },
+    jobId: `timeline_${randomUUID()}`,
+    payload,
+    outputPath,
+    width,
+    height,
+    fps: rate,
     scaleTo: isOther ? { width: wide, height: high } : null,
     encoder: {
-      ...{ codecWord: videoCodec && (WORDS[videoCodec] ?? videoCodec), preset, crf, bitrate },
+      codecWord: videoCodec && (WORDS[videoCodec] ?? videoCodec),
+      preset,
+      crf,
+      bitrate,
       soundWord: options.audioCodec,
     },
   }

@@ -50,7 +50,9 @@ export async function pictureFingerprints(
       track.clips.map(async (clip) => {
         const text = `${track.id} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
         return {
-          ...{ start: clip.start, end: clip.start + clip.duration, print: await printOf(text) },
+          start: clip.start,
+          end: clip.start + clip.duration,
+          print: await printOf(text),
           reachesFar: clip.type === 'precomp' || REACHES_FAR.test(text),
         }
       }),

@@ -25,7 +25,9 @@ function payloadOf(clips: TimelineClip[]): ExportTimelinePayload {
     unresolvedMedia: [],
     canvasSettings: { ...size, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
     editorState: { canvasWidth: 1920, canvasHeight: 1080, fps: 30, proxyMode: 'full', duration: 40 },
-    ...{ startSec: 0, endSec: 40, durationSec: 40 },
+    startSec: 0,
+    endSec: 40,
+    durationSec: 40,
   }
 }
 

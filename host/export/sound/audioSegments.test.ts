@@ -25,7 +25,10 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
   const payload = {
     tracks: [
       {
-        ...{ id: 't', name: 't', type: 'video', ...track },
+        id: 't',
+        name: 't',
+        type: 'video',
+        ...track,
         clips: clips.map((clip, i) => ({
           id: `${i}`,
           type: 'video',
@@ -37,13 +40,11 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
       },
     ],
     media: ['tone.wav', 'packed.m4a', 'speech.mp3', 'call.ogg', 'silent.mp4', 'gone.mp4'].map((name) => ({
-      ...{
-        id: name.split('.')[0],
-        name,
-        type: 'video',
-        url: toLocalMediaUrl(join(folder, name)),
-        duration: 30,
-      },
+      id: name.split('.')[0],
+      name,
+      type: 'video',
+      url: toLocalMediaUrl(join(folder, name)),
+      duration: 30,
     })),
     editorState: {},
     startSec: 0,
@@ -123,7 +124,9 @@ test('a source without sound is no failure, a missing one is', async () => {
 
 test('of many clips, those without a sound cost no other its own', async () => {
   const clips = Array.from({ length: 40 }, (_, i) => ({
-    ...{ inPoint: i / 2, start: i / 2, duration: 0.5 },
+    inPoint: i / 2,
+    start: i / 2,
+    duration: 0.5,
     mediaId: i === 7 ? 'gone' : i % 10 === 5 ? 'silent' : 'tone',
   }))
   const result = await prepare(clips)

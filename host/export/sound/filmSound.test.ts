@@ -13,7 +13,10 @@ test.each([
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const payload = { tracks: [], media: [], editorState: {}, startSec: 0, endSec: 1 }
   const mixIn = prepareFilmSound(payload as never, {
-    ...{ shell: { route() {} } as never, folder, codec: SOUND_FILES['.wav']!, log() {} },
+    shell: { route() {} } as never,
+    folder,
+    codec: SOUND_FILES['.wav']!,
+    log() {},
     signal: new AbortController().signal,
   })
   const window = { window: { evaluate }, lost: new Promise(() => {}), state: { gone: null } }

@@ -102,7 +102,10 @@ interface FilmSoundOptions {
 export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<FilmSoundOptions, 'seconds'>) {
   const { shell, folder, codec, log, signal } = options
   const segments = prepareAudioSegments(payload, {
-    ...{ tmpDir: folder, ffmpeg: resolveFfmpegPath(), log, signal },
+    tmpDir: folder,
+    ffmpeg: resolveFfmpegPath(),
+    log,
+    signal,
   })
   segments.catch(() => {})
 

@@ -25,7 +25,11 @@ export async function renderSound(
     const mixIn = prepareFilmSound(timeline, { shell, folder, codec, signal, log: tell })
     const payload = JSON.stringify({ ...timeline, tracks: [] })
     const window = await mountExportWindow(shell, {
-      ...{ ...SIZE, payload, signal, timeoutMs: frameTimeoutMs, log: tell },
+      ...SIZE,
+      payload,
+      signal,
+      timeoutMs: frameTimeoutMs,
+      log: tell,
     })
     const sound = await mixIn(window, durationSec).finally(() => window.release())
     if (sound.isMissing)
@@ -37,9 +41,19 @@ export async function renderSound(
     await writeWhole(outputPath, (partial) => copyFile(sound.path!, partial))
     const { size: bytes } = await stat(outputPath)
     sink.end({
-      ...{ event: 'done', ok: true, bytes, ms: Math.round(performance.now() - started), shards: 1 },
-      ...{ framesPerSec: null, audioMissing: false, audioSkipped: sound.skipped, undrawnEffects: [] },
-      ...{ frozen: false, staleFrames: 0, movingFrames: null, encoder: codec.options[1]! },
+      event: 'done',
+      ok: true,
+      bytes,
+      ms: Math.round(performance.now() - started),
+      shards: 1,
+      framesPerSec: null,
+      audioMissing: false,
+      audioSkipped: sound.skipped,
+      undrawnEffects: [],
+      frozen: false,
+      staleFrames: 0,
+      movingFrames: null,
+      encoder: codec.options[1]!,
     })
   } catch (error) {
     throw signal.aborted ? new AbortedError() : withCode(error, codeOrElse(error, 'ENCODE_FAILED'))

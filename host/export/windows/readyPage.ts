@@ -35,7 +35,9 @@ export function readyExportPage(shell: Shell, size: Size | null) {
   const { width, height } = size
   const opened = shell.openRenderWindow({ path: EXPORT_PAGE, width, height: height + FRAME_MARK_ROWS })
   const page: ReadyPage = {
-    ...{ size: nameOf(size), opened, isGone: false },
+    size: nameOf(size),
+    opened,
+    isGone: false,
     timer: setTimeout(() => ready === page && close(), KEPT_READY).unref(),
   }
   const lose = () => {

@@ -146,7 +146,9 @@ test('a voice sample joins its stretches, is loud enough, and is kept by name', 
   expect(sound.level(0.1, 0.9)).toBeGreaterThan(0.05)
   expect(await ffmpegHandler.extractAudioClip(voice, { startS: 0, endS: 1, keepAs: 'Anna Maria/1' })).toEqual(
     {
-      ...{ success: true, path: media.path('voices/refs/Anna_Maria_1.wav'), kept: true },
+      success: true,
+      path: media.path('voices/refs/Anna_Maria_1.wav'),
+      kept: true,
     },
   )
 })

@@ -138,6 +138,7 @@ test('no frames are a failure', async () => {
   const config = { framesDir: media.folder, outputPath: media.path('none.mp4') }
   expect(await ffmpegHandler.encodeFrameSequence(config)).toMatchObject({ success: false })
   expect(await ffmpegHandler.encodeFrameSequence({ ...config, framesDir: '/gone' })).toEqual({
-    ...{ success: false, error: 'Frames directory not found: /gone' },
+    success: false,
+    error: 'Frames directory not found: /gone',
   })
 })

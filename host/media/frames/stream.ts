@@ -60,8 +60,18 @@ export function beginFrameStream(config: FrameStreamConfig): HandlerResult<{ str
   })
   if (!input) return failed('ffmpeg could not be started')
   const stream: FrameStream = {
-    ...{ input, ended, stop, outputPath, partial, fps, frameBytes: width * height * 4, framesWritten: 0 },
-    ...{ hasSound: Boolean(audioPath), failure: null, hasExited: false, waiting: new Set() },
+    input,
+    ended,
+    stop,
+    outputPath,
+    partial,
+    fps,
+    frameBytes: width * height * 4,
+    framesWritten: 0,
+    hasSound: Boolean(audioPath),
+    failure: null,
+    hasExited: false,
+    waiting: new Set(),
   }
   const streamId = `fs_${Date.now()}_${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
   streams.set(streamId, stream)

@@ -223,7 +223,12 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         const jobs = this.pendingJobs()
           .filter((job) => job.projectPath === projectPath)
           .map(({ id, assetUuid, assetPath, profile, isLater }) => ({
-            ...{ id, projectPath, assetUuid, assetPath, profile, isLater },
+            id,
+            projectPath,
+            assetUuid,
+            assetPath,
+            profile,
+            isLater,
             status: 'queued',
           }))
         if (jobs.length === 0) await rm(path, { force: true })

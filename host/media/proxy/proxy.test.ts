@@ -75,7 +75,9 @@ test('a heavy film gets a copy that is light to seek in', async () => {
   expect(packets.match(/K/g)).toHaveLength(4)
   expect(progress.at(-1)).toBe(100)
   expect(index.assets.film).toMatchObject({
-    ...{ proxy_available: true, proxy_path: 'assets/proxies/film_720p30.mp4', proxy_status: 'ready' },
+    proxy_available: true,
+    proxy_path: 'assets/proxies/film_720p30.mp4',
+    proxy_status: 'ready',
   })
 
   // The record got lost, the copy did not: it is found again.
@@ -111,7 +113,9 @@ test('a copy that was once found whole is not looked through at each start', asy
   const source = await bigFilm()
   const [uuid, proxy_path] = ['film', 'assets/proxies/film_720p30.mp4']
   addAsset(uuid, {
-    ...{ width: 3840, height: 2160, original_path: source },
+    width: 3840,
+    height: 2160,
+    original_path: source,
     proxy_available: true,
     proxy_path,
   })

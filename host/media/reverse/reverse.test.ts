@@ -39,7 +39,10 @@ test('picture and sound play backwards, every frame once', async () => {
   expect(loudest(1.1, 1.9)).toBeLessThan(500)
 
   expect(await reverseClip('b', source, { inSec: 0, outSec: 2 }, media.folder)).toEqual({
-    ...{ success: true, cached: true, outputPath: copy.outputPath, relativePath: copy.relativePath },
+    success: true,
+    cached: true,
+    outputPath: copy.outputPath,
+    relativePath: copy.relativePath,
   })
   const soundAlone = await reverseClip('c', source, { outSec: 2, hasVideo: false }, media.folder)
   expect(soundAlone.outputPath).toMatch(/\.m4a$/)

@@ -60,7 +60,10 @@ test('a quiet file is brought to its loudness in place, silence is left alone', 
   const silence = await sine('silence.wav', 2, 0)
   const before = await readFile(silence)
   expect(await ffmpegHandler.normalizeAudio(silence)).toEqual({
-    ...{ success: true, inputLufs: -99, outputLufs: -99, skipped: true },
+    success: true,
+    inputLufs: -99,
+    outputLufs: -99,
+    skipped: true,
   })
   expect(await readFile(silence)).toEqual(before)
   expect(await ffmpegHandler.normalizeAudio(media.path('gone.wav'))).toMatchObject({ success: false })

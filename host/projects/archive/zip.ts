@@ -74,14 +74,12 @@ export class ZipWriter {
 
   async addFolder(name: string) {
     const entry: Entry = {
-      ...{
-        name: Buffer.from(`${name}/`),
-        crc: 0,
-        size: 0,
-        at: this.at,
-        time: dosTime(new Date()),
-        isFolder: true,
-      },
+      name: Buffer.from(`${name}/`),
+      crc: 0,
+      size: 0,
+      at: this.at,
+      time: dosTime(new Date()),
+      isFolder: true,
     }
     await this.append(this.header(entry, false))
     this.entries.push(entry)
@@ -100,7 +98,12 @@ export class ZipWriter {
   private async addOpen(name: string, file: FileHandle, onBytes: (bytes: number) => void) {
     const { size, mtime } = await file.stat()
     const entry: Entry = {
-      ...{ name: Buffer.from(name), crc: 0, size: 0, at: this.at, time: dosTime(mtime), isFolder: false },
+      name: Buffer.from(name),
+      crc: 0,
+      size: 0,
+      at: this.at,
+      time: dosTime(mtime),
+      isFolder: false,
     }
     const isLong = size >= MOST
     await this.append(this.header(entry, isLong))

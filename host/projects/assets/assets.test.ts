@@ -288,7 +288,10 @@ test('a medium that gets another file loses what was made of the old one, the sa
   const copy = join(outside, 'Kopie.wav')
   await writeFile(copy, await readFile(join(outside, 'a.wav')))
   expect(await relinked(copy)).toMatchObject({
-    ...{ original_path: copy, storage: 'external', local_path: null, filename: 'a.wav' },
+    original_path: copy,
+    storage: 'external',
+    local_path: null,
+    filename: 'a.wav',
     proxy_available: true,
   })
   expect([existsSync(made), existsSync(proxy)]).toEqual([true, true])

@@ -52,7 +52,8 @@ export async function relinkMedium(
   const { metadata } = answer
   const isInside = !metadata.local_path && isEqualOrUnder(source, projectPath)
   const place = isInside && {
-    ...{ storage: 'internal' as const, local_path: relative(projectPath, source).replaceAll('\\', '/') },
+    storage: 'internal' as const,
+    local_path: relative(projectPath, source).replaceAll('\\', '/'),
   }
   const kept = before && isSame(before, metadata) ? keptOf(before) : {}
   if (before && !isSame(before, metadata)) await removeMade(projectPath, mediaId)

@@ -36,7 +36,11 @@ interface StructureReport {
 }
 
 const refused = (error: string): StructureReport => ({
-  ...{ success: false, error, created: [], skipped: [], errors: [] },
+  success: false,
+  error,
+  created: [],
+  skipped: [],
+  errors: [],
 })
 
 /** Beside the projects root, wherever that is now. */

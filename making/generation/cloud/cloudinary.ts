@@ -84,7 +84,12 @@ export interface CompressionSettings {
 }
 
 const limits = (quality: string, maxWidth: number, maxHeight: number, fps?: number, bitrate?: string) => ({
-  ...{ quality, maxWidth, maxHeight, codec: 'h264', fps, bitrate },
+  quality,
+  maxWidth,
+  maxHeight,
+  codec: 'h264',
+  fps,
+  bitrate,
 })
 
 export const COMPRESSION_PRESETS: Readonly<Record<string, CompressionSettings>> = {
@@ -222,7 +227,11 @@ export async function compressVideo(
   const settings = chosen(options, COMPRESSION_PRESETS[preset] ?? {})
   const compressUrl = cloudinaryCompressUrl(await cloudinaryConfig(), publicId, settings)
   const blob = await whenMade(compressUrl, {
-    ...{ onProgress, signal, phase: 'compressing', attempts: 40, everyMs: 3000 },
+    onProgress,
+    signal,
+    phase: 'compressing',
+    attempts: 40,
+    everyMs: 3000,
     failure: 'Cloudinary Video-Komprimierung fehlgeschlagen oder Timeout',
   })
   onProgress?.({ phase: 'done', progress: 100 })
@@ -243,7 +252,11 @@ export async function generateThumbnail(
   const settings = { ...options, effects: [...look, ...(options.effects ?? [])] }
   const thumbnailUrl = cloudinaryThumbnailUrl(await cloudinaryConfig(), publicId, settings)
   const blob = await whenMade(thumbnailUrl, {
-    ...{ onProgress, signal, phase: 'generating', attempts: 20, everyMs: 2000 },
+    onProgress,
+    signal,
+    phase: 'generating',
+    attempts: 20,
+    everyMs: 2000,
     failure: 'Cloudinary Thumbnail-Generierung fehlgeschlagen oder Timeout',
   })
   onProgress?.({ phase: 'done', progress: 100 })

@@ -30,7 +30,9 @@ export function heygenRequest<Body = Record<string, unknown>>(
 ): Promise<HeyGenAnswer<Body>> {
   requireHeyGenKey()
   return apiRequest<Body & { data?: Body }>({
-    ...{ service: 'heygen', url: `${HEYGEN_BASE_URL}/${apiVersion}${path}`, method },
+    service: 'heygen',
+    url: `${HEYGEN_BASE_URL}/${apiVersion}${path}`,
+    method,
     ...(body && { headers: { 'Content-Type': 'application/json' }, body }),
     ...(formDataFields && { formDataFields }),
   })

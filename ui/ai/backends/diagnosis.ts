@@ -17,7 +17,12 @@ export interface GatewayDiagnosis {
 
 const failure = (code: Probe['code'], reason: string): GatewayDiagnosis => ({
   ok: false,
-  ...{ code, reason, needsDuz: false, analysisSource: null, analysisSources: null, deps: null },
+  code,
+  reason,
+  needsDuz: false,
+  analysisSource: null,
+  analysisSources: null,
+  deps: null,
 })
 
 function sourceOf({ analysis_source, zq }: Record<string, unknown>): string | null {
@@ -57,7 +62,10 @@ export async function probeGatewayDiagnose({
     const deps: unknown = await response.json()
     const answer = isRecord(deps) ? deps : {}
     return {
-      ...{ ok: true, code: null, reason: null, deps },
+      ok: true,
+      code: null,
+      reason: null,
+      deps,
       needsDuz: String(answer.duz ?? '')
         .toLowerCase()
         .startsWith('error'),

@@ -20,7 +20,9 @@ export type Probe = Omit<ProbeRecord, 'label'>
 export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')
 export const failedProbe = (code: ProbeCode, reason: string, raw?: unknown): Probe => ({
   ok: false,
-  ...{ code, reason, raw },
+  code,
+  reason,
+  raw,
 })
 
 export const ask = (address: string, init: RequestInit = {}) =>

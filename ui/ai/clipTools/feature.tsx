@@ -12,10 +12,18 @@ const VIDEO: readonly ClipType[] = ['video']
 const SOUND: readonly ClipType[] = ['video', 'audio']
 
 const picture = (id: string, Section: ComponentType, clipTypes = VIDEO): InspectorSection => ({
-  ...{ id, category: 'video', tab: 'quality', clipTypes, Section },
+  id,
+  category: 'video',
+  tab: 'quality',
+  clipTypes,
+  Section,
 })
 const sound = (id: string, Section: ComponentType, clipTypes = SOUND): InspectorSection => ({
-  ...{ id, category: 'audio', tab: 'optimierung', clipTypes, Section },
+  id,
+  category: 'audio',
+  tab: 'optimierung',
+  clipTypes,
+  Section,
 })
 
 const Background = () => <MediaToolSection tool={backgroundRemoval} />

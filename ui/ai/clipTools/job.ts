@@ -66,7 +66,9 @@ async function run<Result>(
   change(tool, { ...IDLE, status: 'running', clipId, title })
   try {
     const result = await task({
-      ...{ project, signal, throwIfCancelled },
+      project,
+      signal,
+      throwIfCancelled,
       setProgress: (progress) => change(tool, { progress }),
       setPhase: (phase) => change(tool, { phase }),
     })

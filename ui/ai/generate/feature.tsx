@@ -11,7 +11,11 @@ const Speech = () => <Panel toolId="ki-tts" />
 const Music = () => <Panel toolId="ki-musik-tab" />
 
 const tab = (id: string, label: string, icon: string, Content: MediaPanelTab['Content']): MediaPanelTab => ({
-  ...{ id, label, icon, Content, group: 'ai' },
+  id,
+  label,
+  icon,
+  Content,
+  group: 'ai',
 })
 
 /** Tabs of the media panel that make new media from words. */

@@ -49,7 +49,9 @@ const AUTOMATIC_MODEL: ModelOption = {
   desc: 'Das Modell, das zu Stil und Format passt und bereit ist',
 }
 const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
-  ...{ id, name, desc },
+  id,
+  name,
+  desc,
   ...(badge && { badge }),
 }))
 
@@ -57,11 +59,16 @@ const LANGUAGES: Readonly<Record<string, string>> = { de: 'Deutsch', en: 'Englis
 
 const VOICES: readonly VoiceOption[] = [
   ...OPENAI_VOICES.map(({ id, name, gender }) => ({
-    ...{ id: id!, name: name!, provider: 'openai' as const },
+    id: id!,
+    name: name!,
+    provider: 'openai' as const,
     gender: gender ?? undefined,
   })),
   ...VOICE_STUDIO_VOICES.map(({ id, engine, voice, gender, languages }) => ({
-    ...{ id, engine, voice, provider: 'voicestudio' as const },
+    id,
+    engine,
+    voice,
+    provider: 'voicestudio' as const,
     name: `${voiceDisplayName({ voice })} (${gender === 'm' ? 'Männlich' : 'Weiblich'}, Zozid Arevid)`,
     desc: languages.map((language) => LANGUAGES[language] ?? language).join(', '),
     gender: gender === 'm' ? 'male' : 'female',
@@ -71,7 +78,10 @@ const VOICES: readonly VoiceOption[] = [
 
 const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
   {
-    ...{ id: 'ki-video', label: 'KI-Video', icon: 'movie', placeholder: 'Beschreibe das Video…' },
+    id: 'ki-video',
+    label: 'KI-Video',
+    icon: 'movie',
+    placeholder: 'Beschreibe das Video…',
     autoImport: 'video',
     attach: { types: ['image', 'video'], icon: 'add_photo_alternate', title: 'Referenz wählen' },
     model: { label: 'Modell', options: [AUTOMATIC_MODEL, ...VIDEO_MODEL_OPTIONS], default: 'ltx-2.5-local' },
@@ -79,7 +89,10 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     duration: { title: 'Dauer' },
   },
   {
-    ...{ id: 'ki-bild', label: 'KI-Bild', icon: 'image', placeholder: 'Beschreibe das Bild…' },
+    id: 'ki-bild',
+    label: 'KI-Bild',
+    icon: 'image',
+    placeholder: 'Beschreibe das Bild…',
     autoImport: 'image',
     attach: { types: ['image'], icon: 'add_photo_alternate', title: 'Referenzbild wählen' },
     model: { label: 'Modell', options: IMAGE_MODEL_OPTIONS, default: 'comfy:qwen-image-2.1-turbo' },
@@ -90,11 +103,14 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     },
   },
   {
-    ...{ id: 'thumbnail-tab', label: 'Thumbnails', icon: 'photo_library' },
+    id: 'thumbnail-tab',
+    label: 'Thumbnails',
+    icon: 'photo_library',
     placeholder: 'Text-Overlay (optional)…',
     attach: { types: ['video'], icon: 'video_library', title: 'Video wählen', required: true },
     model: {
-      ...{ label: 'Stil', default: 'clean' },
+      label: 'Stil',
+      default: 'clean',
       options: THUMBNAIL_STYLES.map(({ id, label, description }) => ({ id, name: label, desc: description })),
     },
     ratio: {
@@ -105,18 +121,24 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     promptOptional: true,
   },
   {
-    ...{ id: 'avatar-videos', label: 'Avatar-Videos', icon: 'account_circle' },
+    id: 'avatar-videos',
+    label: 'Avatar-Videos',
+    icon: 'account_circle',
     placeholder: 'Skript eingeben — der Avatar spricht diesen Text…',
     isHeard: true,
   },
   {
-    ...{ id: 'ki-tts', label: 'Text-zu-Sprache', icon: 'record_voice_over' },
+    id: 'ki-tts',
+    label: 'Text-zu-Sprache',
+    icon: 'record_voice_over',
     placeholder: 'Gib deinen Text ein…',
     autoImport: 'audio',
     model: { label: 'Stimme', options: VOICES, default: 'alloy', dynamic: 'voices' },
   },
   {
-    ...{ id: 'ki-musik-tab', label: 'KI-Musik', icon: 'music_note' },
+    id: 'ki-musik-tab',
+    label: 'KI-Musik',
+    icon: 'music_note',
     placeholder: 'Beschreibe die Musik…',
   },
 ]

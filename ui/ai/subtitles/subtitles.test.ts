@@ -14,7 +14,12 @@ const stateWith = (clips: Partial<TimelineClip>[], track = {}) => ({
       ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }),
       ...track,
       clips: clips.map((clip, index) => ({
-        ...{ id: `c${index}`, type: 'video', mediaId: 'm', title: '', start: 0, duration: 4 },
+        id: `c${index}`,
+        type: 'video',
+        mediaId: 'm',
+        title: '',
+        start: 0,
+        duration: 4,
         ...clip,
       })) as TimelineClip[],
     },

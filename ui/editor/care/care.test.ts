@@ -48,7 +48,10 @@ test('a light copy that somebody clears up is made again at once, one that can n
   vi.stubGlobal('desktopApi', {
     fs: { exists: async (path: string) => ({ exists: path === film.path }) },
     proxyAPI: {
-      ...{ onProgress: noEnd, onCompleted: noEnd, onFailed: noEnd, getQueue: async () => ({ queue: [] }) },
+      onProgress: noEnd,
+      onCompleted: noEnd,
+      onFailed: noEnd,
+      getQueue: async () => ({ queue: [] }),
       generate: async (_: string, id: string) => ({ success: true, jobId: `${made.push(id)}` }),
     },
   })

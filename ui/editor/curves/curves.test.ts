@@ -14,7 +14,10 @@ import { handlesOfVelocity, velocityOf } from './tools/velocity'
 const frames = (...points: [number, number, Partial<Keyframe>?][]): Keyframe<number>[] =>
   points.map(([time, value, rest]) => ({ time, value, ...rest })) as Keyframe<number>[]
 const clipOf = (rest: Partial<TimelineClip>): TimelineClip => ({
-  ...{ id: 'a', type: 'video', start: 0, duration: 5 },
+  id: 'a',
+  type: 'video',
+  start: 0,
+  duration: 5,
   ...rest,
 })
 const graph = (curves: ReturnType<typeof curvesOf>) =>
@@ -213,7 +216,10 @@ describe('the speed at a keyframe', () => {
     const velocity = velocityOf(keyframe!, previous, next)
     expect(velocity).toEqual({ inSpeed: 100, inInfluence: 33, outSpeed: 200, outInfluence: 33 })
     expect(handlesOfVelocity(velocity, keyframe!, previous, next)).toEqual({
-      ...{ outX: 0.33, outY: 0.33, inX: 0.67, inY: 0.67 },
+      outX: 0.33,
+      outY: 0.33,
+      inX: 0.67,
+      inY: 0.67,
     })
   })
   test.each([

@@ -14,7 +14,10 @@ const TICK_MS = 50
 const FFT_SIZE = 4096
 const SILENT = Number.NEGATIVE_INFINITY
 const NOTHING: LoudnessReading = {
-  ...{ momentary: SILENT, shortTerm: SILENT, integrated: SILENT, truePeakDb: SILENT },
+  momentary: SILENT,
+  shortTerm: SILENT,
+  integrated: SILENT,
+  truePeakDb: SILENT,
 }
 
 /** Measures what the preview plays, behind the master's fader. */

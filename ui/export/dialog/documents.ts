@@ -22,9 +22,13 @@ const drawingOf = ({ state, settings, canvas, baseName }: FilmOrder) => ({
 })
 
 const projectOf = ({ state, settings, size }: FilmOrder) => ({
-  ...{ tracks: state.tracks, media: state.media, compositions: state.compositions },
-  ...{ activeCompositionId: state.activeCompositionId, projectName: state.projectName },
-  ...{ fps: settings.fps, ...size },
+  tracks: state.tracks,
+  media: state.media,
+  compositions: state.compositions,
+  activeCompositionId: state.activeCompositionId,
+  projectName: state.projectName,
+  fps: settings.fps,
+  ...size,
 })
 
 const timelineAs =

@@ -96,7 +96,10 @@ export function filmRequest(
   const text = beside && textOf(beside)
   const controls = formatControls(settings.format, 'desktop', settings.codec)
   return {
-    ...{ payload, outputPath, ...canvas, fps },
+    payload,
+    outputPath,
+    ...canvas,
+    fps,
     encoder: { ...encoderOf(settings), preferHardware },
     shards: settings.codec === 'prores' ? 1 : undefined,
     scaleTo: sameSize(ownSize(size), ownSize(canvas)) ? undefined : size,

@@ -44,7 +44,9 @@ export function createRecipes(
   const { trackControls, compositions = [], markers = [], duration } = editorState
   const media = payload.media as MediaItem[]
   const timeline: Timeline = {
-    ...{ tracks, trackControls, compositions },
+    tracks,
+    trackControls,
+    compositions,
     mediaById: new Map(media.map((item) => [item.id, item])),
   }
   /** The canvas fills the film as far as its shape lets it, in the middle. */
@@ -66,9 +68,19 @@ export function createRecipes(
   const seenAt = (time: number) => visibleClipsAt(timeline, time).filter(({ guideLayer }) => !guideLayer)
   const picturesAt = (time: number, clips: readonly ActiveClip[]) =>
     filmPictures(clips, {
-      ...{ time, clips, tracks, markers, compositions, duration, fps: editorState.fps || meta.fps },
-      ...{ width: meta.canvasWidth, height: meta.canvasHeight },
-      ...{ playing: false, exportMode: true, linearLight: false, sound: null },
+      time,
+      clips,
+      tracks,
+      markers,
+      compositions,
+      duration,
+      fps: editorState.fps || meta.fps,
+      width: meta.canvasWidth,
+      height: meta.canvasHeight,
+      playing: false,
+      exportMode: true,
+      linearLight: false,
+      sound: null,
     })
 
   /** Of what stood still in the frames that were asked about last; a long film has too many to keep. */

@@ -99,11 +99,13 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`
   const options = [
     ...BUILTIN_OUTPUT_MODULES.map((preset) => ({
-      ...{ value: preset.id, group: 'Built-in Presets' },
+      value: preset.id,
+      group: 'Built-in Presets',
       label: preset.id === CUSTOM_MODULE_ID ? preset.label : `${preset.label} (${sizes(preset)})`,
     })),
     ...own.map(({ id, label, width, height }) => ({
-      ...{ value: id, group: 'Saved Output Modules' },
+      value: id,
+      group: 'Saved Output Modules',
       label: `${label} (${width}x${height})`,
     })),
   ]

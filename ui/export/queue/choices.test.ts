@@ -34,7 +34,8 @@ test.each(VIDEO_CODECS.map(({ value }) => value))('a job in the queue keeps %s w
     expect(SOUND_CONTAINERS[audioCodec!]).toContain(`.${format}`)
     const request = queued({ ...chosen, format, audioCodec, bitrate: '4M', fps: 50, width: 640, height: 360 })
     expect(request).toMatchObject({
-      ...{ fps: 50, scaleTo: { width: 640, height: 360 } },
+      fps: 50,
+      scaleTo: { width: 640, height: 360 },
       encoder: { codecWord: codec, soundWord: audioCodec, bitrate: '4M', preferHardware: false },
     })
   }

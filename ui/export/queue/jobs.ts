@@ -49,7 +49,9 @@ export const addJob = (
     ...jobs,
     {
       ...wish,
-      ...{ id: nextId('job'), addedAt: Date.now(), films: null },
+      id: nextId('job'),
+      addedAt: Date.now(),
+      films: null,
       outputModules: [outputModuleFromPreset(wish.preset, nextId('module'))],
     },
   ])

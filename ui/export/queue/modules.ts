@@ -21,7 +21,13 @@ export interface OutputPreset extends OutputModule {
 }
 
 const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputPreset => ({
-  ...{ id, label, format: 'mp4', codec: null, width: 1920, height: 1080, fps: 30 },
+  id,
+  label,
+  format: 'mp4',
+  codec: null,
+  width: 1920,
+  height: 1080,
+  fps: 30,
   ...more,
 })
 

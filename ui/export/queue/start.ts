@@ -20,7 +20,9 @@ function stateOf(state: EditorState, compositionId: string | null): EditorState 
     fps: frameRate || state.fps,
     canvasSettings: { ...state.canvasSettings, ...resolution, backgroundColor },
     // They belong to the timeline that is open.
-    ...{ workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null },
+    workAreaEnabled: false,
+    timelineInPoint: null,
+    timelineOutPoint: null,
   }
 }
 
@@ -36,7 +38,9 @@ export function requestOf(
   if (timeRange && !(Math.min(timeRange.end, computeTracksDuration(state.tracks)) > timeRange.start))
     throw new Error('Der Renderbereich ist leer.')
   const part = timeRange && {
-    ...{ workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end },
+    workAreaEnabled: true,
+    workAreaIn: timeRange.start,
+    workAreaOut: timeRange.end,
   }
   const { canvasSettings } = state
   const { width, height, fps, codec, bitrate, audioCodec } = module
@@ -44,8 +48,12 @@ export function requestOf(
     {
       state: { ...state, ...part },
       settings: {
-        ...{ format: FORMATS[module.format] ?? module.format, codec: codec ?? undefined, fps, quality: 85 },
-        ...{ resolution: '', presetId: '' },
+        format: FORMATS[module.format] ?? module.format,
+        codec: codec ?? undefined,
+        fps,
+        quality: 85,
+        resolution: '',
+        presetId: '',
       },
       baseName: '',
       canvas: { width: canvasSettings.width || 1920, height: canvasSettings.height || 1080 },

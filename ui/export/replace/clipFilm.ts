@@ -28,8 +28,16 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const { props: { blendMode: _, ...props } = {} } = clip
   const bare: TimelineClip = {
     ...clip,
-    ...{ transitionIn: null, transitionOut: null, transition: null, crossfadeIn: null, crossfadeOut: null },
-    ...{ blendMode: undefined, trackMatteSource: null, preserveTransparency: false, disabled: false, props },
+    transitionIn: null,
+    transitionOut: null,
+    transition: null,
+    crossfadeIn: null,
+    crossfadeOut: null,
+    blendMode: undefined,
+    trackMatteSource: null,
+    preserveTransparency: false,
+    disabled: false,
+    props,
     guideLayer: false,
   }
   return { ...track, clips: [bare], hidden: false, muted: false, solo: false, gauge: 100 }
@@ -51,7 +59,12 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   const { width, height, fps } = payload.canvasSettings
   const transparent = needsAlpha(state, clip)
   return {
-    ...{ payload, outputPath: '', width, height, fps, transparent },
+    payload,
+    outputPath: '',
+    width,
+    height,
+    fps,
+    transparent,
     encoder: { codecWord: codec, crf: 16, preset: 'medium' },
   }
 }

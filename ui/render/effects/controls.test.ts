@@ -33,7 +33,12 @@ function picture(shift = 0): Pixels {
 }
 
 const frame = (scale: number, hasDepth: boolean): EffectFrame => ({
-  ...{ time: 0.5, currentTime: 0.5, clipSourceTime: 0.5, clipDuration: 4, fps: 30, scale },
+  time: 0.5,
+  currentTime: 0.5,
+  clipSourceTime: 0.5,
+  clipDuration: 4,
+  fps: 30,
+  scale,
   earlierFrame: (framesAgo) => picture(3 * framesAgo),
   getLayerFrame: () => picture(9),
   getDepthMap: () => (hasDepth ? picture(5) : null),

@@ -28,7 +28,12 @@ function seen(effectId: string, hidden: number): Uint8ClampedArray {
     cutOut(hidden),
     [{ instanceId: 'i', effectId, name: '', enabled: true, params: {}, keyframes: {} }],
     {
-      ...{ time: 1.4, currentTime: 1.4, clipSourceTime: 1.4, clipDuration: 4, fps: 30, scale: 1 },
+      time: 1.4,
+      currentTime: 1.4,
+      clipSourceTime: 1.4,
+      clipDuration: 4,
+      fps: 30,
+      scale: 1,
       earlierFrame: (framesAgo) => cutOut(hidden, framesAgo),
     },
   )

@@ -4,7 +4,12 @@ import { puppetMesh, puppetPinsAtTime, restPlaceAt } from './puppetWarp'
 
 const size = { width: 400, height: 200, time: 0 }
 const pin = (id: string, restX: number, restY: number, changes: Partial<PuppetPin> = {}): PuppetPin => ({
-  ...{ id, type: 'deform', restX, restY, x: restX, y: restY },
+  id,
+  type: 'deform',
+  restX,
+  restY,
+  x: restX,
+  y: restY,
   ...changes,
 })
 const corners = [pin('a', 0, 0), pin('b', 100, 0), pin('c', 100, 100), pin('d', 0, 100)]

@@ -45,7 +45,9 @@ describe('asking for the pictures between two others', () => {
   function withWorker(wait?: number) {
     const asked: FlowRequest[] = []
     const worker: FlowWorker = {
-      ...{ onmessage: null, onerror: null, terminate: vi.fn() },
+      onmessage: null,
+      onerror: null,
+      terminate: vi.fn(),
       postMessage: (message) => void asked.push(message),
     }
     const interpolator = new FrameInterpolator({ startWorker: () => worker, scaled: (image) => image, wait })

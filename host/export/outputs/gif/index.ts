@@ -11,8 +11,14 @@ export async function makeGif(target: string, parts: FilmParts) {
   const { gifFile } = await import('./worker')
   signal.throwIfAborted()
   const data: GifData = {
-    ...{ isGif: true, program: resolveFfmpegPath(), listPath, target },
-    ...{ width, height, totalFrames, fps },
+    isGif: true,
+    program: resolveFfmpegPath(),
+    listPath,
+    target,
+    width,
+    height,
+    totalFrames,
+    fps,
   }
   const worker = new Worker(gifFile, { workerData: data })
   const stop = () => void worker.terminate()

@@ -57,8 +57,11 @@ export async function remixClip(task: ToolTask): Promise<void> {
       {
         type: 'REPLACE_CLIP_SOURCE',
         payload: {
-          ...{ clipId: clip.id, ...source },
-          ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
+          clipId: clip.id,
+          ...source,
+          newInPoint: 0,
+          newOutPoint: length,
+          newSourceDuration: length,
         },
       },
       ...markerAction(project, clip.id, 'aiRemix', marker),

@@ -41,7 +41,11 @@ async function upscaleOne(context: TaskContext, clip: TimelineClip, media: Media
   const { upscaleClip } = await import('@/making/upscale')
   setProgress(5)
   const made = await upscaleClip({
-    ...{ clip, media, signal, canvas: canvasOf(project.state()), projectPath: project.path },
+    clip,
+    media,
+    signal,
+    canvas: canvasOf(project.state()),
+    projectPath: project.path,
     onStatus: statusOf(context),
     onProgress: (fraction) => setProgress(5 + fraction * 90),
   })
@@ -62,7 +66,9 @@ async function upscaleAll(context: TaskContext) {
   const { upscaleTimeline } = await import('@/making/upscale')
   const before = project.state()
   const made = await upscaleTimeline(before, {
-    ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
+    projectPath: project.path,
+    signal,
+    onStatus: statusOf(context),
     dispatch: (actions) => applyNewSource(context, before, actions, TOOL.title),
   })
   return upscaleNote(made)
@@ -73,7 +79,9 @@ async function cutWorkingFiles(context: TaskContext) {
   const { makeExcerpts } = await import('@/making/excerpts')
   const before = project.state()
   const made = await makeExcerpts(before, {
-    ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
+    projectPath: project.path,
+    signal,
+    onStatus: statusOf(context),
     dispatch: (actions) => applyNewSource(context, before, actions, 'Kurze Arbeitsdatei'),
   })
   return excerptNote(made)

@@ -11,7 +11,11 @@ export const needsSource = (clip: TimelineClip, media: MediaItem | null): string
   clipSourceAddress(clip, media) ? null : 'Clip hat keine Quelldatei'
 
 export const imageUpscale: MediaTool = {
-  ...{ id: 'upscaler', title: 'Upscaler', icon: 'image', marker: 'aiUpscale', kind: 'image' },
+  id: 'upscaler',
+  title: 'Upscaler',
+  icon: 'image',
+  marker: 'aiUpscale',
+  kind: 'image',
   blocked: (clip, media) => needsKey('stability', 'Stability') ?? needsSource(clip, media),
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Bild')
@@ -37,7 +41,11 @@ export const imageUpscale: MediaTool = {
 }
 
 export const backgroundRemoval: MediaTool = {
-  ...{ id: 'bg-remove', title: 'Hintergrund entfernen', icon: 'layers', marker: 'aiBgRemove', kind: 'video' },
+  id: 'bg-remove',
+  title: 'Hintergrund entfernen',
+  icon: 'layers',
+  marker: 'aiBgRemove',
+  kind: 'video',
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
@@ -68,7 +76,11 @@ function formatByteSize(bytes?: number): string {
 const PHASES = { uploading: 'Hochladen', compressing: 'Komprimieren', downloading: 'Ergebnis laden' } as const
 
 export const compression: MediaTool = {
-  ...{ id: 'compress', title: 'Komprimierung', icon: 'archive', marker: 'aiCompress', kind: 'video' },
+  id: 'compress',
+  title: 'Komprimierung',
+  icon: 'archive',
+  marker: 'aiCompress',
+  kind: 'video',
   blocked: needsSource,
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     await setUpCloudinary()
@@ -79,7 +91,8 @@ export const compression: MediaTool = {
     setPhase('Komprimieren')
     const { cloudinary } = await loadCloud()
     const { url, originalSize, compressedSize } = await cloudinary.compressVideo(file, {
-      ...{ preset: 'web-optimal', signal },
+      preset: 'web-optimal',
+      signal,
       onProgress({ phase, progress }) {
         throwIfCancelled()
         setProgress(progress)

@@ -47,7 +47,11 @@ const LIP_SYNC_PHASES: readonly (readonly [below: number, phase: string])[] = [
 ]
 
 export const lipSync: MediaTool = {
-  ...{ id: 'lipsync', title: 'Lip-Sync', icon: 'record_voice_over', marker: 'aiLipSync', kind: 'video' },
+  id: 'lipsync',
+  title: 'Lip-Sync',
+  icon: 'record_voice_over',
+  marker: 'aiLipSync',
+  kind: 'video',
   isHeard: true,
   blocked: (clip, media) =>
     needsKey('sync', 'Sync.so') ??
@@ -74,7 +78,11 @@ export const lipSync: MediaTool = {
 const TRANSLATION_TARGET_LANGUAGE = 'en'
 
 export const translation: MediaTool = {
-  ...{ id: 'translate', title: 'Übersetzung', icon: 'language', marker: 'aiDubbing', kind: 'video' },
+  id: 'translate',
+  title: 'Übersetzung',
+  icon: 'language',
+  marker: 'aiDubbing',
+  kind: 'video',
   isHeard: true,
   blocked: (clip, media) => needsKey('heygen', 'HeyGen') ?? needsSource(clip, media),
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {

@@ -40,7 +40,8 @@ function useAccountVoices(isWanted: boolean): readonly VoiceOption[] {
       .then((list) =>
         setVoices(
           list.map(({ id, name, gender, accent }) => ({
-            ...{ id, provider: 'elevenlabs' as const },
+            id,
+            provider: 'elevenlabs' as const,
             name: gender && gender !== 'unknown' ? `${name} (${gender})` : name,
             ...(accent && { desc: accent }),
           })),
@@ -84,7 +85,10 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const send = () =>
     void job.run(
       {
-        ...{ ratio, duration, attachment, voice: (chosen as VoiceOption | undefined) ?? null },
+        ratio,
+        duration,
+        attachment,
+        voice: (chosen as VoiceOption | undefined) ?? null,
         prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
         model: choice?.engine?.id ?? model,
       },

@@ -47,7 +47,10 @@ function ModelMenu({
         label={label}
         width={280}
         entries={options.map(({ id, name, desc, badge }) => ({
-          ...{ label: name, hint: badge, title: desc, checked: id === model },
+          label: name,
+          hint: badge,
+          title: desc,
+          checked: id === model,
           onSelect: () => onModel(id),
         }))}
       />
@@ -182,7 +185,9 @@ export function GenerationPromptBox(props: PromptBoxProps) {
             size="xs"
             title={`${spec.ratio.title}: ${ratio}`}
             entries={spec.ratio.options.map(({ id, label, hint }) => ({
-              ...{ label, hint, checked: id === ratio },
+              label,
+              hint,
+              checked: id === ratio,
               onSelect: () => props.onRatio(id),
             }))}
           />

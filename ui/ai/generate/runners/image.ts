@@ -44,7 +44,9 @@ async function generateHuggingFaceImage(
   if (!hasKey('huggingface'))
     throw new MissingKeyError(label, 'Configure your Hugging Face API key in Settings')
   const answer = await apiRequest<Uint8Array>({
-    ...{ service: 'huggingface', url: `${HF_INFERENCE_BASE_URL}/${model}`, method: 'POST' },
+    service: 'huggingface',
+    url: `${HF_INFERENCE_BASE_URL}/${model}`,
+    method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: { inputs: prompt, parameters: { negative_prompt: negativePrompt } },
     responseType: 'arraybuffer',
@@ -71,7 +73,10 @@ export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachm
     bfl: () =>
       withTimeLimit(
         cloud.flux.generateImage(working, {
-          ...{ width, height, aspectRatio: ratio, ...(name && { model: name }) },
+          width,
+          height,
+          aspectRatio: ratio,
+          ...(name && { model: name }),
           referenceImageBase64: reference?.base64,
           referenceImageMimeType: reference?.mimeType,
         }),

@@ -11,7 +11,12 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
   await setUpCloudinary()
   const { cloudinary } = await loadCloud()
   const { url } = await cloudinary.generateThumbnail(attachment.file, {
-    ...{ style: model ?? undefined, format: 'jpg', timestamp: 'auto', width, height, signal },
+    style: model ?? undefined,
+    format: 'jpg',
+    timestamp: 'auto',
+    width,
+    height,
+    signal,
     ...(text && { textOverlay: { text } }),
     onProgress: ({ phase, progress }) =>
       onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),

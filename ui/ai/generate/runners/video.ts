@@ -49,7 +49,11 @@ const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<stri
   async comfy(_, { prompt, model, duration, ratio, start, signal, onProgress }) {
     const { generateVideoWithPolling } = await import('@/making/generation')
     const options = {
-      ...{ model: model!, duration, aspectRatio: ratio, maxPollSeconds: 1800, signal },
+      model: model!,
+      duration,
+      aspectRatio: ratio,
+      maxPollSeconds: 1800,
+      signal,
       ...start,
     }
     return (await generateVideoWithPolling(prompt, options, onProgress)).url

@@ -19,7 +19,9 @@ export function StyleScene({ style, uid }: StyleSceneProps) {
   const [ground, accent, main] = colors
   const page = uid.replace(/[^a-z\d]/gi, '')
   const drawing: Drawing = {
-    ...{ ground, accent, main },
+    ground,
+    accent,
+    main,
     id: (name) => `sp${page}-${name}`,
     random: previewRandom(style.id),
   }

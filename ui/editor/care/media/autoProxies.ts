@@ -2,7 +2,10 @@ import type { EditorState, MediaItem } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 const AUTO_PROXY_DEFAULTS = {
-  ...{ enabled: true, thresholdWidth: 1920, thresholdHeight: 1080, profile: '720p' },
+  enabled: true,
+  thresholdWidth: 1920,
+  thresholdHeight: 1080,
+  profile: '720p',
 }
 
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }

@@ -44,7 +44,11 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       {
         type: 'ADD_CLIPS_BATCH',
         payload: {
-          ...{ mediaItems: inSequenceOrder(items, order), placement, transition, clipOverlap, ignoreAudio },
+          mediaItems: inSequenceOrder(items, order),
+          placement,
+          transition,
+          clipOverlap,
+          ignoreAudio,
           transitionDuration: numberOf(length, 0.5),
         },
       },

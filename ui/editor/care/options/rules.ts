@@ -17,37 +17,53 @@ interface PasteAttribute {
 /** What can be taken over from a copied clip, and how to see that it has it. */
 export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
   {
-    ...{ key: 'effects', label: 'Effects', description: 'Effect stack and parameters' },
+    key: 'effects',
+    label: 'Effects',
+    description: 'Effect stack and parameters',
     isIn: ({ effectInstances, effects }) => Boolean(effectInstances?.length || effects?.length),
   },
   {
-    ...{ key: 'opacity', label: 'Opacity', description: 'Clip opacity value' },
+    key: 'opacity',
+    label: 'Opacity',
+    description: 'Clip opacity value',
     isIn: ({ props }) => Number(props?.opacity ?? 100) !== 100,
   },
   {
-    ...{ key: 'transform', label: 'Position / Scale / Rotation', description: 'Transform properties' },
+    key: 'transform',
+    label: 'Position / Scale / Rotation',
+    description: 'Transform properties',
     isIn: ({ props = {} }) =>
       [props.posX, props.posY, props.rotation].some((value) => Number(value ?? 0) !== 0) ||
       Number(props.scale ?? 100) !== 100,
   },
   {
-    ...{ key: 'speed', label: 'Geschwindigkeit', description: 'Playback speed and speed curves' },
+    key: 'speed',
+    label: 'Geschwindigkeit',
+    description: 'Playback speed and speed curves',
     isIn: ({ speed }) => Boolean(speed && speed.rate !== 1),
   },
   {
-    ...{ key: 'audio', label: 'Audio Levels', description: 'Volume and pan settings' },
+    key: 'audio',
+    label: 'Audio Levels',
+    description: 'Volume and pan settings',
     isIn: ({ audio }) => audio?.volume !== undefined,
   },
   {
-    ...{ key: 'colorGrade', label: 'Color Grading', description: 'Color / simpleColor adjustments' },
+    key: 'colorGrade',
+    label: 'Color Grading',
+    description: 'Color / simpleColor adjustments',
     isIn: (clip) => Boolean(settingsOf(clip)),
   },
   {
-    ...{ key: 'keyframes', label: 'Keyframes', description: 'All property keyframes' },
+    key: 'keyframes',
+    label: 'Keyframes',
+    description: 'All property keyframes',
     isIn: ({ keyframes }) => keysIn(keyframes),
   },
   {
-    ...{ key: 'blendMode', label: 'Blend Mode', description: 'Layer blend mode' },
+    key: 'blendMode',
+    label: 'Blend Mode',
+    description: 'Layer blend mode',
     isIn: ({ blendMode }) => Boolean(blendMode && blendMode !== 'normal'),
   },
 ]
@@ -103,15 +119,18 @@ const lengthOf = ({ duration }: MediaItem) => duration || 0
 export const SEQUENCE_ORDERS = [
   { value: 'selection', label: 'Selection Order', compare: null },
   {
-    ...{ value: 'name', label: 'Alphabetisch (Name)' },
+    value: 'name',
+    label: 'Alphabetisch (Name)',
     compare: (a: MediaItem, b: MediaItem) => (a.name ?? '').localeCompare(b.name ?? ''),
   },
   {
-    ...{ value: 'duration', label: 'Dauer (kürzeste zuerst)' },
+    value: 'duration',
+    label: 'Dauer (kürzeste zuerst)',
     compare: (a: MediaItem, b: MediaItem) => lengthOf(a) - lengthOf(b),
   },
   {
-    ...{ value: 'durationDesc', label: 'Dauer (längste zuerst)' },
+    value: 'durationDesc',
+    label: 'Dauer (längste zuerst)',
     compare: (a: MediaItem, b: MediaItem) => lengthOf(b) - lengthOf(a),
   },
 ]

@@ -67,7 +67,8 @@ export function KeyboardView({
                 onMouseLeave={() => setHovered(null)}
                 onClick={() => (own ? setModifier(own === modifier ? null : own) : id && onPick(id))}
                 style={{
-                  ...{ width: width * UNIT + (width - 1) * GAP, height: UNIT },
+                  width: width * UNIT + (width - 1) * GAP,
+                  height: UNIT,
                   ...(color && { background: `${color}40` }),
                 }}
                 className={cx(

@@ -7,7 +7,9 @@ interface LayoutKey {
 }
 
 const k = (key: string, label = key.toUpperCase(), width = 1, modifier?: string): LayoutKey => ({
-  ...{ key, label, width },
+  key,
+  label,
+  width,
   ...(modifier && { modifier }),
 })
 const row = (letters: string) => letters.split(' ').map((letter) => k(letter))

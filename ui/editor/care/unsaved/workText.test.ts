@@ -8,7 +8,11 @@ test('a timeline is written as JSON writes it, also after an edit of one clip', 
       { id: 't', clips: [clip('a', { keys: [1, undefined, null] }), clip('b', { 'a"b': true })] },
       undefined,
     ],
-    ...{ at: new Date(0), left: undefined, run: () => {}, none: null, far: Number.POSITIVE_INFINITY },
+    at: new Date(0),
+    left: undefined,
+    run: () => {},
+    none: null,
+    far: Number.POSITIVE_INFINITY,
   }
   expect(workText(timeline, 4)).toBe(JSON.stringify(timeline))
   const [track] = timeline.tracks

@@ -100,8 +100,12 @@ test('every key of the list is its own command’s, and the command does somethi
     if (!shortcut) return [`${id} has no key`]
     const held = (modifier: string) => shortcut.modifiers.includes(modifier as never)
     const event = {
-      ...{ key: shortcut.key, code: '', metaKey: false },
-      ...{ ctrlKey: held('ctrl'), shiftKey: held('shift'), altKey: held('alt') },
+      key: shortcut.key,
+      code: '',
+      metaKey: false,
+      ctrlKey: held('ctrl'),
+      shiftKey: held('shift'),
+      altKey: held('alt'),
     }
     const found = matchShortcutCommand(event, bindings, commandScope(id))
     if (found !== id) return [`the key of ${id} runs ${found}`]

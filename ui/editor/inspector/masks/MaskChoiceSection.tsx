@@ -16,7 +16,8 @@ const Glyph = ({ outline }: { outline: string }) => (
 const OPTIONS = [
   { value: NONE, label: 'Keine Maske', icon: 'block' },
   ...MASK_SHAPE_PRESETS.map(({ id, nameDe, defaultParams, outline }) => ({
-    ...{ value: id, label: nameDe },
+    value: id,
+    label: nameDe,
     icon: <Glyph outline={outline(defaultParams, 1)} />,
   })),
 ]
@@ -41,7 +42,10 @@ export function MaskChoiceSection() {
     const chosen = MASK_SHAPE_PRESETS.find((shape) => shape.id === id)
     if (!chosen) return change({ enabled: false })
     change({
-      ...{ enabled: true, type: 'shape', presetId: id, params: { ...chosen.defaultParams } },
+      enabled: true,
+      type: 'shape',
+      presetId: id,
+      params: { ...chosen.defaultParams },
       ...(chosen.isSoft && mask.feather < 0.5 && { feather: 0.5 }),
     })
   }

@@ -24,7 +24,9 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
     dispatch({
       type: 'SET_BEZIER_MASK_KEYFRAME',
       payload: {
-        ...{ clipId: clip.id, maskId: mask.id, time },
+        clipId: clip.id,
+        maskId: mask.id,
+        time,
         vertices: [...interpolateVertexKeyframes(mask.vertices, keyframes, time)],
       },
     })

@@ -69,11 +69,15 @@ function FilterBrowser() {
 
 const EFFECTS_TABS = [
   {
-    ...{ value: 'overlays', label: 'Overlays', Content: OverlayScreen },
+    value: 'overlays',
+    label: 'Overlays',
+    Content: OverlayScreen,
     hint: 'Animierte Ebenen über deinem Video – landen als eigene Spur.',
   },
   {
-    ...{ value: 'filter', label: 'Filter', Content: FilterBrowser },
+    value: 'filter',
+    label: 'Filter',
+    Content: FilterBrowser,
     hint: 'Filter für den ausgewählten Clip – einstellbar unter Eigenschaften › Video › Effekte.',
   },
 ]

@@ -23,8 +23,14 @@ export function addOverlayEffectClip(
   const start = playhead.getTime()
   const made = Date.now()
   const clip: TimelineClip = {
-    ...{ id: `effect_${look.id}_${made}`, type: 'effect', effectId: look.id, title: look.name },
-    ...{ start, duration: SECONDS, effectParams: { ...look.defaults }, enabled: true },
+    id: `effect_${look.id}_${made}`,
+    type: 'effect',
+    effectId: look.id,
+    title: look.name,
+    start,
+    duration: SECONDS,
+    effectParams: { ...look.defaults },
+    enabled: true,
   }
   const track = getState().tracks.find(
     ({ type, locked, clips }) => (type === 'overlay' || type === 'effect') && !locked && isFree(clips, start),

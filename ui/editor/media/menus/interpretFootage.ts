@@ -55,13 +55,20 @@ export async function interpretFootage(
     })
     change({
       ...updates,
-      ...{ path, url: toLocalMediaUrl(path), interpretedFrom: isCopy ? source : null, thumbnail: null },
+      path,
+      url: toLocalMediaUrl(path),
+      interpretedFrom: isCopy ? source : null,
+      thumbnail: null,
       // Nobody else asks for a copy before the old one is gone.
-      ...{ needsProxy, proxyPath: null, proxyStatus: needsProxy ? 'generating' : null },
+      needsProxy,
+      proxyPath: null,
+      proxyStatus: needsProxy ? 'generating' : null,
     })
     await api.proxyAPI.delete(folder, mediaId)
     await api.assetAPI.update(folder, mediaId, {
-      ...{ ...updates, local_path: path.slice(folder.length + 1), needs_proxy: needsProxy },
+      ...updates,
+      local_path: path.slice(folder.length + 1),
+      needs_proxy: needsProxy,
     })
     if (!needsProxy) return
     const queued = await api.proxyAPI.generate(folder, mediaId, path)

@@ -11,10 +11,20 @@ import {
 import { elementTimeOf } from '../media/address'
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
-  ...{ id: 'c', type: 'video', mediaId: 'm', start: 1, duration: 4, inPoint: 2, ...extra },
+  id: 'c',
+  type: 'video',
+  mediaId: 'm',
+  start: 1,
+  duration: 4,
+  inPoint: 2,
+  ...extra,
 })
 const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  ...{ id: 't', name: 't', type: 'video', clips, ...extra },
+  id: 't',
+  name: 't',
+  type: 'video',
+  clips,
+  ...extra,
 })
 const media = [
   { id: 'm', name: 'm', type: 'video', duration: 30, fps: 30 },
@@ -23,7 +33,8 @@ const media = [
 const mediaById = new Map(media.map((item) => [item.id, item]))
 const keys = (...points: [number, number][]) => points.map(([time, value]) => ({ time, value }))
 const speech = track([clip({ id: 's', type: 'audio', start: 2, duration: 1, props: { isSpeech: true } })], {
-  ...{ id: 'voice', type: 'audio' },
+  id: 'voice',
+  type: 'audio',
 })
 const inner = { id: 'in', name: 'in', duration: 6, frameRate: 30 } as Composition
 const nest = (tracks: TimelineTrack[], extra: Partial<TimelineClip> = {}): Partial<Timeline> => ({

@@ -23,7 +23,9 @@ function placedPicture(clip: ActiveClip, scene: Scene): PlacedPicture | null {
   if (!layer || !address || layer.blendMode !== 'normal' || layer.fx.rot || !layer.fx.box) return null
   const [x, y, width, height] = layer.fx.box
   return {
-    ...{ use: clip.layerKey, address, opacity: layer.fx.opacity },
+    use: clip.layerKey,
+    address,
+    opacity: layer.fx.opacity,
     time: seekTarget(elementTimeOf(clip), mediaFrameRate(clip.mediaItem)),
     box: [
       (x - width / 2) * scene.width,

@@ -46,8 +46,12 @@ export function createOutput(
         context.fillRect(0, 0, 1, 1)
         const drawn: CompositorLayer[] = [
           {
-            ...{ trackId: GROUND, texture: upload(GROUND, colour) },
-            ...{ opacity: 1, blendMode: 'normal', visible: true, order: 0 },
+            trackId: GROUND,
+            texture: upload(GROUND, colour),
+            opacity: 1,
+            blendMode: 'normal',
+            visible: true,
+            order: 0,
           },
         ]
         for (const [order, layer] of layers.entries()) {

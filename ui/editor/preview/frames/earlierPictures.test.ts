@@ -9,7 +9,8 @@ vi.mock('./frameReader', () => ({
       await Promise.resolve()
       return {
         frame: {
-          ...{ displayWidth: 8, displayHeight: 4 },
+          displayWidth: 8,
+          displayHeight: 4,
           draw: (context: { drawImage(picture: unknown): void }) => context.drawImage(time),
         },
       }

@@ -21,13 +21,12 @@ async function withFullBlue(frame: VideoSample, pixels: ImageData): Promise<Vide
   const layout = await frame.copyTo(planes)
   for (let i = layout[1]!.offset; i < layout[2]!.offset; i++) planes[i] = fullBlue[planes[i]!]!
   return new VideoFrame(planes, {
-    ...{
-      format: frame.format as VideoPixelFormat,
-      layout,
-      timestamp: 0,
-      colorSpace: frame.colorSpace.toJSON(),
-    },
-    ...{ codedWidth: frame.visibleRect.width, codedHeight: frame.visibleRect.height },
+    format: frame.format as VideoPixelFormat,
+    layout,
+    timestamp: 0,
+    colorSpace: frame.colorSpace.toJSON(),
+    codedWidth: frame.visibleRect.width,
+    codedHeight: frame.visibleRect.height,
   })
 }
 

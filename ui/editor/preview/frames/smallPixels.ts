@@ -40,7 +40,10 @@ export function pictureShrinker(memory: (bytes: number) => Uint8ClampedArray<Arr
     if (matrix === 'bt709' && !fullRange)
       for (let i = width * height; i < width * height * 1.25; i++) planes[i] = fullBlue[planes[i]!]!
     const small = new VideoFrame(planes, {
-      ...{ format: 'I420', codedWidth: width, codedHeight: height, timestamp: 0 },
+      format: 'I420',
+      codedWidth: width,
+      codedHeight: height,
+      timestamp: 0,
       colorSpace: frame.colorSpace.toJSON(),
     })
     const pixels = memory(width * height * 4)

@@ -31,7 +31,8 @@ const has = (clips: readonly ActiveClip[], { layerKey }: ActiveClip) =>
 export const stoodStill = (clip: ActiveClip, mark: Pick<ActiveClip, 'standby' | 'isComing'>): ActiveClip => ({
   ...clip,
   ...mark,
-  ...{ sourceRate: 0, level: 0 },
+  sourceRate: 0,
+  level: 0,
   ...(clip.nested && {
     nested: clip.nested.map(({ weight, clips }) => ({
       weight,

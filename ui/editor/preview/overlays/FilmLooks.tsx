@@ -36,16 +36,16 @@ export function withTrails(
   const trail = trailOf(looks)
   if (!trail?.count) return entries
   const echo: EffectInstance = {
-    ...{
-      instanceId: 'look-trail',
-      effectId: 'echo',
-      name: 'Nachlauf',
-      enabled: true,
-      keyframes: {},
-      order: 1000,
-    },
+    instanceId: 'look-trail',
+    effectId: 'echo',
+    name: 'Nachlauf',
+    enabled: true,
+    keyframes: {},
+    order: 1000,
     params: {
-      ...{ numEchoes: trail.count, startIntensity: 100 - 50 * trail.strength, operator: 'add' },
+      numEchoes: trail.count,
+      startIntensity: 100 - 50 * trail.strength,
+      operator: 'add',
       decay: 100 - 50 * trail.strength,
     },
   }

@@ -73,7 +73,10 @@ export function RegionOverlay({ unit }: { unit: number }) {
           <div
             className="absolute border-accent border-dashed"
             style={{
-              ...{ left: `${region.x}%`, top: `${region.y}%`, width: `${region.w}%`, height: `${region.h}%` },
+              left: `${region.x}%`,
+              top: `${region.y}%`,
+              width: `${region.w}%`,
+              height: `${region.h}%`,
               borderWidth: unit,
               boxShadow: '0 0 0 20000px rgb(0 0 0 / 70%)',
             }}

@@ -81,7 +81,11 @@ function usePictureSettings(
 ) {
   return useMemo(
     () => ({
-      ...{ canvasWidth, canvasHeight, backgroundLayers, transparencyGrid, linearLight },
+      canvasWidth,
+      canvasHeight,
+      backgroundLayers,
+      transparencyGrid,
+      linearLight,
       canvasSettings: canvasSettings as EditorState['canvasSettings'],
     }),
     [canvasWidth, canvasHeight, backgroundLayers, transparencyGrid, linearLight, canvasSettings],

@@ -4,7 +4,9 @@ import { type PictureSettings, pictureKey } from './pictureKey'
 
 const tracks = [
   {
-    ...{ id: 't', name: 't', type: 'video' },
+    id: 't',
+    name: 't',
+    type: 'video',
     clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 2 }],
   },
 ] as TimelineTrack[]

@@ -25,8 +25,12 @@ export function replaceSourceActions(
     {
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
-        ...{ clipId: clip.id, ...sourceOf(item), newInPoint: start, newOutPoint: start + stretch },
-        ...{ newSourceDuration: length, newDuration: stretch / source.rate },
+        clipId: clip.id,
+        ...sourceOf(item),
+        newInPoint: start,
+        newOutPoint: start + stretch,
+        newSourceDuration: length,
+        newDuration: stretch / source.rate,
       },
     },
   ]
@@ -41,8 +45,12 @@ export function replaceSourceActions(
     const newOutPoint = Math.min(heard.out + start - source.in, length || Number.POSITIVE_INFINITY)
     if (newOutPoint <= newInPoint) continue
     const payload = {
-      ...{ clipId: sound!.id, ...sourceOf(item), newInPoint, newOutPoint },
-      ...{ newSourceDuration: length, newDuration: (newOutPoint - newInPoint) / heard.rate },
+      clipId: sound!.id,
+      ...sourceOf(item),
+      newInPoint,
+      newOutPoint,
+      newSourceDuration: length,
+      newDuration: (newOutPoint - newInPoint) / heard.rate,
     }
     actions.push(
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: sound!.id, props: { title: `Audio - ${item.name}` } } },

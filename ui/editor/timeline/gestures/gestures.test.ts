@@ -33,7 +33,10 @@ const track = (id: string, type: TrackType, clips: TimelineClip[] = []): Timelin
 const rate = (value: number): SpeedSettings => ({ mode: 'standard', rate: value })
 
 const backwards = {
-  ...{ isReversed: true, reversedMediaPath: '/back.mp4', reversedSourceIn: 2, reversedSourceOut: 7 },
+  isReversed: true,
+  reversedMediaPath: '/back.mp4',
+  reversedSourceIn: 2,
+  reversedSourceOut: 7,
   inPoint: 3,
 }
 

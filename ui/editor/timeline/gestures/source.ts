@@ -43,7 +43,12 @@ export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'durat
   const { from, to } = sourceLimits(clip, media?.duration || clip.originalDuration || 0)
   const rate = clip.duration > 0 && out > start ? (out - start) / clip.duration : 1
   return {
-    ...{ in: start, out, from: Math.min(start, from), to: Math.max(out, to), rate, free: false },
+    in: start,
+    out,
+    from: Math.min(start, from),
+    to: Math.max(out, to),
+    rate,
+    free: false,
     endless: isRemapped(clip),
     ...clipWays({ ...clip, ...sourceRange(start, out) }),
   }

@@ -22,7 +22,11 @@ export function hold(history: EditorHistory, clipId: string, mode: DragMode) {
   const points = clipEdgeTimes(tracks(), new Set([clipId]))
   const holds = { lead: new SnapHold(), trail: new SnapHold() }
   const drag: ClipDrag = {
-    ...{ editor, clip, track, dispatch: history.dispatch, restart: edits.restart },
+    editor,
+    clip,
+    track,
+    dispatch: history.dispatch,
+    restart: edits.restart,
     source: sourceStretch(clip, { duration: sourceLengthOf(history.getState(), clip) }),
     pressed: { clientX: 0, clientY: 0 },
     pxPerSec: () => PX_PER_SEC,

@@ -76,7 +76,10 @@ export function TimelineToolbar() {
         active={facts.shyMode || facts.workArea}
         entries={() =>
           moreMenuEntries({
-            ...{ editor, facts, hidden, hiddenView },
+            editor,
+            facts,
+            hidden,
+            hiddenView,
             hidesTransport: width > 0 && width < ROOMY,
             visibleWidth,
           })

@@ -22,7 +22,10 @@ function transportEntries({ editor, facts }: Context): MenuEntry[] {
   const { playhead } = editor
   const { inPoint, outPoint } = facts
   const entry = (label: string, command: string, onSelect: () => void, disabled = false): MenuItem => ({
-    ...{ label, hint: keyOf(command), onSelect, disabled },
+    label,
+    hint: keyOf(command),
+    onSelect,
+    disabled,
   })
   return [
     { heading: 'Wiedergabe' },

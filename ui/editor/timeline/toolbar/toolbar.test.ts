@@ -14,7 +14,11 @@ test.each([1300, 900, 500, 250, 40])('at %i px every tool is a button or once in
   const shown = fittingTools(width)
   const hidden = hiddenTools(shown)
   const menu = moreMenuEntries({
-    ...{ editor: { playhead: {} }, facts: {}, hidden, hiddenView: [], hidesTransport: true },
+    editor: { playhead: {} },
+    facts: {},
+    hidden,
+    hiddenView: [],
+    hidesTransport: true,
     visibleWidth: () => width,
   } as never).map((entry) => (entry && typeof entry === 'object' && 'label' in entry ? entry.label : ''))
   for (const { key, entry, title } of TOOLS) {

@@ -37,7 +37,11 @@ const mode = (
   title: string,
   entry = title,
 ): Tool => ({
-  ...{ key, icon, command, title, entry },
+  key,
+  icon,
+  command,
+  title,
+  entry,
   isOn: (facts) => facts.toolMode === key,
   run: ({ dispatch, getState }) =>
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: getState().toolMode === key ? 'select' : key } }),

@@ -11,8 +11,13 @@ const inPixels = (vertices: readonly MaskVertex[], { width, height }: Size) =>
     const { x, y, inX, inY, outX, outY, feather } = wholeVertex(vertex)
     const [across, down] = [width / 100, height / 100]
     return {
-      ...{ x: x * across, inX: inX * across, outX: outX * across },
-      ...{ y: y * down, inY: inY * down, outY: outY * down, feather },
+      x: x * across,
+      inX: inX * across,
+      outX: outX * across,
+      y: y * down,
+      inY: inY * down,
+      outY: outY * down,
+      feather,
     }
   })
 

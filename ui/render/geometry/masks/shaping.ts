@@ -27,8 +27,10 @@ export const autoSmoothMaskVertices = (
     const [x, y] = [(next.x - previous.x) * tension, (next.y - previous.y) * tension]
     return {
       ...vertex,
-      ...{ inX: (-x * before) / both, inY: (-y * before) / both },
-      ...{ outX: (x * after) / both, outY: (y * after) / both },
+      inX: (-x * before) / both,
+      inY: (-y * before) / both,
+      outX: (x * after) / both,
+      outY: (y * after) / both,
     }
   })
 

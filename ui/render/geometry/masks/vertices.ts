@@ -12,7 +12,13 @@ export const wholeVertex = ({
   outY = 0,
   feather = 0,
 }: MaskVertex): WholeVertex => ({
-  ...{ x, y, inX, inY, outX, outY, feather },
+  x,
+  y,
+  inX,
+  inY,
+  outX,
+  outY,
+  feather,
 })
 
 const mix = (a: number, b: number, t: number) => a + (b - a) * t
@@ -69,7 +75,10 @@ function cut(a: WholeVertex, b: WholeVertex, t: number): [WholeVertex, WholeVert
     { ...a, outX: start.x - a.x, outY: start.y - a.y },
     {
       ...at,
-      ...{ inX: into.x - at.x, inY: into.y - at.y, outX: out.x - at.x, outY: out.y - at.y },
+      inX: into.x - at.x,
+      inY: into.y - at.y,
+      outX: out.x - at.x,
+      outY: out.y - at.y,
       feather: mix(a.feather, b.feather, t),
     },
     { ...b, inX: end.x - b.x, inY: end.y - b.y },

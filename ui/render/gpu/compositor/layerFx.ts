@@ -56,7 +56,13 @@ export const DEFAULT_LAYER_FX: Readonly<LayerFx> = Object.freeze<LayerFx>({
 
 /** Numbers of the modes that the program mixes by. */
 export const COMPOSITOR_BLEND_INDEX: Readonly<Record<string, number>> = {
-  ...{ normal: 0, multiply: 1, screen: 2, overlay: 3, add: 4, difference: 5, softLight: 6 },
+  normal: 0,
+  multiply: 1,
+  screen: 2,
+  overlay: 3,
+  add: 4,
+  difference: 5,
+  softLight: 6,
 }
 
 export interface CompositorLayer {

@@ -29,16 +29,19 @@ function ordersOf({ randomSeed }: EffectParams): TexturePixels {
 const clouds = glEffect(
   'fractalNoise',
   {
-    ...{ fractalType: 0, contrast: 50, brightness: 50, complexity: 4, evolution: 0, offset: [0, 0] },
-    ...{
-      rotation: 0,
-      subInfluence: 50,
-      subScaling: 200,
-      subRotation: 0,
-      overflow: 0,
-      invert: 0,
-      blendingMode: 0,
-    },
+    fractalType: 0,
+    contrast: 50,
+    brightness: 50,
+    complexity: 4,
+    evolution: 0,
+    offset: [0, 0],
+    rotation: 0,
+    subInfluence: 50,
+    subScaling: 200,
+    subRotation: 0,
+    overflow: 0,
+    invert: 0,
+    blendingMode: 0,
   },
   `
 uniform sampler2D u_orders;

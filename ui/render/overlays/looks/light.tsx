@@ -62,7 +62,9 @@ export const neonGlow: Look = {
           glows={[
             {
               ...place(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t)),
-              ...{ rx: 0.75, ry: 0.75, alpha: 2 * i * (0.4 + 0.3 * pulse) },
+              rx: 0.75,
+              ry: 0.75,
+              alpha: 2 * i * (0.4 + 0.3 * pulse),
               stops: [
                 [0, main(0.5)],
                 [0.4, main(0.2)],
@@ -70,7 +72,11 @@ export const neonGlow: Look = {
               ],
             },
             {
-              ...{ x: shimmer, y: 0.4, rx: 0.6, ry: 1.2, alpha: i },
+              x: shimmer,
+              y: 0.4,
+              rx: 0.6,
+              ry: 1.2,
+              alpha: i,
               stops: [
                 [0, second(0.35)],
                 [0.5, main(0.2)],
@@ -79,7 +85,9 @@ export const neonGlow: Look = {
             },
             {
               ...place(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t)),
-              ...{ rx: 0.7, ry: 0.7, alpha: i * (1 + 0.75 * later) },
+              rx: 0.7,
+              ry: 0.7,
+              alpha: i * (1 + 0.75 * later),
               stops: [
                 [0, second(0.3)],
                 [0.5, second(0)],

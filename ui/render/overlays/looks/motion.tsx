@@ -156,8 +156,11 @@ export const bokehBlur: Look = {
       const down = -20 * f + (n % 3 ? 1 : -1) * 15 * (1 - f)
       const radius = size * (1 + 0.1 * Math.min(f, 1 - f))
       return {
-        ...{ x: x / 100 + across / frame.width, y: y / 100 + down / frame.height },
-        ...{ rx: radius / frame.width, ry: radius / frame.height, alpha: 0.5 + 0.3 * Math.sin(Math.PI * f) },
+        x: x / 100 + across / frame.width,
+        y: y / 100 + down / frame.height,
+        rx: radius / frame.width,
+        ry: radius / frame.height,
+        alpha: 0.5 + 0.3 * Math.sin(Math.PI * f),
         stops: [
           [0, white(0.6)],
           [0.7, white(0.45)],
@@ -167,7 +170,10 @@ export const bokehBlur: Look = {
       }
     })
     const glint = (x: number, y: number, reach: number, alpha: number): Glow => ({
-      ...{ x: x + 0.03 * wave, y: y - 0.02 * wave, rx: reach, ry: reach },
+      x: x + 0.03 * wave,
+      y: y - 0.02 * wave,
+      rx: reach,
+      ry: reach,
       stops: [
         [0, white(alpha)],
         [1, white(0)],

@@ -6,7 +6,9 @@ import { soundsBetween } from './soundsBetween'
 test('music comes back after speech while it plays as it does in a film', () => {
   const medium = { id: 'm', type: 'audio', duration: 60 } as MediaItem
   const track = (id: string, duration: number, props: object) => ({
-    ...{ id, name: id, type: 'audio' },
+    id,
+    name: id,
+    type: 'audio',
     clips: [{ id: `${id}1`, type: 'audio', mediaId: 'm', start: 0, duration, props }],
   })
   const tracks = [
@@ -25,16 +27,14 @@ test('music that was cut with a crossfade plays on at the cut as in a film, wher
   const fade = (linkedClipId: string) => ({ duration: 1, type: 'constantPower', linkedClipId })
   const medium = { id: 'm', type: 'audio', duration: 300 } as MediaItem
   const piece = (id: string, start: number, extra: object) => ({
-    ...{
-      id,
-      type: 'audio',
-      mediaId: 'm',
-      start,
-      duration: 100,
-      inPoint: start,
-      outPoint: start + 100,
-      ...extra,
-    },
+    id,
+    type: 'audio',
+    mediaId: 'm',
+    start,
+    duration: 100,
+    inPoint: start,
+    outPoint: start + 100,
+    ...extra,
   })
   const clips = [piece('a', 0, { crossfadeOut: fade('b') }), piece('b', 100, { crossfadeIn: fade('a') })]
   const timeline = {

@@ -61,8 +61,11 @@ export function steadyEdges(
     props?.fitMode === 'cover' ? 'cover' : 'contain',
   )
   const boxAt = (x: number, y: number, scale: number, rot: number, narrowing = 1): PlacementBox => ({
-    ...{ cx: width / 2 + x, cy: height / 2 + y, rot },
-    ...{ w: picture.width * scale * narrowing, h: picture.height * scale },
+    cx: width / 2 + x,
+    cy: height / 2 + y,
+    rot,
+    w: picture.width * scale * narrowing,
+    h: picture.height * scale,
   })
   const rest = boxAt(place.posX, place.posY, place.scale / 100, place.rotation)
   const extra = parseTransformText(pose.transform)

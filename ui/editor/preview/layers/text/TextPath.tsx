@@ -207,7 +207,9 @@ export function TextOnPath({
       <g
         fill={fill}
         {...(outline?.order === 'fill stroke' && {
-          ...{ stroke: outline.color, strokeWidth: outline.width, paintOrder: 'fill' },
+          stroke: outline.color,
+          strokeWidth: outline.width,
+          paintOrder: 'fill',
         })}
       >
         {draw(false)}

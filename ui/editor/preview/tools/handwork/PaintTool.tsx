@@ -90,7 +90,8 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     const way = points.length > 1 ? points : [points[0]!, { ...points[0]!, x: points[0]!.x + 0.01 }]
     const painting: PaintStroke = {
       ...paintedFrames(clip, getState().fps, durationType),
-      ...{ tool, brush },
+      tool,
+      brush,
       points: way.map(({ x, y }) => ({ x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 })),
     }
     if (tool === 'clone') painting.cloneSource = offset.current!

@@ -100,7 +100,8 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
     if (!selected) return
     const { keyframes = [], x, y } = selected
     change(selected.id, {
-      ...{ x, y },
+      x,
+      y,
       keyframes: keyNow ? keyframes.filter((key) => key !== keyNow) : [...keyframes, { time, x, y }],
     })
   }

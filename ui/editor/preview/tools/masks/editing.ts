@@ -37,6 +37,14 @@ export const outlineEdit = (
     : { type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates: { vertices } } }
 
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
-  ...{ id: `mask-${Date.now()}`, name: `Mask ${(clip.bezierMasks?.length ?? 0) + 1}`, vertices },
-  ...{ closed: true, mode: 'add', opacity: 100, feather: 0, expansion: 0, inverted: false, locked: false },
+  id: `mask-${Date.now()}`,
+  name: `Mask ${(clip.bezierMasks?.length ?? 0) + 1}`,
+  vertices,
+  closed: true,
+  mode: 'add',
+  opacity: 100,
+  feather: 0,
+  expansion: 0,
+  inverted: false,
+  locked: false,
 })

@@ -5,7 +5,8 @@ import { depthEffects } from '.'
 
 const SIDE = 32
 const pixels = (code: (x: number) => number): Pixels => ({
-  ...{ width: SIDE, height: SIDE },
+  width: SIDE,
+  height: SIDE,
   data: Uint8ClampedArray.from({ length: SIDE * SIDE * 4 }, (_, i) =>
     i % 4 === 3 ? 255 : code((i >> 2) % SIDE),
   ),

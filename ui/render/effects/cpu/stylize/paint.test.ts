@@ -3,7 +3,9 @@ import type { PaintStroke } from '@/common/project'
 import { isPaintedAt } from './paint'
 
 const stroke: PaintStroke = {
-  ...{ frame: 10, tool: 'brush', points: [] },
+  frame: 10,
+  tool: 'brush',
+  points: [],
   brush: { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#f00' },
 }
 
