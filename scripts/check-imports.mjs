@@ -24,6 +24,8 @@ const GROUPS = new Set([
   'ui/graphics',
   'ui/ai',
   'ui/ai/chat',
+  'making/world',
+  'making/chat',
   'host/ground',
   'host/engines',
 ])
@@ -58,7 +60,9 @@ for (const file of files) {
     continue // deleted, not committed yet
   }
   for (const spread of text.matchAll(/(?<!\{\s*)\.\.\.\{\s*[\w$'[]/g))
-    faults.push(`${file}:${text.slice(0, spread.index).split('\n').length}: write the fields themselves, not ...{ }`)
+    faults.push(
+      `${file}:${text.slice(0, spread.index).split('\n').length}: write the fields themselves, not ...{ }`,
+    )
   if (!allowed) continue
   for (const [, spec] of text.matchAll(/(?:^|[^\w.])(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g)) {
     let target

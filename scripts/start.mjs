@@ -8,7 +8,16 @@ import { setUp } from './setup.mjs'
 const root = resolve(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 const host = join(dist, 'host', 'main.js')
-const SOURCES = ['common', 'host', 'platform', 'ui', 'resources', 'scripts/build.mjs', 'package-lock.json']
+const SOURCES = [
+  'common',
+  'host',
+  'platform',
+  'ui',
+  'making',
+  'resources',
+  'scripts/build.mjs',
+  'package-lock.json',
+]
 
 function filesOf(path) {
   const full = join(root, path)

@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, s
 import { join, resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '..')
-const BUILDS_KEPT = 12
+const BUILDS_KEPT = 24
 
 /**
  * Builds the application for tests into a folder named after the content of its sources, so that
@@ -22,6 +22,7 @@ export function builtApp(): string {
       'host',
       'platform',
       'ui',
+      'making',
       'resources',
       'scripts',
       'package.json',

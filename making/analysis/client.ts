@@ -1,7 +1,7 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { analysisBridge, readAnalysisRecord, refused } from '@/ui/ai/analysis/bridge'
-import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from '@/ui/ai/analysis/presets'
+import { analysisBridge, readAnalysisRecord, refused } from '@/making/analysis/bridge'
+import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from '@/making/analysis/presets'
 
 export interface AnalysisEvent {
   stage: 'runtime' | 'analyze' | 'report' | 'pipeline'

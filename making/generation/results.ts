@@ -1,8 +1,8 @@
 import { generateId } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import type { MediaItem, MediaKind } from '@/common/project'
+import { loadMedia, ServiceError } from '@/making/world/services'
 import { cover, toJpeg, withVideoFrame } from '@/ui/pictures'
-import { loadMedia, ServiceError } from '@/ui/shell/services'
 import { globalToast } from '@/ui/shell/toast'
 
 const LONGEST_NAME = 40

@@ -5,7 +5,7 @@ import {
   moveChatMessages,
   upsertChatListEntry,
   upsertChatMessages,
-} from '@/ui/ai/chat/storage'
+} from '@/making/chat/storage'
 import { createAgents } from './agents'
 import { craftQuestionBroker } from './craft'
 import { createRunJobs, isActiveRunStatus } from './jobs'

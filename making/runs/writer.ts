@@ -1,5 +1,5 @@
 import type { ChatMessage, MessagePatch } from '@/making/chat/messages'
-import type { ChatWriters } from '@/ui/ai/chat/storage'
+import type { ChatWriters } from '@/making/chat/storage'
 
 /** By it the registry's writes are told from those of a chat. */
 const RUN_WRITE_TOKEN = Symbol('run')

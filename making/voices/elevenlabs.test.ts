@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { apiRequest } from '@/ui/shell/proxy'
+import { apiRequest } from '@/making/world/proxy'
 import { alignmentToWords, generateSpeech, getSubscription } from './elevenlabs'
 
-vi.mock('@/ui/shell/proxy', () => ({ apiRequest: vi.fn(), hasKey: () => true }))
+vi.mock('@/making/world/proxy', () => ({ apiRequest: vi.fn(), hasKey: () => true }))
 const service = vi.mocked(apiRequest)
 const answer = (status: number, body: unknown, more = {}) =>
   service.mockResolvedValueOnce({ status, body, headers: {}, ...more } as never)

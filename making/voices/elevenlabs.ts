@@ -1,7 +1,7 @@
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
-import { apiRequest, hasKey, serializeFormData } from '@/ui/shell/proxy'
-import { bytesToText } from '@/ui/shell/services'
+import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
+import { bytesToText } from '@/making/world/services'
 import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, SpokenWord, TimedSpeech } from './types'
 

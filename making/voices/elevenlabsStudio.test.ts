@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 
 const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[] }))
-vi.mock('@/ui/shell/proxy', () => ({
+vi.mock('@/making/world/proxy', () => ({
   hasKey: () => true,
   serializeFormData: async (form: FormData) =>
     [...form.entries()].map(([field, value]) => [field, typeof value === 'string' ? value : value.name]),

@@ -1,5 +1,5 @@
+import { requestOpenChatTab } from '@/making/chat/handoff'
 import { type RunJob, RunToastStack, runRegistry } from '@/making/runs'
-import { requestOpenChatTab } from '@/ui/ai/chat/handoff'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { PageState } from './pageSwitch'
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { initKeyStatus, setApiKey } from '@/making/world/proxy'
 import { currentProject } from '@/ui/editor/state'
-import { initKeyStatus, setApiKey } from '@/ui/shell/proxy'
 import EditorWindowPage from './editor-window.dev'
 
 /** The editor, with what makes media at hand: `generation.generateVideoWithPolling(…)`. */
@@ -9,7 +9,7 @@ export default function GenerationPage() {
     const load = async () => {
       const [generation, services] = await Promise.all([
         import('@/making/generation'),
-        import('@/ui/shell/services'),
+        import('@/making/world/services'),
         initKeyStatus(),
       ])
       const cloud = await generation.loadCloud()

@@ -1,4 +1,4 @@
-import { apiRequest, hasKey, removeApiKey, setApiKey } from '@/ui/shell/proxy'
+import { apiRequest, hasKey, removeApiKey, setApiKey } from '@/making/world/proxy'
 
 /** `ZQ_GIPHY_BASE` leads the host to another server with the same paths. */
 const GIPHY_BASE_URL = 'https://api.giphy.com/v1'

@@ -1,4 +1,9 @@
-import { apiRequest, isStockServiceConfigured, type StockService, stockServiceKey } from '@/ui/shell/proxy'
+import {
+  apiRequest,
+  isStockServiceConfigured,
+  type StockService,
+  stockServiceKey,
+} from '@/making/world/proxy'
 
 interface ServiceFacts {
   name: string

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ApiProxyRequest } from '@/host/bridge'
-import type * as ShellProxy from '@/ui/shell/proxy'
+import type * as ShellProxy from '@/making/world/proxy'
 import type * as Stock from '.'
 
 let answer: { status: number; body: unknown }
@@ -36,7 +36,7 @@ let stock: typeof Stock
 let proxy: typeof ShellProxy
 beforeAll(async () => {
   stock = await import('.')
-  proxy = await import('@/ui/shell/proxy')
+  proxy = await import('@/making/world/proxy')
   await proxy.initKeyStatus()
 })
 beforeEach(() => {

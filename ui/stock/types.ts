@@ -1,4 +1,4 @@
-import type { StockService } from '@/ui/shell/proxy'
+import type { StockService } from '@/making/world/proxy'
 
 /** One hit of a search. */
 export interface StockItem {

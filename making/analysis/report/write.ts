@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { analysisBridge } from '@/ui/ai/analysis/bridge'
+import { analysisBridge } from '@/making/analysis/bridge'
 import { buildMarkdownReport } from './markdown'
 import { buildTranscriptFile } from './transcript'
 

@@ -1,4 +1,4 @@
-import { type ChatModeId, CONTINUE_PATTERN, parseSlashCommand } from '@/ui/ai/chat/modes'
+import { type ChatModeId, CONTINUE_PATTERN, parseSlashCommand } from '@/making/chat/modes'
 import type { ChatMessage, MessageOf } from '../messages'
 import type { ChatRunRecord } from './types'
 

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { trimAgentConversation } from '@/making/agent'
-import type { ChatModeId } from '@/ui/ai/chat/modes'
-import { RUN_KEY, writeText } from '@/ui/ai/chat/storage'
+import type { ChatModeId } from '@/making/chat/modes'
+import { RUN_KEY, writeText } from '@/making/chat/storage'
 import type { ChatRunRecord, PendingAutoRef } from './types'
 
 export const RUN_INTERRUPTED_TEXT = 'Durch den Neustart der App unterbrochen'

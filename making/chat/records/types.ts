@@ -1,6 +1,6 @@
 import type { ModelMessage } from '@/common/models'
 import type { EditorState } from '@/common/project'
-import type { ChatModeId } from '@/ui/ai/chat/modes'
+import type { ChatModeId } from '@/making/chat/modes'
 
 /** An automatic video that an earlier request left unfinished. */
 export interface PendingAutoRef {

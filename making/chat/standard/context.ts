@@ -1,5 +1,5 @@
-import { lastProRequestIdFrom, type ProAttachments, proAttachmentsFrom } from '@/ui/ai/chat/handoff'
-import { chatHistoryNote, footageNote, runRecordNote } from '@/ui/ai/chat/notes'
+import { lastProRequestIdFrom, type ProAttachments, proAttachmentsFrom } from '@/making/chat/handoff'
+import { chatHistoryNote, footageNote, runRecordNote } from '@/making/chat/notes'
 import type { ChatMessage } from '../messages'
 import type { ChatRunRecord } from '../records'
 

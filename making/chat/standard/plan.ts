@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { type AgentPlan, applyPlan } from '@/making/agent'
-import { applyActionsToProjectOnDisk, type ProjectApi } from '@/ui/editor/project-access'
+import { applyActionsToProjectOnDisk, type ProjectApi } from '@/making/world/projects'
 
 /** Applies a plan that the user accepted to a project that no editor has open. */
 export async function applyPlanOnDisk(

@@ -1,7 +1,7 @@
 import { createGraphicTool, type RunTool } from '@/making/agent'
+import { requestNewProjectRun } from '@/making/chat/handoff'
+import { chatTypeFor } from '@/making/chat/storage'
 import type { RunControl, RunJob } from '@/making/runs'
-import { requestNewProjectRun } from '@/ui/ai/chat/handoff'
-import { chatTypeFor } from '@/ui/ai/chat/storage'
 import { askUserTool } from './askUser'
 
 /** What a request can do beside editing its project. Runs of other kinds bring theirs here. */

@@ -1,6 +1,6 @@
 import { editorInitialState, syncedReducer } from '@/common/editing'
 import { type EditorState, loadProjectPayload, type TimelineFile, timelineStateOf } from '@/common/project'
-import type { ProjectStep } from '@/ui/editor/project-access'
+import type { ProjectStep } from '@/making/world/projects'
 import type { Timeline } from './flatten'
 import { reverseTurn } from './reverse'
 

@@ -1,4 +1,4 @@
-import { ServiceError } from '@/ui/shell/services'
+import { ServiceError } from '@/making/world/services'
 
 const MOST_TRIES = 5
 const PAUSE_MS = 5000

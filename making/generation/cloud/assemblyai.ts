@@ -1,5 +1,5 @@
 import type { Transcript } from '@/common/captions'
-import { formatApiError } from '@/ui/shell/services'
+import { formatApiError } from '@/making/world/services'
 import { pollJob } from './pollJob'
 import { cloudService } from './service'
 

@@ -5,7 +5,7 @@ const host = vi.hoisted(() => ({
   asked: [] as Record<string, unknown>[],
   keys: true,
 }))
-vi.mock('@/ui/shell/proxy', () => ({
+vi.mock('@/making/world/proxy', () => ({
   hasKey: () => host.keys,
   getConfig: async (name: string) => (name === 'CLOUDINARY_BASE' ? '' : 'demo'),
   serializeFormData: async (form: FormData) =>

@@ -52,7 +52,7 @@ beforeEach(async () => {
   })
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { initKeyStatus } = await import('@/ui/shell/proxy')
+  const { initKeyStatus } = await import('@/making/world/proxy')
   await initKeyStatus()
   clients = await import('.')
 })
@@ -231,7 +231,7 @@ describe('a picture of the cloud', () => {
 
   it('by Pollinations is free for those without a key', async () => {
     keys.pollinations = false
-    const { initKeyStatus } = await import('@/ui/shell/proxy')
+    const { initKeyStatus } = await import('@/making/world/proxy')
     await initKeyStatus()
     expect(await ended(clients.pollinations.generateImage('Meer', { seed: 7 }))).toContain('(404)')
     expect(cloud.requests[0]).toMatchObject({
@@ -327,11 +327,11 @@ it.each<[string, Refusal | null, string]>([
     'Für Stability AI fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
 ])('says in German what is wrong with %s', async (_name, refusal, sentence) => {
-  const { explainFailure } = await import('@/ui/shell/services')
+  const { explainFailure } = await import('@/making/world/services')
   if (refusal) cloud.refusals.push(refusal)
   else {
     keys.stability = false
-    await (await import('@/ui/shell/proxy')).initKeyStatus()
+    await (await import('@/making/world/proxy')).initKeyStatus()
   }
   const error = await clients.stability.generateImage('Meer').catch((reason) => reason)
   expect(explainFailure(error)).toBe(sentence)

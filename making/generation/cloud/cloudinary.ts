@@ -1,5 +1,5 @@
-import { apiRequest, getConfig, serializeFormData } from '@/ui/shell/proxy'
-import { apiBodyText, loadMedia, ServiceError } from '@/ui/shell/services'
+import { apiRequest, getConfig, serializeFormData } from '@/making/world/proxy'
+import { apiBodyText, loadMedia, ServiceError } from '@/making/world/services'
 import { THUMBNAIL_STYLES } from '../thumbnails'
 import { inMemory, type MediaResult } from './service'
 

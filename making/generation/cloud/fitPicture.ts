@@ -1,4 +1,4 @@
-import { ServiceError } from '@/ui/shell/services'
+import { ServiceError } from '@/making/world/services'
 
 const MOST_PIXELS = 3072 * 3072
 const LEAST_PIXELS = 64 * 64

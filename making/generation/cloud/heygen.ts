@@ -1,5 +1,5 @@
-import { apiRequest, hasKey, serializeFormData } from '@/ui/shell/proxy'
-import { apiBodyText, MissingKeyError, ServiceError } from '@/ui/shell/services'
+import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
+import { apiBodyText, MissingKeyError, ServiceError } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { pollJob } from './pollJob'
 

@@ -1,6 +1,6 @@
 import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
+import { loadMedia } from '@/making/world/services'
 import { aspectRatioById } from '@/ui/shell/kit'
-import { loadMedia } from '@/ui/shell/services'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
 export interface ImageReference {

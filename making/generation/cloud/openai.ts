@@ -1,6 +1,6 @@
 import type { ApiAnswer } from '@/host/bridge'
-import { serializeFormData } from '@/ui/shell/proxy'
-import { bytesToText } from '@/ui/shell/services'
+import { serializeFormData } from '@/making/world/proxy'
+import { bytesToText } from '@/making/world/services'
 import { openai } from './openaiService'
 import { blobOf, bodyText, withDefaults } from './service'
 

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { FormDataField } from '@/host/bridge'
-import { loadMedia } from '@/ui/shell/services'
+import { loadMedia } from '@/making/world/services'
 import { openai } from './openaiService'
 import { bodyText, inMemory, type MediaResult } from './service'
 

@@ -1,5 +1,5 @@
-import { hasKey } from '@/ui/shell/proxy'
-import { apiBodyText } from '@/ui/shell/services'
+import { hasKey } from '@/making/world/proxy'
+import { apiBodyText } from '@/making/world/services'
 import { uploadPublicly } from './publicUpload'
 import { blobOf, bodyText, type CloudAnswer, cloudService, inMemory, type MediaResult } from './service'
 import { generateSoraVideo } from './sora'

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { apiRequest, getConfig } from '@/ui/shell/proxy'
+import { apiRequest, getConfig } from '@/making/world/proxy'
 
 interface PublicHost {
   setting: string

@@ -1,4 +1,4 @@
-import { formatApiError } from '@/ui/shell/services'
+import { formatApiError } from '@/making/world/services'
 import { cloudService } from './service'
 import { type CloudVideoOptions, videoClient } from './videoJob'
 

@@ -1,4 +1,4 @@
-import { apiRequest, type FormDataField } from '@/ui/shell/proxy'
+import { apiRequest, type FormDataField } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
 import { pollJob } from './pollJob'
 import { pollVideoJob, runway, submitTask } from './runway'

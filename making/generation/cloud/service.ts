@@ -1,6 +1,6 @@
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
-import { apiRequest, hasKey } from '@/ui/shell/proxy'
-import { loadMedia, MissingKeyError, ServiceError } from '@/ui/shell/services'
+import { apiRequest, hasKey } from '@/making/world/proxy'
+import { loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
 
 /** A text as it is, anything else as JSON. */
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))

@@ -1,5 +1,5 @@
-import { serializeFormData } from '@/ui/shell/proxy'
-import { apiBodyText, loadMedia, MissingKeyError } from '@/ui/shell/services'
+import { serializeFormData } from '@/making/world/proxy'
+import { apiBodyText, loadMedia, MissingKeyError } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { openai } from './openaiService'
 import { POLL_MS } from './pollJob'

@@ -1,5 +1,5 @@
-import { serializeFormData } from '@/ui/shell/proxy'
-import { bytesToText } from '@/ui/shell/services'
+import { serializeFormData } from '@/making/world/proxy'
+import { bytesToText } from '@/making/world/services'
 import { drawPicture, fitPicture } from './fitPicture'
 import { blobOf, cloudService, inMemory, type MediaResult } from './service'
 

@@ -1,5 +1,5 @@
-import { serializeFormData } from '@/ui/shell/proxy'
-import { apiBodyText } from '@/ui/shell/services'
+import { serializeFormData } from '@/making/world/proxy'
+import { apiBodyText } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { compressClip } from './compressClip'
 import { cloudService, inMemory, type MediaResult } from './service'

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
-import { hasKey, serializeFormData } from '@/ui/shell/proxy'
-import { ServiceError } from '@/ui/shell/services'
+import { hasKey, serializeFormData } from '@/making/world/proxy'
+import { ServiceError } from '@/making/world/services'
 import { drawPicture } from './fitPicture'
 import { pollJob } from './pollJob'
 import { blobOf, inMemory, type MediaResult } from './service'

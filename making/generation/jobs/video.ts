@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { getConfig } from '@/ui/shell/proxy'
+import { getConfig } from '@/making/world/proxy'
 import {
   type GraphPreset,
   isChunked,

@@ -1,5 +1,5 @@
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
-import { apiRequest } from '@/ui/shell/proxy'
+import { apiRequest } from '@/making/world/proxy'
 import { activeBase } from './bases'
 
 export const REQUEST_TIMEOUTS_MS = {

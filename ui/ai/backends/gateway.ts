@@ -1,4 +1,4 @@
-import { getConfig } from '@/ui/shell/proxy'
+import { getConfig } from '@/making/world/proxy'
 
 interface Gateway {
   baseUrl: string

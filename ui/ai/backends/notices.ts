@@ -1,6 +1,6 @@
+import { upsertChatMessages } from '@/making/chat/storage'
 import { startGpuFitNotices } from '@/making/generation'
 import { runRegistry } from '@/making/runs'
-import { upsertChatMessages } from '@/ui/ai/chat/storage'
 import { globalToast } from '@/ui/shell/toast'
 
 /** One that was killed is back within seconds, and nobody needs to know. */

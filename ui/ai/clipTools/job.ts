@@ -1,6 +1,6 @@
 import type { OpenProject } from '@/common/editing'
+import { explainFailure } from '@/making/world/services'
 import { currentProject } from '@/ui/editor/state'
-import { explainFailure } from '@/ui/shell/services'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 

@@ -6,7 +6,7 @@ import { clipWindow } from '@/common/timeline'
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 const { forClipsOfNow } = await import('./newSource')
 const { inOneStep, markerAction } = await import('./results')
-const { openEditor } = await import('@/ui/editor/project-access/testing')
+const { openEditor } = await import('@/making/world/projects/testing')
 
 const film = () => project([track('v2', [clip('a', 0, 10, { inPoint: 20, outPoint: 30 })])])
 const swap = { newMediaId: 'sharp', newInPoint: 0, newOutPoint: 10, newSourceDuration: 10 }

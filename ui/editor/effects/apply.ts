@@ -1,9 +1,9 @@
 import type { EditorAction } from '@/common/editing'
+import { clipById, createEffectInstance } from '@/common/editing/effects/instances'
 import type { EffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { clipById, createEffectInstance } from './instances'
 
 /** The name under which a dragged effect travels. */
 export const EFFECT_DRAG_KEY = 'effectId'

@@ -1,4 +1,4 @@
+export { currentProject } from '@/making/world/projects/currentProject'
 export * from './context'
-export { currentProject } from './currentProject'
 export { keepEffectLists, storedEffectLists } from './effectLists'
 export { isPointerDown, isPointerHeld } from './held'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { hasKey, onKeyStatus, removeApiKey, setApiKey } from '@/making/world/proxy'
 import { platformBridge } from '@/ui/shell/bridge'
-import { hasKey, onKeyStatus, removeApiKey, setApiKey } from '@/ui/shell/proxy'
 import { KeyField } from './KeyField'
 import { SERVICE_KEY_ROWS, type ServiceKeyRow } from './serviceKeys'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/ui/shell/proxy'
+import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
 import { isAsked } from './askedServices'
 import { KeyField } from './KeyField'
 

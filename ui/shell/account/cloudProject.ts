@@ -1,4 +1,4 @@
-import { getConfig } from '@/ui/shell/proxy'
+import { getConfig } from '@/making/world/proxy'
 
 /** The cloud project that keeps accounts and synced projects. */
 interface CloudProject {

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
-import { clearServerApiKeys, setServerApiKeys } from '@/ui/shell/proxy'
+import { clearServerApiKeys, setServerApiKeys } from '@/making/world/proxy'
 import { authService } from './service'
 import { type AuthUser, jobRunnerUser } from './user'
 

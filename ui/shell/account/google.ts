@@ -1,6 +1,6 @@
 import { GoogleAuthProvider, type OAuthCredential } from 'firebase/auth'
 import { desktop } from '@/host/bridge'
-import { apiRequest } from '@/ui/shell/proxy'
+import { apiRequest } from '@/making/world/proxy'
 import { accountHome } from './cloud'
 import { cloudProject } from './cloudProject'
 import { authError } from './errors'

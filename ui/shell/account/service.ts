@@ -18,7 +18,7 @@ import {
   updatePassword,
   updateProfile,
 } from 'firebase/auth'
-import type { StockKeys } from '@/ui/shell/proxy'
+import type { StockKeys } from '@/making/world/proxy'
 import { authApiBaseUrl, isAuthApiAnnounced } from './apiAddress'
 import { accountHome, firebaseAuth, signInServer } from './cloud'
 import { type AuthError, authError, mapAuthError } from './errors'

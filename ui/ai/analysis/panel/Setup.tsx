@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { AnalysisRuntime } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
+import { analysisBridge } from '@/making/analysis/bridge'
 import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
-import { analysisBridge } from '../bridge'
 import { gigabytes } from './words'
 
 const PACKAGES = 'sudo apt install python3-opencv opencv-data tesseract-ocr-deu'

@@ -1,4 +1,4 @@
-import { slashHelpText } from '../modes'
+import { slashHelpText } from '@/making/chat/modes'
 import { continueLastRun, retryLastRun } from './continue'
 import { revertLastRun, undoTurnCommand } from './takeBack'
 import type { ChatCommand, CommandEnvironment } from './types'

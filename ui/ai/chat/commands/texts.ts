@@ -1,6 +1,6 @@
+import type { ChatModeId } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { keyOf } from '@/ui/settings'
-import type { ChatModeId } from '../modes'
 
 /** What people press, or choose where they have taken the key away. */
 export const undoKey = () => keyOf('edit.undo') || '„Rückgängig“'

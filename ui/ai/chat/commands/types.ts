@@ -1,9 +1,9 @@
 import type { ModelMessage } from '@/common/models'
+import type { PathFile, ProAttachments } from '@/making/chat/handoff'
+import type { SlashCommand } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import type { UndoOutcome } from '@/making/chat/turns'
 import type { EditorAgent } from '@/making/runs'
-import type { PathFile, ProAttachments } from '../handoff'
-import type { SlashCommand } from '../modes'
 
 /** Where an automatic video was interrupted. */
 export interface AutoManifest {

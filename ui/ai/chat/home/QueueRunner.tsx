@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react'
+import { loadChatList } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { type ProjectHandoff, useAIChat } from '../hook'
 import { isChatQueueTaken, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
-import { loadChatList } from '../storage'
 
 /** The chat whose waiting requests are carried out next though no screen shows it. */
 function nextQueuedChat(): string | null {

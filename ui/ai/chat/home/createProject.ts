@@ -1,3 +1,4 @@
+import { chatTitleFrom } from '@/making/chat/pieces'
 import {
   askProjectTitle,
   enterProject,
@@ -5,7 +6,6 @@ import {
   takenNames,
   uniqueProjectName,
 } from '@/ui/projects'
-import { chatTitleFrom } from '../pieces'
 
 interface NewProjectOptions {
   projectType?: 'video' | 'graphic'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { upsertProjectChatEntry } from '../storage'
-import { stubPageStorage } from '../storage/testing'
+import { upsertProjectChatEntry } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
 import { startRunForPrompt } from './startRun'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))

@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
+import { requestOpenChatTab, runTargetFor } from '@/making/chat/handoff'
+import { chatTitleFrom } from '@/making/chat/pieces'
+import { loadChatList, projectChatId, projectIdFromChatId } from '@/making/chat/storage'
 import { type RunRegistry, runRegistry } from '@/making/runs'
-import { requestOpenChatTab, runTargetFor } from '../handoff'
 import type { HandoffResult } from '../hook'
-import { chatTitleFrom } from '../pieces'
-import { loadChatList, projectChatId, projectIdFromChatId } from '../storage'
 import { createProjectFromPrompt } from './createProject'
 
 export interface RunRequest {

@@ -1,8 +1,6 @@
 import type { ChatMessage } from '@/making/chat/messages'
-import { runRegistry } from '@/making/runs'
-import { createStore } from '@/ui/shell/store'
-import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '../modes'
-import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '../pieces'
+import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
+import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
 import {
   activeChatId,
   type ChatStorageEvent,
@@ -20,7 +18,9 @@ import {
   subscribeChatList,
   subscribeChatStorage,
   upsertChatMessages,
-} from '../storage'
+} from '@/making/chat/storage'
+import { runRegistry } from '@/making/runs'
+import { createStore } from '@/ui/shell/store'
 import type { AIChatInputs, AIChatState } from './types'
 
 const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE

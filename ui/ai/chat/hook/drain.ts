@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { ChatMessage } from '@/making/chat/messages'
+import { upsertChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isChatQueueTaken, releaseChatQueueTake, subscribeChatQueue, takeQueuedChatMessage } from '../queue'
-import { upsertChatMessages } from '../storage'
 import type { Chat } from './chat'
 import type { createSender } from './send'
 

@@ -3,14 +3,19 @@ import type { EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { buildPlan, rememberPlan } from '@/making/agent'
 import { applyPlanOnDisk } from '@/making/chat/standard'
+import {
+  loadChatMessages,
+  projectChatId,
+  upsertChatListEntry,
+  upsertChatMessages,
+} from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
 import { turnChangesCard } from '@/making/chat/turns'
 import { type Runner, runRegistry } from '@/making/runs'
-import { loadProjectState } from '@/ui/editor/project-access'
-import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
+import { loadProjectState } from '@/making/world/projects'
+import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { currentProject } from '@/ui/editor/state'
 import { queuedChatMessages } from '../queue'
-import { loadChatMessages, projectChatId, upsertChatListEntry, upsertChatMessages } from '../storage'
-import { stubPageStorage } from '../storage/testing'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
@@ -180,7 +185,7 @@ test('what another screen says in a chat is not lost while an answer arrives the
 test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {
   const disk = projectInMemory(path, start())
   const actions = [{ type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('b', 0, 1) } }] as const
-  const { state } = await import('@/ui/editor/project-access').then((access) =>
+  const { state } = await import('@/making/world/projects').then((access) =>
     access.loadProjectState(path, disk.api),
   )
   const plan = (await buildPlan({ baseState: state, actions }))!

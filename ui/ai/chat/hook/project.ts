@@ -1,4 +1,4 @@
-import { projectIdFromChatId } from '../storage'
+import { projectIdFromChatId } from '@/making/chat/storage'
 import type { ActiveChatMeta, AIChatInputs, AIChatState } from './types'
 
 type Shown = Pick<AIChatState, 'chatId' | 'chatList' | 'isDraft'>

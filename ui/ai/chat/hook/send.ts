@@ -1,19 +1,15 @@
 import { inWords } from '@/common/reasons'
+import { handoffMessages } from '@/making/chat/handoff'
 import type { ChatMessage } from '@/making/chat/messages'
-import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
-import { runRegistry, type StartedRun } from '@/making/runs'
-import { globalToast } from '@/ui/shell/toast'
-import { runSlashCommand } from '../commands'
-import { handoffMessages } from '../handoff'
 import {
   type ChatModeId,
   CONTINUE_PATTERN,
   modelForMode,
   NO_INTERRUPTED_RUN_TEXT,
   parseSlashCommand,
-} from '../modes'
-import { chatTitleFrom, newMessageId } from '../pieces'
-import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
+} from '@/making/chat/modes'
+import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
+import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
 import {
   dropChatData,
   loadChatMessages,
@@ -22,7 +18,11 @@ import {
   storeChatType,
   upsertChatListEntry,
   upsertChatMessages,
-} from '../storage'
+} from '@/making/chat/storage'
+import { runRegistry, type StartedRun } from '@/making/runs'
+import { globalToast } from '@/ui/shell/toast'
+import { runSlashCommand } from '../commands'
+import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { startStandardRun } from './standard'

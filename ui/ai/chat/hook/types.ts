@@ -1,8 +1,8 @@
 import type { ChatMessage } from '@/making/chat/messages'
+import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
+import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
-import type { ChatModeId, ChatTypeId } from '../modes'
 import type { QueuedChatMessage, SendOptions } from '../queue'
-import type { ChatListEntry } from '../storage'
 
 interface HandoffOptions {
   fromChatId: string

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/making/agent'
+import { type ChatListEntry, projectChatId } from '@/making/chat/storage'
 import { currentProject, useEditor, useEditorView } from '@/ui/editor/state'
 import { deleteProjects } from '@/ui/projects'
 import { EmptyState, IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { type ChatListEntry, projectChatId } from '../storage'
 import { AIChatSection } from './AIChatSection'
 
 /** Whether changes are shown before they happen. */

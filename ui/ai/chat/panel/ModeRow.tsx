@@ -1,6 +1,6 @@
+import { CHAT_TYPE_ORDER, CHAT_TYPES, pipelineForChatType } from '@/making/chat/modes'
 import { Dropdown, Toggle } from '@/ui/shell/kit'
 import type { AIChat } from '../hook'
-import { CHAT_TYPE_ORDER, CHAT_TYPES, pipelineForChatType } from '../modes'
 
 /** Types whose runs make videos from nothing wait for the runner that does it. */
 const OFFERED = CHAT_TYPE_ORDER.filter((type) => pipelineForChatType(type) === 'simple')

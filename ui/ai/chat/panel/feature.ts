@@ -1,5 +1,5 @@
+import { takeOpenChatTabRequest } from '@/making/chat/handoff'
 import { type EditorFeature, panel } from '@/ui/editor/features'
-import { takeOpenChatTabRequest } from '../handoff'
 
 export const chatFeature: EditorFeature = {
   id: 'chat',

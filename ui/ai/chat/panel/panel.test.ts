@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import type { ChatListEntry } from '../storage'
+import type { ChatListEntry } from '@/making/chat/storage'
 import { answerLabel, answersOf, firstChoices } from './cards/questions'
 import { linksIn, progressText } from './composer/links'
 import { matchingCommands } from './composer/useCommands'

@@ -1,5 +1,3 @@
-import { runRegistry } from '@/making/runs'
-import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
 import {
   deleteChatsForProjectPath,
   deleteProjectChat,
@@ -13,7 +11,9 @@ import {
   restoreProjectChat,
   snapshotProjectChat,
   upsertProjectChatEntries,
-} from '../storage'
+} from '@/making/chat/storage'
+import { runRegistry } from '@/making/runs'
+import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
 
 const chatOf = ({ id, path, name, modifiedAt, createdAt }: HomeProjectEntry) => ({
   projectId: id,

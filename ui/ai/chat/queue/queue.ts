@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { ChatModeId } from '../modes'
+import type { ChatModeId } from '@/making/chat/modes'
 
 export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
 

@@ -1,6 +1,6 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { loadCloud, setUpCloudinary } from '@/making/generation'
-import { hasKey } from '@/ui/shell/proxy'
+import { hasKey } from '@/making/world/proxy'
 import type { MediaTool } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 

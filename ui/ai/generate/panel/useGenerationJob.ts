@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
-import { explainFailure } from '@/ui/shell/services'
+import { explainFailure } from '@/making/world/services'
 import { globalToast } from '@/ui/shell/toast'
 import { runnerForTool } from '../runners'
 import type { GenerationResult, RunnerInput } from '../types'

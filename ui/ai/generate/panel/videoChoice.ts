@@ -9,7 +9,7 @@ import {
   videoEngineById,
 } from '@/common/generation'
 import { refreshLocalAvailability, withLocalAvailability } from '@/making/generation'
-import { hasKey, initKeyStatus } from '@/ui/shell/proxy'
+import { hasKey, initKeyStatus } from '@/making/world/proxy'
 
 /** The engine that fits the style, the shape and what is there. */
 export const AUTOMATIC = 'auto'

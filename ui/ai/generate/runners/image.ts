@@ -1,6 +1,6 @@
 import { loadCloud } from '@/making/generation'
-import { apiRequest, hasKey } from '@/ui/shell/proxy'
-import { formatApiError, MissingKeyError, ServiceError } from '@/ui/shell/services'
+import { apiRequest, hasKey } from '@/making/world/proxy'
+import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
 import { enhanceImagePrompt, translatePrompt } from '../words/translate'
 import { attachedPicture } from './attached'

@@ -1,6 +1,6 @@
 import { loadCloud } from '@/making/generation'
 import { ElevenLabsClient, VoiceStudioClient } from '@/making/voices'
-import { MissingKeyError } from '@/ui/shell/services'
+import { MissingKeyError } from '@/making/world/services'
 import type { MusicTaskTrack, Runner, RunnerInput } from '../types'
 
 const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObjectURL(audio) })

@@ -10,7 +10,7 @@ import * as LocalVoices from '@/making/voices/localVoices'
 import { createDefaultTts } from '@/making/voices/service'
 import { synthesiseScript } from '@/making/voices/speakScript'
 import * as VoiceStudio from '@/making/voices/voiceStudio'
-import { hasKey } from '@/ui/shell/proxy'
+import { hasKey } from '@/making/world/proxy'
 import { scriptOf } from './scriptOf'
 
 /** Every voice that can speak now. */

@@ -9,9 +9,9 @@ import {
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm, askText } from '@/ui/editor/kit'
-import { loadProjectMedia, withProjectAlone } from '@/ui/editor/project-access'
 import {
   createStore,
   currentProject,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { initKeyStatus, onKeyStatus } from '@/ui/shell/proxy'
+import { initKeyStatus, onKeyStatus } from '@/making/world/proxy'
 
 /** Draws again when a key comes or goes; false until the host has said which keys there are. */
 export function useKeysKnown(): boolean {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { formatDuration } from '@/making/world/proxy'
 import { Button, IconButton } from '@/ui/shell/kit'
-import { formatDuration } from '@/ui/shell/proxy'
 import type { StockItem } from '@/ui/stock'
 import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
 import { StarButton } from '../library/StarButton'

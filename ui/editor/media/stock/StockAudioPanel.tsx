@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
-import { hasApiKey } from '@/ui/shell/proxy'
 import { globalToast } from '@/ui/shell/toast'
 import { type StockItem, searchFreesound } from '@/ui/stock'
 import { FavoritesManager } from '../favorites'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
+import { formatDuration } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { Spinner } from '@/ui/shell/kit'
-import { formatDuration } from '@/ui/shell/proxy'
 import { globalToast } from '@/ui/shell/toast'
 import type { StockItem } from '@/ui/stock'
 import { FavoritesManager } from '../favorites'

@@ -1,4 +1,4 @@
-import { hasApiKey } from '@/ui/shell/proxy'
+import { hasApiKey } from '@/making/world/proxy'
 import {
   getPexelsCuratedImages,
   getPexelsTrendingVideos,

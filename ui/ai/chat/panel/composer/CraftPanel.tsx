@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { QUESTION_KIND_ICONS } from '@/making/chat/pieces'
 import { type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { Button, cx, Icon, inputClass } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { QUESTION_KIND_ICONS } from '../../pieces'
 
 function CraftQuestionForm({ question }: { question: CraftQuestion }) {
   const { id, options, suggested, freeText } = question

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
-import { SLASH_COMMANDS } from '../../modes'
+import { SLASH_COMMANDS } from '@/making/chat/modes'
 
 export type CommandEntry = (typeof SLASH_COMMANDS)[number]
 

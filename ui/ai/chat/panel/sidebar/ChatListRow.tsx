@@ -1,5 +1,5 @@
+import type { ChatListEntry } from '@/making/chat/storage'
 import { cx, Icon, IconButton } from '@/ui/shell/kit'
-import type { ChatListEntry } from '../../storage'
 import { relativeChatTime } from './relativeChatTime'
 
 interface ChatListRowProps {

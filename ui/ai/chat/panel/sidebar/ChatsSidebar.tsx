@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import type { ChatListEntry } from '@/making/chat/storage'
 import { EmptyState, IconButton, SearchField, SideDrawer } from '@/ui/shell/kit'
-import type { ChatListEntry } from '../../storage'
 import { ChatListRow } from './ChatListRow'
 import { DeleteConfirmDialog } from './DeleteConfirmDialog'
 

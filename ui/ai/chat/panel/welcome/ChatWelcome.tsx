@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
+import type { ChatModeId } from '@/making/chat/modes'
 import { cx, Icon } from '@/ui/shell/kit'
-import type { ChatModeId } from '../../modes'
 import { BackendStatusRow } from './BackendStatusRow'
 import { EXAMPLE_PROMPTS, PRO_MODE_STEPS } from './prompts'
 import { BACKEND_IDS, type BackendReport, statusMeta } from './status'

@@ -10,7 +10,7 @@ import {
   planToggleEffectKeyframe,
   previousKeyframe,
   snapToFrame,
-} from '.'
+} from '@/ui/editor/effects'
 
 const clip = { id: 'c', start: 10, duration: 5 } as TimelineClip
 const blur = (times: number[] = []) =>

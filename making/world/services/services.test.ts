@@ -13,7 +13,7 @@ beforeEach(async () => {
   const getKeyStatus = async () => ({ fal: true, runway: true, stability: true, heygen: false })
   vi.stubGlobal('desktopApi', { apiProxy: { request: asked, getKeyStatus } })
   vi.resetModules()
-  await (await import('@/ui/shell/proxy')).initKeyStatus()
+  await (await import('@/making/world/proxy')).initKeyStatus()
   services = await import('.')
 })
 

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { apiRequest, hasKey } from '@/ui/shell/proxy'
+import { apiRequest, hasKey } from '@/making/world/proxy'
 import { apiBodyText, formatApiError } from './answerText'
 
 interface ServiceTest {

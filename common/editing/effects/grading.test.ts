@@ -12,7 +12,7 @@ import {
   rgbToWheel,
   simpleColorOf,
   wheelToRgb,
-} from '.'
+} from '@/ui/editor/effects'
 
 const close = (values: number[], digits = 4) => values.map((value) => expect.closeTo(value, digits))
 
