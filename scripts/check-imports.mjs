@@ -21,6 +21,7 @@ const GROUPS = new Set([
   'ui/shell',
   'ui/editor',
   'ui/render',
+  'ui/settings',
   'ui/graphics',
   'ui/ai',
   'ui/ai/chat',

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
-import { BAKERY, sampleAnswer } from '@/common/models/samples'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
 import { prepareTests } from './helpers'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { SettingsDialog } from '@/ui/settings/dialog'
 import { useAuth } from '@/ui/shell/account'
 import { cx, Icon, IconButton } from '@/ui/shell/kit'
 import { HOME_SECTIONS } from './sections'
-import { SettingsDialog } from './settings'
 
 const GAP = 4
 const ROW = { wide: 44, mini: 64 }

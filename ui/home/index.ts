@@ -1,2 +1,2 @@
+export { EditorSettingsDialog } from '@/ui/settings/dialog'
 export { Dashboard } from './Dashboard'
-export { EditorSettingsDialog } from './settings'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { newProjectDetails } from '@/common/details'
-import { BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/common/models/samples'
 import { scriptedTransport } from '@/common/models/testing'
+import { BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import type { ScriptBrief } from '../records'
 import { writeStoryboard } from '../run'
 import { allLines, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'

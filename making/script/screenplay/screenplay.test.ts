@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { BAKERY, sampleAnswer } from '@/common/models/samples'
 import { scriptedTransport } from '@/common/models/testing'
+import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import { spineFor } from '../kinds'
 import type { Outline } from '../outline'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities, storyboardFromModel } from '../storyboard'

@@ -1,8 +1,8 @@
 import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { desktop } from '@/host/bridge'
-import { drawGraphicPicture } from '@/ui/graphics/draw'
 import { fitWithin, toJpeg } from '@/ui/pictures'
+import { drawGraphicPicture } from '@/ui/render/graphics'
 
 const LONGER_SIDE = 640
 

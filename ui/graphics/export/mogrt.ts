@@ -1,7 +1,7 @@
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import { exportCompositionToLottie, type LottieOrder, lottieToDocument } from '@/common/graphics/lottie'
 import type { EssentialGraphic } from '@/common/project'
-import { drawGraphicPicture } from '@/ui/graphics/draw'
+import { drawGraphicPicture } from '@/ui/render/graphics'
 
 interface MogrtOrder extends Omit<LottieOrder, 'name'> {
   projectName?: string

@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { extentOf } from '@/common/basics'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
 import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
-import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
+import { GraphicCompView, type GraphicHandle } from '@/ui/render/graphics'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
 import { ownTimeOf } from './style'

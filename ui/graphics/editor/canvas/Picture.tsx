@@ -1,5 +1,5 @@
 import type { GraphicDocument } from '@/common/graphics'
-import { GraphicCompView } from '@/ui/graphics/draw'
+import { GraphicCompView } from '@/ui/render/graphics'
 import { useGraphicView } from '../view'
 import { useStage } from './stage'
 

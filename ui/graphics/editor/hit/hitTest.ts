@@ -11,7 +11,7 @@ import {
   type TextMeasurer,
   type Vec2,
 } from '@/common/graphics'
-import { isDrawVisible, layerContentBounds, pageTextMeasurer } from '@/ui/graphics/draw'
+import { isDrawVisible, layerContentBounds, pageTextMeasurer } from '@/ui/render/graphics'
 import { flattenBezierPath, nearPolyline, pointInMerge, pointInPaths } from './outline'
 
 /** Null objects show nothing, so a square of this size stands for them. */

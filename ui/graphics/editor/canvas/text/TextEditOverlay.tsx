@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import type { Mat3, TextStyle } from '@/common/graphics'
-import { pageTextMeasurer } from '@/ui/graphics/draw'
+import { pageTextMeasurer } from '@/ui/render/graphics'
 import { useStage } from '../stage'
 import { cssTextAlign, placeTextEditor } from './placement'
 

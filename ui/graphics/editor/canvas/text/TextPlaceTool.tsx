@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useState } from 'react'
 import { DEFAULT_TEXT_STYLE, type Vec2 } from '@/common/graphics'
-import { loadFontSet } from '@/ui/graphics/draw'
+import { loadFontSet } from '@/ui/render/graphics'
 import { trackPointerChoice } from '../../editing'
 import { useStage } from '../stage'
 

@@ -5,7 +5,7 @@ import { textFontEdits } from './fontEdits'
 
 /** Fonts come when the test says so. */
 const coming = vi.hoisted(() => new Map<string, () => void>())
-vi.mock('@/ui/graphics/draw', () => ({
+vi.mock('@/ui/render/graphics', () => ({
   loadFontSet: ({ families: [font = ''] }: { families: string[] }) =>
     new Promise<void>((come) => coming.set(font, come)),
 }))

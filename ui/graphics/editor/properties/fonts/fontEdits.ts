@@ -5,7 +5,7 @@ import {
   textFieldPropertyValue,
   textStyleAt,
 } from '@/common/graphics'
-import { loadFontSet } from '@/ui/graphics/draw'
+import { loadFontSet } from '@/ui/render/graphics'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { editKey } from '../values/editKey'

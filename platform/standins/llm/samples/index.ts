@@ -1,4 +1,4 @@
-import type { ModelMessage } from '../calls'
+import type { ModelMessage } from '@/common/models/calls'
 import type { ScriptSample } from './types'
 
 export { ADVERT } from './advert'
