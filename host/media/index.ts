@@ -11,7 +11,13 @@ export * from './proxy'
 export * from './reverse'
 export { runJob } from './run/job'
 export { partialPath, writeWhole } from './run/makeFile'
-export { resolveFfmpegPath, resolveFfprobePath, runFfmpeg, runFfprobe } from './run/programs'
+export {
+  argsForThisFfmpeg,
+  resolveFfmpegPath,
+  resolveFfprobePath,
+  runFfmpeg,
+  runFfprobe,
+} from './run/programs'
 export { SOUND_IN_TIME } from './sound/channels'
 export { type AudioConformer, audioConformer } from './sound/conformer'
 export { makeReadable, readableExtension } from './still/readable'

@@ -1,5 +1,6 @@
 import { type ExportEncoderWish, hdrOptions } from '@/common/export'
 import { mediaFrameRate } from '@/common/timeline'
+import { argsForThisFfmpeg } from '@/host/media'
 import type { PlainStretch } from '../plain/frames'
 import { CODECS, codecWordOf, cores, rateOr } from './codecs'
 
@@ -55,7 +56,14 @@ export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderC
   const threads = Math.min(MOST_THREADS, Math.max(3, wanted))
   const { encoder, options } = CODECS[word] ?? CODECS.h264!
   const hasAlpha = question.hasAlpha ?? false
-  return { codec: encoder, encoderArgs: options({ crf, bitrate, preset, threads, hasAlpha }) }
+  return asInstalled({ codec: encoder, encoderArgs: options({ crf, bitrate, preset, threads, hasAlpha }) })
+}
+
+/** On systems whose FFmpeg lacks x264, the encoder that they have in its place. */
+function asInstalled({ codec, encoderArgs }: { codec: string; encoderArgs: string[] }): EncoderChoice {
+  if (codec !== SOFTWARE) return { codec, encoderArgs }
+  const [installed, ...args] = argsForThisFfmpeg([SOFTWARE, ...encoderArgs])
+  return { codec: installed!, encoderArgs: args }
 }
 
 export interface ShardEncode {

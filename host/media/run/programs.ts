@@ -1,12 +1,16 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
+import { messageOf } from '@/common/basics'
+import { failureOf, type RunOptions, type RunResult, runProgram } from '@/host/ground/process'
+import { findH264, USUAL_H264, withH264 } from './h264'
 
 /** The programs in use. `null` until `initialize` has looked for them. */
 export const programs = {
   initialized: false,
   ffmpegPath: null as string | null,
   ffprobePath: null as string | null,
+  /** The encoder for H.264; null where this FFmpeg has none. */
+  h264: USUAL_H264 as string | null,
 }
 
 export const NOT_INITIALIZED = { success: false, error: 'FFmpeg not initialized' } as const
@@ -44,13 +48,33 @@ export async function verifyInstallation(): Promise<void> {
   const { code, stdout, spawnError } = await runFfmpeg(['-version'])
   if (spawnError) throw new Error(`FFmpeg not found: ${spawnError}`)
   if (code !== 0 && !stdout.includes('ffmpeg version')) throw new Error('FFmpeg verification failed')
+  // A build says what it was made with, so that nothing has to be tried where all is well.
+  programs.h264 = stdout.includes('--enable-libx264') ? USUAL_H264 : await findH264(resolveFfmpegPath())
+  if (programs.h264 !== USUAL_H264) console.warn('[FFmpeg] No x264 in it; H.264 is made by', programs.h264)
 }
 
 export const resolveFfmpegPath = () => programs.ffmpegPath ?? 'ffmpeg'
 export const resolveFfprobePath = () => programs.ffprobePath ?? 'ffprobe'
 
-export const runFfmpeg = (args: readonly string[], options?: RunOptions) =>
-  runProgram(resolveFfmpegPath(), args, options)
+const NO_H264 =
+  'Das installierte FFmpeg kann keine H.264-Filme schreiben. Installiere eines mit x264 oder OpenH264 ' +
+  '(Fedora: „sudo dnf install openh264 libavcodec-freeworld“) und starte Zerquill neu.'
+
+/** The arguments with the H.264 encoder that is there; fails with what helps when there is none. */
+export function argsForThisFfmpeg(args: readonly string[]): readonly string[] {
+  if (programs.h264 === USUAL_H264 || !args.includes(USUAL_H264)) return args
+  if (!programs.h264) throw new Error(NO_H264)
+  return withH264(args, programs.h264)
+}
+
+export function runFfmpeg(args: readonly string[], options?: RunOptions): Promise<RunResult> {
+  try {
+    return runProgram(resolveFfmpegPath(), argsForThisFfmpeg(args), options)
+  } catch (error) {
+    const nothing = { code: null, killedBy: null, stdout: Buffer.alloc(0), stderr: '', cancelled: false }
+    return Promise.resolve({ ...nothing, spawnError: messageOf(error) })
+  }
+}
 
 /** Asks FFprobe for JSON; fails with its message. */
 export async function runFfprobe<T>(args: readonly string[], options?: RunOptions): Promise<T> {
