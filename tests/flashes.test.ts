@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import type { currentProject as openProject } from '@/ui/editor/state'
+import type { currentProject as openProject } from '@/making/world/projects'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 

@@ -5,6 +5,7 @@ export type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './histor
 export { createEditorHistory } from './history/history'
 export { isSameWork, restoreState } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
+export { insertGraphicClipActions } from './insertGraphic'
 export type { OpenProject } from './openProject'
 export { isThroughEdit } from './ops/join'
 export { sourceLengthOf } from './ops/limits'

@@ -1,4 +1,7 @@
+export * from './aspectRatios'
 export * from './boxes'
+export * from './crop'
 export * from './edgeCover'
+export * from './fit'
 export * from './guides'
 export * from './transformText'

@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
-import { type PersistedMedium, persistFileToProject } from '@/ui/editor/media'
+import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
 import { excerptSpans, repointActions } from './spans'
 
 /** 1:05, or 1:02:05 from an hour on. */

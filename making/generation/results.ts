@@ -1,8 +1,9 @@
 import { generateId } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
+import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
 import { loadMedia, ServiceError } from '@/making/world/services'
-import { cover, toJpeg, withVideoFrame } from '@/ui/pictures'
+import { toJpeg, withVideoFrame } from '@/ui/pictures'
 import { globalToast } from '@/ui/shell/toast'
 
 const LONGEST_NAME = 40
@@ -64,7 +65,7 @@ export async function addAIResultToMediaLibrary(
   signal?: AbortSignal,
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
   const address = await inThisPage(result)
-  const { persistBlobToProjectPath } = await import('@/ui/editor/media')
+  const { persistBlobToProjectPath } = await import('@/making/world/media')
   signal?.throwIfAborted()
   const kept = await persistBlobToProjectPath(project.path, address, kind)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }

@@ -1,4 +1,4 @@
-import { createStore, type ReadableStore } from '@/ui/shell/store'
+import { createStore, type ReadableStore } from '@/common/store'
 
 type CraftKind = 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
 type Place = { x: number; y: number }

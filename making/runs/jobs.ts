@@ -1,4 +1,4 @@
-import { createStore } from '@/ui/shell/store'
+import { createStore } from '@/common/store'
 import type { RunJob, RunSnapshot, RunStatus } from './types'
 
 const ENDED: ReadonlySet<RunStatus> = new Set(['done', 'error'])

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import type { PersistedMedium } from '@/ui/editor/media'
+import type { PersistedMedium } from '@/making/world/media'
 import { addressOf, buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { fileOf, spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'

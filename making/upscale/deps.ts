@@ -1,7 +1,7 @@
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { type DesktopApi, desktop } from '@/host/bridge'
-import { type PersistedMedium, persistFileToProject } from '@/ui/editor/media'
+import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
 
 interface Stretch {
   startS: number

@@ -1,5 +1,5 @@
+import { cropOf } from '@/common/geometry'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { cropOf } from '@/ui/render/looks'
 import { evenSize, fitScale, type Size, shownScale, sourceSizeOf, type UpscaleNeedResult } from './need'
 
 const MARGIN = 2

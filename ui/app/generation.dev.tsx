@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { currentProject } from '@/making/world/projects'
 import { initKeyStatus, setApiKey } from '@/making/world/proxy'
-import { currentProject } from '@/ui/editor/state'
 import EditorWindowPage from './editor-window.dev'
 
 /** The editor, with what makes media at hand: `generation.generateVideoWithPolling(…)`. */

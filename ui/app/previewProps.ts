@@ -1,10 +1,5 @@
-import {
-  shallowEqual,
-  useEditorSelector,
-  usePlayheadContext,
-  usePlayheadStatus,
-  usePlayheadTime,
-} from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditorSelector, usePlayheadContext, usePlayheadStatus, usePlayheadTime } from '@/ui/editor/state'
 
 export function usePreviewProps() {
   const { getClockAnchor, seek, play, pause } = usePlayheadContext()

@@ -1,8 +1,9 @@
+import { shallowEqual } from '@/common/store'
 import { TroubleNote } from '@/ui/editor/kit'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { cloudCopies, cloudCopyOf } from '@/ui/projects'
 import { Icon } from '@/ui/shell/kit'
-import { shallowEqual, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector } from '@/ui/shell/store'
 
 /** Tells whether the cloud has what is saved here. */
 export function CloudState() {

@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import type { CollaborationRole } from '@/common/collaboration'
-import { createStore, type EditorContextValue } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { CollaborationSession } from './session'
 
 /** The session that the open project takes part in. */

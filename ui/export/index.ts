@@ -1,5 +1,4 @@
 export * from './exportPayload'
-export { EXPORT_PRESETS, findExportPreset, presetExportSettings } from './presets'
 export * from './wysiwygClient'
 
 /** The host opens this page in windows of its own, to draw a film. */

@@ -1,4 +1,3 @@
-export * from './fit'
 export * from './grabFrame'
 export * from './load'
 export * from './mediaThumbnail'

@@ -1,4 +1,4 @@
-import { cover } from './fit'
+import { cover } from '@/common/geometry'
 import { loadImage, withVideoFrame } from './load'
 
 const WIDTH = 320

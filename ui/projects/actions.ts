@@ -1,9 +1,9 @@
+import { takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
 import { projectCompanions } from './companions'
 import { type Deletion, deleteProjects } from './deletion'
 import { type HomeProjectEntry, newEntry } from './entries'
 import { changeProjects, loadProjects, projectList } from './list'
-import { takenNames, uniqueProjectName } from './names/names'
 import { type RenameAnswer, renameProject } from './names/rename'
 import { unentomb, unmarkDuzProjectDeleted } from './tombstones'
 

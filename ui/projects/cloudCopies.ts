@@ -1,4 +1,4 @@
-import { createStore } from '@/ui/shell/store'
+import { createStore } from '@/common/store'
 
 /** How a project's copy in the cloud stands; null while nothing is known of it. */
 export type CloudCopy =

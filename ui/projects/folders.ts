@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { createStore } from '@/ui/shell/store'
+import { createStore } from '@/common/store'
 
 interface FolderState {
   folders: ListedProjectFolder[]

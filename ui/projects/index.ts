@@ -5,14 +5,6 @@ export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { useProjectFolders } from './folders'
 export { changeProjects, loadProjects, onProjectsLoaded, projectList } from './list'
-export {
-  cleanTitle,
-  isPromptName,
-  namesFromListing,
-  provisionalProjectName,
-  takenNames,
-  uniqueProjectName,
-} from './names/names'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { isRemovalPending, onRemoval } from './removal'

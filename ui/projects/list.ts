@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
+import { createStore } from '@/common/store'
 import { platformBridge } from '@/ui/shell/bridge'
-import { createStore } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
 import { projectCompanions } from './companions'

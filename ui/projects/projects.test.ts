@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { EditorState } from '@/common/project'
-import { deleteProjects } from './deletion'
-import { keyNames } from './localKeys'
 import {
   cleanTitle,
   isPromptName,
   provisionalProjectName,
   takenNames,
   uniqueProjectName,
-} from './names/names'
+} from '@/common/names'
+import type { EditorState } from '@/common/project'
+import { deleteProjects } from './deletion'
+import { keyNames } from './localKeys'
 import { visibleEntries } from './tombstones'
 import { addAutoSaveVersion, autoSaveVersions } from './versions'
 

@@ -2,14 +2,13 @@ import { useEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { editorInitialState } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { createStore, shallowEqual } from '@/common/store'
 import { PreviewPanel } from '@/ui/editor/preview'
 import {
-  createStore,
   EditorContext,
   type EditorContextValue,
   PlayheadClock,
   PlayheadContext,
-  shallowEqual,
   useEditorSelector,
   usePlayheadContext,
   usePlayheadStatus,

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { payloadOf } from '@/common/editing/testing'
-import type { EffectInstance, TimelineClip } from '@/common/project'
 import {
   clipLocalTime,
   createEffectInstance,
@@ -10,7 +8,9 @@ import {
   planToggleEffectKeyframe,
   previousKeyframe,
   snapToFrame,
-} from '@/ui/editor/effects'
+} from '@/common/editing/effects'
+import { payloadOf } from '@/common/editing/testing'
+import type { EffectInstance, TimelineClip } from '@/common/project'
 
 const clip = { id: 'c', start: 10, duration: 5 } as TimelineClip
 const blur = (times: number[] = []) =>

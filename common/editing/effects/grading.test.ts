@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { editorInitialState, editorReducer } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
 import {
   COLOR_LOOKS,
   clipById,
@@ -12,7 +11,8 @@ import {
   rgbToWheel,
   simpleColorOf,
   wheelToRgb,
-} from '@/ui/editor/effects'
+} from '@/common/editing/effects'
+import type { EditorState, TimelineClip } from '@/common/project'
 
 const close = (values: number[], digits = 4) => values.map((value) => expect.closeTo(value, digits))
 

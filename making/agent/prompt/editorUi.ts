@@ -1,4 +1,3 @@
-import { getCommand, registerBuiltInCommands } from '@/ui/editor/commands'
 import {
   ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
@@ -9,7 +8,8 @@ import {
   TEXT_SUBCATEGORIES,
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
-} from '@/ui/editor/tables'
+} from '@/common/panels'
+import { getCommand, registerBuiltInCommands } from '@/ui/editor/commands'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 
 /** The keys worth telling, where people ask how something is done. */

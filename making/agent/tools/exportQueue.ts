@@ -1,5 +1,5 @@
+import { EXPORT_PRESETS, findExportPreset, presetExportSettings } from '@/common/export'
 import type { ExportQueueEntry } from '@/common/project'
-import { EXPORT_PRESETS, findExportPreset, presetExportSettings } from '@/ui/export'
 import type { AgentTool } from '../types'
 import { freshId, listed, refuse } from './input'
 

@@ -1,5 +1,6 @@
 import { isOffScreen } from '@/common/editing'
-import { getEditorUiBridge, INSPECTOR_CATEGORIES, SIDE_PANELS } from '@/ui/editor/tables'
+import { INSPECTOR_CATEGORIES, SIDE_PANELS } from '@/common/panels'
+import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
 

@@ -1,6 +1,6 @@
 import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
+import { aspectRatioById } from '@/common/geometry'
 import { loadMedia } from '@/making/world/services'
-import { aspectRatioById } from '@/ui/shell/kit'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
 export interface ImageReference {

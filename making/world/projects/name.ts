@@ -1,4 +1,4 @@
-import { uniqueProjectName } from '@/ui/projects'
+import { uniqueProjectName } from '@/common/names'
 
 const LETTERS = 80
 const FALLBACK = 'KI-Schnitt'

@@ -1,5 +1,5 @@
 import type { OpenProject } from '@/common/editing'
-import { currentProject } from '@/ui/editor/state'
+import { currentProject } from '@/making/world/projects'
 import { samePath } from './alone'
 
 /** The project as its editor has it open, or null. */

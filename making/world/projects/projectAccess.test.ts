@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
-import { currentProject } from '@/ui/editor/state'
+import { currentProject } from '@/making/world/projects'
 import { withProjectAlone } from './alone'
 import { applyActionsToProjectOnDisk } from './apply'
 import { followProject } from './follow'

@@ -2,7 +2,7 @@
 import { createEditorHistory, type OpenProject } from '@/common/editing'
 import { project as projectState } from '@/common/editing/testing'
 import { type EditorState, type TimelineFile, type TimelineState, timelineStateOf } from '@/common/project'
-import { currentProject } from '@/ui/editor/state'
+import { currentProject } from '@/making/world/projects'
 import type { ProjectApi } from './load'
 
 const plain = <T>(value: T): T => JSON.parse(JSON.stringify(value))

@@ -1,7 +1,8 @@
 import type { OpenProject } from '@/common/editing'
+import { createStore } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
-import { currentProject } from '@/ui/editor/state'
-import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
 class JobCancelled extends Error {

@@ -1,8 +1,8 @@
 import { IMAGE_ENGINES, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
+import { aspectRatioById } from '@/common/geometry'
 import type { MediaKind } from '@/common/project'
 import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/voices'
 import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/making/generation'
-import { aspectRatioById } from '@/ui/shell/kit'
 import type { VoiceOption } from './types'
 
 /** What can be chosen in a tool's menu; a model also says how long its films can be. */

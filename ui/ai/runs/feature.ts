@@ -1,7 +1,7 @@
 import { runRegistry } from '@/making/runs/runRegistry'
 import type { EditorAgent } from '@/making/runs/types'
+import { currentProject } from '@/making/world/projects'
 import type { EditorFeature } from '@/ui/editor/features'
-import { currentProject } from '@/ui/editor/state'
 
 /** Runs change the project that the editor shows through the editor. */
 export const runsFeature: EditorFeature = {

@@ -1,6 +1,6 @@
+import { COLORABLE_CLIP_TYPES } from '@/common/panels'
 import type { ClipType } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
-import { COLORABLE_CLIP_TYPES } from '@/ui/editor/tables'
 import { ScopesPlace, StylesTab } from './parts'
 
 export const colourFeature: EditorFeature = {

@@ -1,5 +1,3 @@
-import type { SimpleColor } from '@/common/effects'
-import type { TimelineClip } from '@/common/project'
 import {
   type ColorAdjust,
   clipById,
@@ -7,7 +5,9 @@ import {
   planEffectParams,
   planSimpleColor,
   simpleColorOf,
-} from '@/ui/editor/effects'
+} from '@/common/editing/effects'
+import type { SimpleColor } from '@/common/effects'
+import type { TimelineClip } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 /** The selected clip's grade, and how its sections change it. Edits always build on the newest state. */

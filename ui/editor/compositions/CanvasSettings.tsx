@@ -1,17 +1,10 @@
+import { ASPECT_RATIOS } from '@/common/geometry'
 import { toLocalMediaUrl } from '@/common/media'
 import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, StaticSection } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import {
-  ASPECT_RATIOS,
-  Dropdown,
-  IconButton,
-  InlineNumberField,
-  LabeledRow,
-  Modal,
-  Slider,
-} from '@/ui/shell/kit'
+import { Dropdown, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']

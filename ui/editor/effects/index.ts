@@ -1,7 +1,1 @@
-export * from '@/common/editing/effects/grading'
-export * from '@/common/editing/effects/instances'
-export * from '@/common/editing/effects/looks'
-export * from '@/common/editing/effects/planners'
-export * from '@/common/editing/effects/times'
-export * from '@/common/editing/effects/wheels'
 export * from './apply'

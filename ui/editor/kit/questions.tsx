@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import { useStoreSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
 
 interface Question {

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
 import { clamp } from '@/common/basics'
-import { createStore, useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { Button, cx } from '@/ui/shell/kit'
 import { measureMaster } from './masterLoudness'
 

@@ -1,6 +1,7 @@
 import { clipCarriesAudio, isTrackMuted, isTrackSolo } from '@/common/audio'
 import type { AudioTrackType, EditorState, TimelineTrack } from '@/common/project'
-import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChannelStrip } from './ChannelStrip'
 import { LoudnessReadout } from './LoudnessReadout'
 import { LoudnessTargetPicker } from './LoudnessTargetPicker'

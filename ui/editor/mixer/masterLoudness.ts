@@ -1,6 +1,6 @@
 import { LoudnessMeter } from '@/common/audio'
+import { createStore } from '@/common/store'
 import { getMasterAnalyser, getPreviewAudioContext } from '@/ui/editor/preview'
-import { createStore } from '@/ui/editor/state'
 
 interface LoudnessReading {
   /** LUFS over 0.4 s, 3 s and since the last reset. */

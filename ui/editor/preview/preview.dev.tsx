@@ -2,13 +2,12 @@ import { useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { type EditorAction, editorInitialState, editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { createStore, shallowEqual } from '@/common/store'
 import {
-  createStore,
   EditorContext,
   type EditorContextValue,
   PlayheadClock,
   PlayheadContext,
-  shallowEqual,
   useEditorSelector,
   usePlayheadContext,
   usePlayheadStatus,

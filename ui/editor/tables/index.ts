@@ -1,4 +1,2 @@
-export * from './inspector'
-export * from './sidePanels'
 export * from './textAnimators'
 export * from './uiBridge'

@@ -1,5 +1,5 @@
 import { clipEnd } from '@/common/project'
-import { createStore, type Store } from '@/ui/editor/state'
+import { createStore, type Store } from '@/common/store'
 import { HEADER_WIDTH } from './geometry'
 import { lanesOnScreen } from './gestures/lanes'
 import { followPointer } from './pointerDrag'

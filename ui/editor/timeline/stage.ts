@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
-import { createStore, type EditorContextValue, type Store } from '@/ui/editor/state'
+import { createStore, type Store } from '@/common/store'
+import type { EditorContextValue } from '@/ui/editor/state'
 import type { ProjectFormat } from './drops/formatCheck'
 import { HEADER_WIDTH } from './geometry'
 import { type DragView, NO_DRAG_VIEW } from './gestures/drag'

@@ -1,7 +1,7 @@
 import { createEditorHistory } from '@/common/editing'
 import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { createStore } from '@/common/store'
 import {
-  createStore,
   EditorContext,
   type EditorContextValue,
   type EditorView,

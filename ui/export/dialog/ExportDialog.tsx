@@ -1,5 +1,13 @@
 import { useEffect, useState } from 'react'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
+import {
+  findExportPreset,
+  findFormat,
+  formatControls,
+  fpsOf,
+  offeredPresets,
+  presetAspectNote,
+} from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -18,19 +26,11 @@ import {
 } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
-import {
-  findExportPreset,
-  findFormat,
-  formatControls,
-  fpsOf,
-  offeredPresets,
-  presetAspectNote,
-  saveLastPreset,
-} from '../presets'
 import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
 import { FormatDetails, FormatPicker } from './FormatPicker'
+import { saveLastPreset } from './lastPreset'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'

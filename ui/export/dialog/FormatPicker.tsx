@@ -1,4 +1,4 @@
-import type { HdrMode } from '@/common/export'
+import { codecsOf, findFormat, formatControls, groupFormats, type HdrMode, usualCodec } from '@/common/export'
 import {
   FIELD_LABEL_CLASS,
   InlineNumberField,
@@ -7,7 +7,6 @@ import {
   Slider,
   Toggle,
 } from '@/ui/shell/kit'
-import { codecsOf, findFormat, formatControls, groupFormats, usualCodec } from '../presets'
 import type { ExportSettings } from './settings'
 
 interface FormatPickerProps {

@@ -1,6 +1,6 @@
+import { findFormat } from '@/common/export'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
-import { findFormat } from '../presets'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
 

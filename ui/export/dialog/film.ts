@@ -2,6 +2,9 @@ import { getEffectDefinition } from '@/common/effects'
 import {
   chaptersOf,
   type ExportProgressEvent,
+  findFormat,
+  formatControls,
+  fpsOf,
   type QueuedExport,
   type WysiwygExportSuccess,
 } from '@/common/export'
@@ -9,7 +12,6 @@ import type { EditorState, ExportTimelinePayload } from '@/common/project'
 import { type CaptionFormat, captionFileText, withoutCaptions } from '../captions'
 import type { CaptionWish } from '../captions/modes'
 import { buildExportTimelinePayload } from '../exportPayload'
-import { findFormat, formatControls, fpsOf } from '../presets'
 import { exportInQueue } from '../queue/run'
 import { askSavePath } from '../savePath'
 import { WysiwygExportError } from '../wysiwygClient'

@@ -1,6 +1,6 @@
+import { findFormat } from '@/common/export'
 import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
-import { findFormat } from '../presets'
 import { enqueueExport } from '../queue/run'
 import { askSavePath } from '../savePath'
 import { exportFailure, type FilmOrder, filmRequest } from './film'

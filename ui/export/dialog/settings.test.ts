@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { findExportPreset, groupFormats, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
+import { findExportPreset, groupFormats, offeredPresets, presetAspectNote } from '@/common/export'
+import { saveLastPreset } from './lastPreset'
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
 

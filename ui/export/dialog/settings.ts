@@ -1,14 +1,14 @@
-import type { HdrMode } from '@/common/export'
 import {
   CUSTOM_PRESET_ID,
   type ExportPresetSettings,
   findExportPreset,
   findFormat,
+  type HdrMode,
   isPresetOffered,
-  loadLastPreset,
   presetExportSettings,
   usualCodec,
-} from '../presets'
+} from '@/common/export'
+import { loadLastPreset } from './lastPreset'
 import { resolutionOf, type Size } from './sizes'
 
 export interface ExportSettings extends ExportPresetSettings {

@@ -1,5 +1,5 @@
+import { formatControls } from '@/common/export'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
-import { formatControls } from '../presets'
 import {
   BITRATES,
   FRAME_RATES,

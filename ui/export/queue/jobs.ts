@@ -1,5 +1,5 @@
 import type { ExportQueueJob } from '@/common/export'
-import { createStore } from '@/ui/shell/store'
+import { createStore } from '@/common/store'
 import {
   fitting,
   type OutputModule,

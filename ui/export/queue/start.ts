@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
+import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { computeTracksDuration, type EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { filmRequest } from '../dialog/film'
-import { findFormat } from '../presets'
 import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
 import { enqueueExport } from './run'
 

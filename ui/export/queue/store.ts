@@ -1,6 +1,6 @@
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
+import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
-import { createStore } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
 

@@ -1,6 +1,6 @@
 import type { TimelineClip } from '@/common/project'
+import { createStore } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { createStore } from '@/ui/shell/store'
 
 /** The clip that the dialog is about. */
 export const chosenClip = createStore<TimelineClip | null>(null)

@@ -1,8 +1,8 @@
+import { insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
+import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { buildInsertGraphicActions } from './asLayers'
-import { insertGraphicClipActions } from './insert'
-import { loadSavedGraphic } from './saved'
 
 export interface GraphicProject {
   path: string

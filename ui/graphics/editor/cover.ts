@@ -1,7 +1,8 @@
+import { fitWithin } from '@/common/geometry'
 import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { desktop } from '@/host/bridge'
-import { fitWithin, toJpeg } from '@/ui/pictures'
+import { toJpeg } from '@/ui/pictures'
 import { drawGraphicPicture } from '@/ui/render/graphics'
 
 const LONGER_SIDE = 640

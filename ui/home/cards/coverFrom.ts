@@ -1,4 +1,5 @@
-import { fitWithin, loadImage } from '@/ui/pictures'
+import { fitWithin } from '@/common/geometry'
+import { loadImage } from '@/ui/pictures'
 
 const LONGER_SIDE = 640
 const QUALITY = 0.85

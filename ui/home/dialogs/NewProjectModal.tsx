@@ -1,8 +1,9 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
+import { namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
-import { type HomeProjectEntry, namesFromListing, takenNames, uniqueProjectName } from '@/ui/projects'
+import type { HomeProjectEntry } from '@/ui/projects'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 

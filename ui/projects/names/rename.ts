@@ -1,5 +1,5 @@
+import { namesFromListing, uniqueProjectName } from '@/common/names'
 import { type ProjectRenamed, projectCompanions } from '../companions'
-import { namesFromListing, uniqueProjectName } from './names'
 
 export const PROJECT_RENAMED_EVENT = 'zq:project-renamed'
 

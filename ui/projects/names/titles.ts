@@ -1,4 +1,4 @@
-import { cleanTitle, isPromptName } from './names'
+import { cleanTitle, isPromptName } from '@/common/names'
 import { type RenameAnswer, renameProject } from './rename'
 
 const PROJECT_TITLE_PROMPT = [

@@ -1,3 +1,2 @@
-export * from './crop'
 export * from './filter'
 export * from './presets'

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { clipCropInsets, clipLookFilter, cropInsetsInBox, vignetteOf } from '.'
+import { clipCropInsets, cropInsetsInBox } from '@/common/geometry'
+import { clipLookFilter, vignetteOf } from '.'
 
 describe('the look of a clip', () => {
   test('costs nothing while nothing is set', () => {

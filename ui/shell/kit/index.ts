@@ -1,4 +1,3 @@
-export * from './aspectRatios'
 export * from './buttons'
 export {
   BUTTON_SIZES,

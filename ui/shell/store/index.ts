@@ -1,8 +1,6 @@
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 import type { ReadableStore } from '@/common/store'
 
-export * from '@/common/store'
-
 /** Re-renders the caller only when what it selected changed. */
 export function useStoreSelector<T, R>(
   store: ReadableStore<T>,

@@ -1,5 +1,5 @@
 import type { OpenProject } from '@/common/editing'
-import { COLORABLE_CLIP_TYPES } from '@/ui/editor/tables'
+import { COLORABLE_CLIP_TYPES } from '@/common/panels'
 import { clipNamed, listed, refuse } from '../input'
 
 /** The clip, when its colours can be changed. */

@@ -1,4 +1,4 @@
-import { COLOR_LOOKS, planLook, type simpleColorOf } from '@/ui/editor/effects'
+import { COLOR_LOOKS, planLook, type simpleColorOf } from '@/common/editing/effects'
 import type { AgentTool } from '../../types'
 import { listed, refuse } from '../input'
 import { findColorClip } from './clip'

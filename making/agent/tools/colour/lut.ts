@@ -1,5 +1,5 @@
+import { simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
-import { simpleColorOf } from '@/ui/editor/effects'
 import type { AgentTool } from '../../types'
 import { clampToRange, isNumber, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { planSimpleColor, simpleColorOf } from '@/ui/editor/effects'
+import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
+import { createEffectInstance } from '@/common/editing/effects'
 import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { createEffectInstance } from '@/ui/editor/effects'
 import type { AgentTool } from '../../types'
 import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'

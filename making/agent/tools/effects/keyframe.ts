@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
+import { planSetEffectParam, snapToFrame } from '@/common/editing/effects'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { planSetEffectParam, snapToFrame } from '@/ui/editor/effects'
 import type { AgentTool } from '../../types'
 import { isNumber, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'

@@ -1,6 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
+import { insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
-import { insertGraphicClipActions, loadSavedGraphic } from '@/ui/graphics/clip'
+import { loadSavedGraphic } from '@/making/world/projects'
 import type { AgentTool } from '../../types'
 import { isNumber, isText, listed, refuse } from '../input'
 

@@ -1,11 +1,6 @@
+import { provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import {
-  askProjectTitle,
-  enterProject,
-  provisionalProjectName,
-  takenNames,
-  uniqueProjectName,
-} from '@/ui/projects'
+import { askProjectTitle, enterProject } from '@/ui/projects'
 
 interface NewProjectOptions {
   projectType?: 'video' | 'graphic'

@@ -1,3 +1,4 @@
+import { createStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
 import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
@@ -20,7 +21,6 @@ import {
   upsertChatMessages,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { createStore } from '@/ui/shell/store'
 import type { AIChatInputs, AIChatState } from './types'
 
 const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import type { MediaKind } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/making/generation'
-import { currentProject } from '@/ui/editor/state'
+import { currentProject } from '@/making/world/projects'
 import type { GenerationResult } from '../types'
 
 const addressesOf = ({ url, tracks = [] }: GenerationResult) =>

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { messageOf } from '@/common/basics'
+import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
 import {
   cancelInstall,
@@ -9,7 +10,7 @@ import {
   type LocalVoiceProbe,
 } from '@/making/voices/localVoices'
 import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
-import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector } from '@/ui/shell/store'
 
 interface Setup {
   step?: InstallStep

@@ -1,8 +1,9 @@
 import { isSameWork } from '@/common/editing'
 import { CONTENT_FIELDS, type EditorState, timelineStateOf } from '@/common/project'
+import { createStore } from '@/common/store'
 import type { UnsavedWork } from '@/host/bridge'
 import type { SavedProject } from '@/ui/editor/features'
-import { createStore, type EditorContextValue } from '@/ui/editor/state'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { workText } from './workText'
 
 const WRITE_AFTER_MS = 400

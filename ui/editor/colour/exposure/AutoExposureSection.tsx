@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
+import { clipById } from '@/common/editing/effects'
 import { mediumTime } from '@/common/timeline'
-import { clipById } from '@/ui/editor/effects'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { mediaAddress } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'

@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import type { ColorAdjust } from '@/ui/editor/effects'
+import type { ColorAdjust } from '@/common/editing/effects'
 
 /** Means over a picture; channels from 0 to 1. */
 interface ImageColorStats {

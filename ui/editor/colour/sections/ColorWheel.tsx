@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { clamp } from '@/common/basics'
-import type { WheelPosition } from '@/ui/editor/effects'
+import type { WheelPosition } from '@/common/editing/effects'
 import { useDragStep } from '../useDragStep'
 
 const PUCK = 10

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
+import { instanceOfEffect, planEffectParams } from '@/common/editing/effects'
 import { getEffectDefinition, type SliderParameter } from '@/common/effects'
-import { instanceOfEffect, planEffectParams } from '@/ui/editor/effects'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Divider, IconButton } from '@/ui/shell/kit'

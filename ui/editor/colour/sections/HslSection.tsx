@@ -1,6 +1,6 @@
 import { DEFAULT_SIMPLE_COLOR, type SimpleColor } from '@/common/effects'
+import { HSL_COLOR_RANGES, HSL_HUE_RANGES } from '@/common/panels'
 import { FixedSection, HexField, hexToHsv, hsvToHex, ResettableSlider } from '@/ui/editor/kit'
-import { HSL_COLOR_RANGES, HSL_HUE_RANGES } from '@/ui/editor/tables'
 import type { GradingProps } from '../useGrading'
 
 type Hsl = NonNullable<SimpleColor['hsl']>

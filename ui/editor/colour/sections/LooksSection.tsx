@@ -1,4 +1,4 @@
-import { COLOR_LOOKS, matchingLookId, planLook } from '@/ui/editor/effects'
+import { COLOR_LOOKS, matchingLookId, planLook } from '@/common/editing/effects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import type { GradingProps } from '../useGrading'

@@ -5,7 +5,7 @@ import {
   WHEEL_ZONES,
   type WheelZone,
   wheelToRgb,
-} from '@/ui/editor/effects'
+} from '@/common/editing/effects'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import type { GradingProps } from '../useGrading'
 import { ColorWheel } from './ColorWheel'

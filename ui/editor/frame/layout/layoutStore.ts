@@ -1,4 +1,5 @@
-import { createStore, type LayoutRecord, type ReadableStore } from '@/ui/editor/state'
+import { createStore, type ReadableStore } from '@/common/store'
+import type { LayoutRecord } from '@/ui/editor/state'
 import { DEFAULT_LAYOUT_PRESETS, type LayoutPreset, STANDARD_PRESET_ID } from './presets'
 
 const PRESETS_KEY = 'video-editor-layout-presets'

@@ -1,4 +1,5 @@
-import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import { useStoreSelector } from '@/ui/editor/state'
 import { isModalOpen } from '@/ui/shell/kit'
 
 /** One switch for the page: the top bar and the monitor turn the same picture large. */

@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { TimelineState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { createStore } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
 
 export type SaveAnswer = { success: true; savedAt: string } | Failure
 

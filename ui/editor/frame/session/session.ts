@@ -7,14 +7,13 @@ import {
   type TimelineFile,
   timelineStateOf,
 } from '@/common/project'
+import { createStore } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { loadProjectMedia, withProjectAlone } from '@/making/world/projects'
+import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm, askText } from '@/ui/editor/kit'
 import {
-  createStore,
-  currentProject,
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,

@@ -1,5 +1,6 @@
 import type { EditorHistory } from '@/common/editing'
-import { createStore, type EditorView, type ReadableStore, shallowEqual } from '@/ui/editor/state'
+import { createStore, type ReadableStore, shallowEqual } from '@/common/store'
+import type { EditorView } from '@/ui/editor/state'
 import type { LayoutStore } from '../layout/layoutStore'
 
 type OwnView = Pick<

@@ -6,7 +6,8 @@ import {
   guidePresetIndex,
   nextGuidePreset,
 } from '@/common/project'
-import { shallowEqual, useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, MenuButton } from '@/ui/shell/kit'
 
 /** Guides over the program monitor: one button walks through the presets, its arrow picks single ones. */

@@ -1,23 +1,17 @@
 import { useState } from 'react'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { shallowEqual } from '@/common/store'
 import { editorDialogs } from '@/ui/editor/features'
 import { AspectGlyph } from '@/ui/editor/kit'
 import {
   type EditorDialog,
-  shallowEqual,
   useDispatch,
   useEditor,
   useEditorSelector,
   useEditorView,
 } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
-import {
-  ASPECT_RATIOS,
-  Icon,
-  MenuButton,
-  type MenuEntry,
-  MenuPopover,
-  usePopoverPosition,
-} from '@/ui/shell/kit'
+import { Icon, MenuButton, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
 import { availableSidePanels } from '../panels/PanelFrame'
 
 interface LabelMenuProps {

@@ -7,10 +7,11 @@ import {
   withAudioEffect,
 } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
+import { clipById } from '@/common/editing/effects'
 import type { EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
-import { clipById } from '@/ui/editor/effects'
+import { shallowEqual } from '@/common/store'
 import { FixedSection } from '@/ui/editor/kit'
-import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
+import { keyframeNear, nextKeyframe, previousKeyframe } from '@/common/editing/effects'
 import { isInClip, type Keyframe } from '@/common/project'
-import { keyframeNear, nextKeyframe, previousKeyframe } from '@/ui/editor/effects'
 import { DialogActions, IconButton, Modal } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
 

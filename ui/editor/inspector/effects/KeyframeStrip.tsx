@@ -1,5 +1,5 @@
+import { keyframeNear, percentOf, sortKeyframes } from '@/common/editing/effects'
 import type { Keyframe } from '@/common/project'
-import { keyframeNear, percentOf, sortKeyframes } from '@/ui/editor/effects'
 import { cx } from '@/ui/shell/kit'
 
 export const KeyframeGlyph = ({ filled }: { filled: boolean }) => (

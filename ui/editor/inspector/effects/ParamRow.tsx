@@ -1,5 +1,3 @@
-import type { EffectParameter } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
 import {
   effectParamValueAt,
   isSliderParam,
@@ -7,7 +5,9 @@ import {
   planClearEffectKeyframes,
   planSetEffectParam,
   planToggleEffectKeyframe,
-} from '@/ui/editor/effects'
+} from '@/common/editing/effects'
+import type { EffectParameter } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { AnimatedParamRow } from './AnimatedParamRow'

@@ -1,8 +1,8 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
+import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
-import { clipLocalTime } from '@/ui/editor/effects'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { planKeyframeToggle, planPropertyEdit } from './propertyEdit'
 

@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
+import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/ui/editor/tables'
 import {
   Button,
   ChipTabs,

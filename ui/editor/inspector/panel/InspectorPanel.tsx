@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { clipById } from '@/ui/editor/effects'
+import { clipById } from '@/common/editing/effects'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PanelHeader } from '@/ui/shell/kit'
 import { AlignView } from './AlignView'

@@ -1,6 +1,4 @@
 import { useEffect, useState } from 'react'
-import type { ClipType } from '@/common/project'
-import { type InspectorRequest, useEditorView } from '@/ui/editor/state'
 import {
   ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
@@ -13,7 +11,9 @@ import {
   TEXT_SUBCATEGORIES,
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
-} from '@/ui/editor/tables'
+} from '@/common/panels'
+import type { ClipType } from '@/common/project'
+import { type InspectorRequest, useEditorView } from '@/ui/editor/state'
 import { sectionsAt } from '../sections/registry'
 
 const SUBTABS: Record<string, readonly InspectorTab[]> = {

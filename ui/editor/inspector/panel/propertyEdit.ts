@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
+import { keyframeNear } from '@/common/editing/effects'
 import type { EditorState, Keyframe, KeyframeMap, TimelineClip } from '@/common/project'
-import { keyframeNear } from '@/ui/editor/effects'
 import { isKeyedAt, KEYED_HERE_SECONDS } from '@/ui/editor/kit'
 
 type KeyedClip = Pick<TimelineClip, 'id' | 'keyframes'>

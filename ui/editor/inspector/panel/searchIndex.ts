@@ -1,4 +1,4 @@
-import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
 
 /** Words that lead from the search field to a place of the inspector. */
 interface SearchIndexEntry {

@@ -1,5 +1,5 @@
+import { cropOf } from '@/common/geometry'
 import { FixedSection } from '@/ui/editor/kit'
-import { cropOf } from '@/ui/render/looks'
 import { cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from './frameRules'

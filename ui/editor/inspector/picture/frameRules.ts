@@ -1,6 +1,5 @@
+import { type AspectRatio, cropOf, type Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
-import { cropOf, type Size } from '@/ui/render/looks'
-import type { AspectRatio } from '@/ui/shell/kit'
 
 const hundredths = (value: number) => Math.round(value * 100) / 100
 

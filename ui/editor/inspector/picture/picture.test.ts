@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ASPECT_RATIOS } from '@/ui/shell/kit'
+import { ASPECT_RATIOS } from '@/common/geometry'
 import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
 
 const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!

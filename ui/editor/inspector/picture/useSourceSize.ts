@@ -1,6 +1,7 @@
+import type { Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
-import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
-import type { Size } from '@/ui/render/looks'
+import { shallowEqual } from '@/common/store'
+import { useEditorSelector } from '@/ui/editor/state'
 
 const sized = (size: Partial<Size> | undefined): Size | null =>
   size?.width && size.height ? { width: size.width, height: size.height } : null

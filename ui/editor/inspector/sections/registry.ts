@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
+import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipType } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
-import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
 import {
   AnimationTimingSection,

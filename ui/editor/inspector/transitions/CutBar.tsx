@@ -1,6 +1,6 @@
 import { memo } from 'react'
+import { percentOf } from '@/common/editing/effects'
 import type { CutPoint } from '@/common/project'
-import { percentOf } from '@/ui/editor/effects'
 import { cx } from '@/ui/shell/kit'
 
 function formatSecondsShort(seconds: number): string {

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { SFX_LIBRARY } from '@/common/sfx'
-import { createStore, type EditorContextValue } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { applyTransition } from './apply'
 
 test('setting up a transition is one step of undo, choosing another kind the next', async () => {

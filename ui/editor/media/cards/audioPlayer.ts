@@ -1,6 +1,7 @@
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
-import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import { useStoreSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 const playing = createStore<string | null>(null)

@@ -1,13 +1,12 @@
+import { clipById, selectedClipIds } from '@/common/editing/effects'
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
 import type { EditorState } from '@/common/project'
 import {
   applyEffectToClips,
-  clipById,
   clipsTakingEffects,
   isStabilizer,
   NO_EFFECT_PICTURE,
   openStabilizer,
-  selectedClipIds,
 } from '@/ui/editor/effects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { effectSide } from '@/ui/render/effects'

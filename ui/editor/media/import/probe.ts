@@ -1,4 +1,5 @@
-import { fitWithin, toJpeg, withVideoFrame } from '@/ui/pictures'
+import { fitWithin } from '@/common/geometry'
+import { toJpeg, withVideoFrame } from '@/ui/pictures'
 
 interface VideoProbe {
   duration: number

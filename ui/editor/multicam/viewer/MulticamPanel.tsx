@@ -1,12 +1,7 @@
 import { useState } from 'react'
+import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
-import {
-  shallowEqual,
-  useDispatch,
-  useEditorSelector,
-  usePlayheadContext,
-  usePlayheadTime,
-} from '@/ui/editor/state'
+import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
 import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { anglesOf, angleTime, gridSize, type MulticamAngle } from './angles'

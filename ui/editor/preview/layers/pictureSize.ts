@@ -1,5 +1,5 @@
+import type { Size } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
-import type { Size } from '@/ui/render/looks'
 import type { PreviewElements } from '../panel/previewScope'
 import { sizeOfPicture } from './effectFrame'
 

@@ -1,5 +1,6 @@
+import { clipCropInsets, cropInsetsInBox } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
-import { clipCropInsets, cropInsetsInBox, vignetteOf } from '@/ui/render/looks'
+import { vignetteOf } from '@/ui/render/looks'
 import { usePreviewScope } from '../panel/previewScope'
 import { wholePictureSize } from './pictureSize'
 import type { Scene } from './scene'

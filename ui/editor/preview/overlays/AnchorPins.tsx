@@ -1,6 +1,7 @@
 import { findClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import { RESPONSIVE_PINS } from '@/ui/editor/kit'
-import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+import { useEditorSelector } from '@/ui/editor/state'
 
 interface AnchorPinsProps {
   width: number

@@ -1,6 +1,7 @@
 import { ACTION_SAFE_INSET, TITLE_SAFE_INSET } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
-import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditorSelector } from '@/ui/editor/state'
 
 interface GuidesProps {
   width: number

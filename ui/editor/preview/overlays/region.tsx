@@ -1,7 +1,8 @@
 import type { PointerEvent } from 'react'
+import { createStore } from '@/common/store'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector } from '@/ui/shell/store'
 
 /** Percent of the frame. */
 interface RegionOfInterest {

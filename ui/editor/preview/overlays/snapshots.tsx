@@ -1,6 +1,7 @@
+import { createStore } from '@/common/store'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { MenuDivider, MenuHeading, MenuRow } from '@/ui/shell/kit'
-import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { capturePreviewFrame } from '../ram'
 

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react'
+import { clipById, planEffectParams } from '@/common/editing/effects'
 import type { ActiveClip } from '@/common/timeline'
-import { clipById, planEffectParams } from '@/ui/editor/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { effectsBefore } from '../layers/clipEffects'

@@ -1,7 +1,7 @@
 import { createContext, useCallback, useContext } from 'react'
 import type { MediaItem } from '@/common/project'
+import { createStore, type Store } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
-import { createStore, type Store } from '@/ui/editor/state'
 import { LatePictures } from '../frames/latePictures'
 import { ScrubSurfaces } from '../frames/scrubSurface'
 

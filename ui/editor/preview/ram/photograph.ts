@@ -1,5 +1,5 @@
+import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
-import { createStore } from '@/ui/shell/store'
 import { animationFrames } from '../frames/presented'
 
 /** How many want the picture without tools, guides and marks, and whole. */

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
+import type { Insets } from '@/common/geometry'
 import type { ClipProps, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import type { Insets } from '@/ui/render/looks'
 
 export type CropHandle = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
 

@@ -1,8 +1,8 @@
 import type { HistoryEntry } from '@/common/editing'
 import type { EditorHistory } from '@/common/editing/history/editorHistory'
 import type { MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
+import type { ReadableStore } from '@/common/store'
 import type { PlayheadClock } from './clock'
-import type { ReadableStore } from './store'
 import type { TimelineZoom } from './zoom'
 
 /** Sizes and visibility of the editor window's panels. */

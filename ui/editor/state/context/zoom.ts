@@ -1,4 +1,4 @@
-import { createStore, type ReadableStore } from './store'
+import { createStore, type ReadableStore } from '@/common/store'
 
 const ZOOM_START = 50
 export const ZOOM_MIN = 0.4

@@ -1,4 +1,5 @@
-import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 
 /** One tab for each open composition; nothing while only one is open. */

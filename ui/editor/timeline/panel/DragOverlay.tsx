@@ -1,5 +1,6 @@
 import { createPortal } from 'react-dom'
-import { type ReadableStore, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
+import type { ReadableStore } from '@/common/store'
+import { usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import type { DragTooltip, DragView } from '../gestures/drag'

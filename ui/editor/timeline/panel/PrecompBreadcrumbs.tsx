@@ -1,4 +1,5 @@
-import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 
 /** The way down to the open composition; nothing while it is not a nested one. */

@@ -1,6 +1,7 @@
 import { type ComponentType, useCallback, useEffect } from 'react'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { shallowEqual, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
 import { clipMenuEntries } from '../clip/clipMenu'
 import {

@@ -1,12 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
-import {
-  type EditorContextValue,
-  shallowEqual,
-  useEditorSelector,
-  usePxPerSec,
-  useStoreSelector,
-} from '@/ui/editor/state'
+import { shallowEqual } from '@/common/store'
+import { type EditorContextValue, useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import {
   HEADER_WIDTH,
   ROW_HEIGHT,

@@ -1,7 +1,8 @@
 import { withoutFollowers } from '@/common/editing'
 import type { EditorState, TimelineTrack } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
-import { shallowEqual, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { findClip } from '../selection'
 
 const keyed = new WeakMap<readonly TimelineTrack[], boolean>()

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { createStore } from '@/ui/shell/store'
+import { createStore } from '@/common/store'
 import type { DockRegionName } from '../view'
 
 export interface GraphicPanel {

@@ -1,4 +1,5 @@
-import { createStore, shallowEqual, useStoreSelector } from '@/ui/shell/store'
+import { createStore, shallowEqual } from '@/common/store'
+import { useStoreSelector } from '@/ui/shell/store'
 import {
   defaultGraphicDock,
   dockRegionOf,

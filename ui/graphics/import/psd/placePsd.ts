@@ -1,6 +1,6 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
-import { persistBlobToProjectPath } from '@/ui/editor/media'
+import { persistBlobToProjectPath } from '@/making/world/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { importPsdFile, type PsdFile, type PsdLayer } from './importPsdFile'
 

@@ -1,5 +1,5 @@
+import { createStore } from '@/common/store'
 import type { SourcePlayer } from '@/ui/editor/commands'
-import { createStore } from '@/ui/editor/state'
 
 const MAX_SHUTTLE_RATE = 8
 const AT_END_S = 0.001

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import type { Size } from '@/ui/render/looks'
 import { pictureTimeOf } from './property'
 
 const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5 }

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
-import { createStore } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
 
 interface MaskEditing {
   clipId: string | null

@@ -1,0 +1,6 @@
+export * from './grading'
+export * from './instances'
+export * from './looks'
+export * from './planners'
+export * from './times'
+export * from './wheels'

@@ -1,0 +1,60 @@
+import type { ClipProps } from '@/common/project'
+
+/** Percent that is cut away at the top, on the right, at the bottom and on the left. */
+export type Insets = [top: number, right: number, bottom: number, left: number]
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** Turns percentages of a picture that is shown whole in a box into those of the box. */
+export function cropInsetsInBox(
+  top: number,
+  right: number,
+  bottom: number,
+  left: number,
+  pictureWidth?: number,
+  pictureHeight?: number,
+  boxWidth?: number,
+  boxHeight?: number,
+): Insets {
+  if (!(pictureWidth && pictureHeight && boxWidth && boxHeight)) return [top, right, bottom, left]
+  const fit = Math.min(boxWidth / pictureWidth, boxHeight / pictureHeight)
+  const width = (pictureWidth * fit) / boxWidth
+  const height = (pictureHeight * fit) / boxHeight
+  const across = (share: number) => 50 * (1 - width) + share * width
+  const down = (share: number) => 50 * (1 - height) + share * height
+  return [down(top), across(right), down(bottom), across(left)]
+}
+
+const share = (value: unknown) => Math.min(100, Math.max(0, Number(value) || 0))
+
+export const cropOf = ({ cropTop, cropRight, cropBottom, cropLeft }: ClipProps): Insets => [
+  share(cropTop),
+  share(cropRight),
+  share(cropBottom),
+  share(cropLeft),
+]
+
+/** The part of the box that a split layout leaves of a clip. */
+function splitCropOf({ splitLayout, cropX, cropY, cropW, cropH }: ClipProps): Insets | null {
+  if (!splitLayout || splitLayout === 'none') return null
+  const [x, y, width, height] = [share(cropX), share(cropY), share(cropW ?? 100), share(cropH ?? 100)]
+  if (x === 0 && y === 0 && width === 100 && height === 100) return null
+  return [y, Math.max(0, 100 - x - width), Math.max(0, 100 - y - height), x]
+}
+
+/**
+ * What a crop cuts off a clip's box. `picture` is the size of a picture that stands whole in the box; other clips
+ * fill theirs.
+ */
+export function clipCropInsets(props: ClipProps, picture: Size | null, box: Size): Insets | null {
+  const crop = cropOf(props)
+  if (crop.some((side) => side > 0))
+    return cropInsetsInBox(...crop, picture?.width, picture?.height, box.width, box.height)
+  return splitCropOf(props)
+}
+
+export const insetShape = (insets: Insets) =>
+  `inset(${insets.map((side) => `${Number(side.toFixed(3))}%`).join(' ')})`

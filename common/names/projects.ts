@@ -1,0 +1,75 @@
+import { firstFreeName } from './free'
+
+const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** Cut to what fits into a list, with "…" where something is missing. */
+const shorten = (text: string, length = 40) => (text.length > length ? `${text.slice(0, length)}…` : text)
+
+export function uniqueProjectName(
+  name: string | null | undefined,
+  existing: readonly string[],
+  { now = Date.now() } = {},
+): string {
+  const base = name?.trim() || 'Projekt'
+  const taken = new Set(existing.map((other) => other.trim()))
+  const free = firstFreeName(base, (candidate) => taken.has(candidate), { lastResort: String(now) })
+  return free === `${base} (${now})` ? `${base} ${now}` : free
+}
+
+interface Listing {
+  projects?: readonly { name?: string | null; projectName?: string | null; path?: string | null }[]
+}
+
+export const namesFromListing = (listing?: Listing | null): string[] =>
+  (listing?.projects ?? []).map(({ name, projectName }) => name || projectName || '').filter(Boolean)
+
+/** What a new project can't be called: a renamed project's folder keeps its first name. */
+export const takenNames = (listing?: Listing | null): string[] => [
+  ...namesFromListing(listing),
+  ...(listing?.projects ?? []).flatMap(({ path }) => path?.split(/[\\/]/).at(-1) || []),
+]
+
+/** Whether a name is only the request, cut short, as an automatic name is. */
+export function isPromptName(name: string | null | undefined, request: string | null | undefined): boolean {
+  const wanted = shorten(collapse(request ?? ''))
+  return wanted !== '' && (name ?? '').trim().replace(/ \(\d+\)$/, '') === wanted
+}
+
+const INSTRUCTION_OPENER =
+  /^(?:(?:please|bitte)\s+)?(?:i want (?:that )?you (?:to )?)?(?:edit|make|create|cut|mach|erstelle|schneide|bearbeite)\s+(?:the|this|my|an|a|das|den|dieses|mein\w*|ein\w*)\s+(?:video|clip|film)\b\s*(?:(?:so that|so|that|where|wo|dass|damit|,)\s+)?/i
+const QUOTES = '"\'„“”«»*`'
+const AROUND = new RegExp(`^[${QUOTES}]+|[${QUOTES}]+$`, 'g')
+
+/** A model's answer, or any text, as a project name. */
+export function cleanTitle(text: string | null | undefined): string {
+  const lines = (text ?? '').replace(/<think>[\s\S]*?<\/think>/gi, '').split('\n')
+  const first = lines.map((line) => line.trim()).find(Boolean) ?? ''
+  return collapse(
+    first
+      .replace(/^(?:project ?name|projektname|name|title|titel)\s*:\s*/i, '')
+      .replace(AROUND, '')
+      .replace(INSTRUCTION_OPENER, '')
+      .replace(/[<>:"/\\|?*]+/g, '-'),
+  )
+    .replace(/[.。]+$/, '')
+    .trim()
+}
+
+interface FirstNameOptions {
+  title?: string | null
+  prompt?: string | null
+  existing?: readonly string[]
+  fileNames?: readonly string[]
+}
+
+/** What a project is called until a better title is known. */
+export function provisionalProjectName({
+  title,
+  prompt,
+  existing = [],
+  fileNames = [],
+}: FirstNameOptions): string {
+  const file = fileNames.find((name) => name.trim())?.replace(/\.[a-z0-9]{2,5}$/i, '')
+  const fallback = shorten(collapse(prompt?.trim() || file || ''))
+  return uniqueProjectName(cleanTitle(title) || fallback || 'Neues Projekt', existing)
+}

@@ -1,0 +1,2 @@
+export * from './persistBlob'
+export * from './persistFile'

@@ -1,0 +1,20 @@
+import { CUSTOM_PRESET_ID, findExportPreset } from '@/common/export'
+
+const STORAGE_KEY = 'zq.export.lastPreset'
+
+/** A storage that is full or closed costs the memory of the last preset, no export. */
+export function loadLastPreset(): string {
+  try {
+    return findExportPreset(localStorage.getItem(STORAGE_KEY))?.id ?? CUSTOM_PRESET_ID
+  } catch {
+    return CUSTOM_PRESET_ID
+  }
+}
+
+export function saveLastPreset(id: string) {
+  try {
+    localStorage.setItem(STORAGE_KEY, id)
+  } catch (error) {
+    console.warn('[ExportDialog] The preset is not remembered:', error)
+  }
+}
