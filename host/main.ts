@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { messageOf } from '@/common/basics'
 import { systemFolder } from '@/host/paths'
 import { claimSingleInstance, findRunningInstance } from '@/platform/shell/singleInstance'
 import { readEnvironment } from './environment'
@@ -44,6 +45,7 @@ try {
   await startApplication()
   process.send?.({ kind: 'ready' })
 } catch (error) {
-  console.error('[Main] The application could not start:', error)
+  console.error('[Main] Start failed:', error)
+  console.error(`\nZerquill konnte nicht starten: ${messageOf(error)}`)
   process.exit(1)
 }

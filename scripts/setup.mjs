@@ -1,144 +1,244 @@
-// Installs what a fresh machine lacks: the Node packages, Chromium, FFmpeg and, for quick exports, Xvfb.
+// Installs what a fresh machine lacks: the Node packages, a browser and FFmpeg, and Xvfb for quick exports.
 // Tests also need what single features use: OpenCV, Tesseract, a speaking voice and Blender.
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, readFileSync } from 'node:fs'
-import { delimiter, join, resolve } from 'node:path'
+import { readFileSync, statfsSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline/promises'
+import { findBrowser, findProgram } from '../platform/programs/find.mjs'
 
 const root = resolve(import.meta.dirname, '..')
-const OLDEST_NODE = [20, 12]
+/** The Node that the packages were installed for: some of them bring programs that fit one only. */
+const INSTALLED_FOR = join(root, 'node_modules', '.node-version')
+const NEEDED_BYTES = 1.5 * 1024 ** 3
 
-const PROGRAMS = [
-  { title: 'Chromium', names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'] },
-  { title: 'FFmpeg', names: ['ffmpeg'] },
-  { title: 'FFprobe', names: ['ffprobe'] },
-  ...(process.platform === 'linux' ? [{ title: 'Xvfb', names: ['Xvfb'] }] : []),
-]
+const isThere =
+  (...names) =>
+  () =>
+    findProgram(...names) !== null
 
 const hasOpenCv = () =>
   ['/usr/bin/python3', 'python3'].some(
     (python) => spawnSync(python, ['-c', 'import cv2, numpy'], { stdio: 'ignore' }).status === 0,
   )
 
-const TEST_PROGRAMS = [
-  { title: 'OpenCV for Python', isThere: hasOpenCv },
-  { title: 'Tesseract', names: ['tesseract'] },
-  { title: 'eSpeak NG', names: ['espeak-ng'] },
-  { title: 'Blender', names: ['blender'] },
+/** What is needed, with the packages that bring it, by the program that installs them; the first one that it knows. */
+const NEEDED = [
+  {
+    title: 'Chromium',
+    isThere: () => findBrowser() !== null,
+    packages: {
+      'apt-get': ['chromium', 'chromium-browser'],
+      dnf: ['chromium'],
+      pacman: ['chromium'],
+      zypper: ['chromium'],
+      brew: ['--cask google-chrome'],
+    },
+    // Fonts and language files make the browser's own few texts German and readable.
+    extras: {
+      'apt-get': ['chromium-sandbox', 'chromium-l10n', 'fonts-liberation', 'fonts-noto-core', 'xdg-utils'],
+      dnf: ['xdg-utils'],
+      pacman: ['xdg-utils'],
+    },
+  },
+  {
+    title: 'FFmpeg',
+    isThere: () => findProgram('ffmpeg') !== null && findProgram('ffprobe') !== null,
+    packages: {
+      'apt-get': ['ffmpeg'],
+      dnf: ['ffmpeg', 'ffmpeg-free'],
+      pacman: ['ffmpeg'],
+      zypper: ['ffmpeg'],
+      brew: ['ffmpeg'],
+    },
+    extras: { dnf: ['openh264'] },
+  },
+  ...(process.platform === 'linux'
+    ? [
+        {
+          title: 'Xvfb',
+          isThere: isThere('Xvfb'),
+          packages: {
+            'apt-get': ['xvfb'],
+            dnf: ['xorg-x11-server-Xvfb'],
+            pacman: ['xorg-server-xvfb'],
+            zypper: ['xorg-x11-server-Xvfb'],
+          },
+          without: 'Ohne Xvfb läuft alles, nur der Export dauert länger.',
+        },
+      ]
+    : []),
 ]
 
-// Fonts and language files make the browser's own few texts German and readable.
-const MANAGERS = [
+const FOR_TESTS = [
   {
-    program: 'apt-get',
+    title: 'OpenCV for Python',
+    isThere: hasOpenCv,
+    packages: {
+      'apt-get': ['python3-opencv'],
+      dnf: ['python3-opencv'],
+      pacman: ['python-opencv'],
+      brew: ['opencv'],
+    },
+    extras: { 'apt-get': ['opencv-data'] },
+  },
+  {
+    title: 'Tesseract',
+    isThere: isThere('tesseract'),
+    packages: {
+      'apt-get': ['tesseract-ocr'],
+      dnf: ['tesseract'],
+      pacman: ['tesseract'],
+      brew: ['tesseract'],
+    },
+    extras: {
+      'apt-get': ['tesseract-ocr-deu'],
+      dnf: ['tesseract-langpack-deu'],
+      pacman: ['tesseract-data-deu'],
+      brew: ['tesseract-lang'],
+    },
+  },
+  {
+    title: 'eSpeak NG',
+    isThere: isThere('espeak-ng'),
+    packages: { 'apt-get': ['espeak-ng'], dnf: ['espeak-ng'], pacman: ['espeak-ng'], brew: ['espeak-ng'] },
+  },
+  {
+    title: 'Blender',
+    isThere: isThere('blender'),
+    packages: { 'apt-get': ['blender'], dnf: ['blender'], pacman: ['blender'], brew: ['--cask blender'] },
+  },
+]
+
+const quiet = (program, args) => spawnSync(program, args, { stdio: 'ignore' }).status === 0
+
+const MANAGERS = {
+  'apt-get': {
     prepare: ['apt-get', 'update'],
     install: ['apt-get', 'install', '-y', '--no-install-recommends'],
-    packages: [
-      'chromium',
-      'chromium-sandbox',
-      'chromium-l10n',
-      'ffmpeg',
-      'fonts-liberation',
-      'fonts-noto-core',
-      'xdg-utils',
-      'xvfb',
-    ],
-    forTests: ['python3-opencv', 'opencv-data', 'tesseract-ocr', 'tesseract-ocr-deu', 'espeak-ng', 'blender'],
+    knows: (name) => quiet('apt-cache', ['show', name]),
   },
-  {
-    program: 'dnf',
-    install: ['dnf', 'install', '-y'],
-    packages: ['chromium', 'ffmpeg-free', 'xdg-utils', 'xorg-x11-server-Xvfb'],
-    forTests: ['python3-opencv', 'tesseract', 'tesseract-langpack-deu', 'espeak-ng', 'blender'],
-  },
-  {
-    program: 'pacman',
+  dnf: { install: ['dnf', 'install', '-y'], knows: (name) => quiet('dnf', ['-q', 'info', name]) },
+  pacman: {
     install: ['pacman', '-S', '--noconfirm', '--needed'],
-    packages: ['chromium', 'ffmpeg', 'xdg-utils', 'xorg-server-xvfb'],
-    forTests: ['python-opencv', 'tesseract', 'tesseract-data-deu', 'espeak-ng', 'blender'],
+    knows: (name) => quiet('pacman', ['-Si', name]),
   },
-  {
-    program: 'brew',
-    install: ['brew', 'install'],
-    packages: ['chromium', 'ffmpeg'],
-    forTests: ['opencv', 'tesseract', 'tesseract-lang', 'espeak-ng', 'blender'],
-    withoutRights: true,
-  },
-]
-
-function isInstalled(name) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
+  zypper: { install: ['zypper', '--non-interactive', 'install'], knows: () => true },
+  brew: { install: ['brew', 'install'], knows: () => true, withoutRights: true },
 }
 
-function run([program, ...args]) {
-  const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit' })
-  if (status !== 0) {
-    console.error(`${program} ${args.join(' ')} failed${error ? `: ${error.message}` : ''}`)
-    process.exit(status || 1)
-  }
+/** Says in one sentence what to do, and ends. */
+function giveUp(sentence) {
+  console.error(`\n${sentence}`)
+  process.exit(1)
 }
 
-/** Whether every package stands there in the version that the lock file names. */
+const run = ([program, ...args]) => {
+  // Windows starts its command files through a shell only.
+  const shell = process.platform === 'win32' && program !== process.execPath
+  return spawnSync(program, args, { cwd: root, stdio: 'inherit', shell }).status === 0
+}
+
+/** Whether every package stands there in the version that the lock file names, installed for this Node. */
 function arePackagesFresh() {
   try {
     const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
     const installed = read('node_modules/.package-lock.json')
-    return Object.entries(read('package-lock.json')).every(
-      ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    return (
+      readFileSync(INSTALLED_FOR, 'utf8') === process.version &&
+      Object.entries(read('package-lock.json')).every(
+        ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+      )
     )
   } catch {
     return false
   }
 }
 
-async function installPrograms(missing, forTests) {
-  const manager = MANAGERS.find(({ program }) => isInstalled(program))
-  if (!manager) {
-    console.error(`Please install ${missing.join(' and ')} and start again.`)
-    process.exit(1)
+function freeBytes() {
+  try {
+    const { bavail, bsize } = statfsSync(root)
+    return bavail * bsize
+  } catch {
+    return Number.POSITIVE_INFINITY
   }
-  const packages = [...manager.packages, ...(forTests ? manager.forTests : [])]
-  const commands = [manager.prepare, [...manager.install, ...packages]].filter(Boolean)
-  const needsRights = !manager.withoutRights && process.getuid?.() !== 0
-  const asTyped = commands.map((command) => (needsRights ? ['sudo', ...command] : command))
-  if (needsRights) {
-    const asLine = (list) => list.map((command) => command.join(' ')).join(' && ')
-    const typed = asLine(asTyped)
-    if (!process.stdin.isTTY || !isInstalled('sudo')) {
-      const told = isInstalled('sudo') ? typed : `su - -c '${asLine(commands)}'`
-      console.error(`${missing.join(', ')} missing. Install with:\n\n  ${told}\n`)
-      process.exit(1)
-    }
-    const terminal = createInterface({ input: process.stdin, output: process.stdout })
-    const answer = await terminal.question(`${missing.join(', ')} missing. Run "${typed}" now? [Y/n] `)
-    terminal.close()
-    if (!/^(y.*|j.*|)$/i.test(answer.trim())) process.exit(1)
-  }
-  console.log(`Installing ${packages.join(', ')} …`)
-  for (const command of asTyped) run(command)
 }
 
+/** The npm that started us is there, whatever the search path says and however this system names it. */
+const npm = /npm-cli\.js$/.test(process.env.npm_execpath ?? '')
+  ? [process.execPath, process.env.npm_execpath]
+  : ['npm']
+
+/** Answers false when the packages are old and new ones can't be had. */
+function installPackages() {
+  if (arePackagesFresh()) return true
+  if (freeBytes() < NEEDED_BYTES)
+    giveUp('Auf diesem Datenträger sind weniger als 1,5 GB frei: Schaffe Platz und starte noch einmal.')
+  console.log('Installing the Node packages …')
+  if (!run([...npm, 'ci', '--no-audit', '--no-fund'])) return false
+  writeFileSync(INSTALLED_FOR, process.version)
+  return true
+}
+
+const asLine = (commands) => commands.map((command) => command.join(' ')).join(' && ')
+
+/** The commands as this user has to type them; asks before rights are used. */
+async function withRights(commands, titles) {
+  if (process.getuid?.() === 0) return commands
+  if (!process.stdin.isTTY || !findProgram('sudo')) {
+    const typed = findProgram('sudo')
+      ? asLine(commands.map((command) => ['sudo', ...command]))
+      : `su - -c '${asLine(commands)}'`
+    return { toType: typed }
+  }
+  const asTyped = commands.map((command) => ['sudo', ...command])
+  const terminal = createInterface({ input: process.stdin, output: process.stdout })
+  const answer = await terminal.question(`${titles} missing. Run "${asLine(asTyped)}" now? [Y/n] `)
+  terminal.close()
+  return /^(y.*|j.*|)$/i.test(answer.trim()) ? asTyped : { toType: asLine(asTyped) }
+}
+
+async function installPrograms(missing) {
+  const name = Object.keys(MANAGERS).find((program) => findProgram(program))
+  const titles = missing.map(({ title }) => title).join(', ')
+  const isVital = missing.some(({ without }) => !without)
+  const goOn = (sentence) => {
+    if (isVital) giveUp(sentence)
+    for (const { without } of missing) console.log(without)
+  }
+  if (!name) {
+    const how = process.platform === 'win32' ? ' („winget install Google.Chrome Gyan.FFmpeg“)' : ''
+    return goOn(`Es fehlt: ${titles}. Installiere das${how} und starte noch einmal.`)
+  }
+
+  const { prepare, install, knows, withoutRights } = MANAGERS[name]
+  // Lists that were never fetched know no package at all.
+  if (prepare && process.getuid?.() === 0) run(prepare)
+  const packages = missing.flatMap(({ packages, extras }) => [
+    ...[packages[name]?.find(knows) ?? packages[name]?.[0]].filter(Boolean),
+    ...(extras?.[name] ?? []).filter(knows),
+  ])
+  const commands = [
+    ...(prepare && process.getuid?.() !== 0 ? [prepare] : []),
+    [...install, ...packages.flatMap((words) => words.split(' '))],
+  ]
+  const typed = withoutRights ? commands : await withRights(commands, titles)
+  if (typed.toType)
+    return goOn(`Es fehlt: ${titles}. Installiere es so und starte noch einmal:\n\n  ${typed.toType}`)
+  console.log(`Installing ${packages.join(', ')} …`)
+  for (const command of typed) run(command)
+  const left = missing.filter((program) => !program.isThere())
+  for (const { without } of left) if (without) console.log(without)
+  const vital = left.filter(({ without }) => !without)
+  if (vital.length > 0)
+    giveUp(
+      `${vital.map(({ title }) => title).join(' und ')} ließ sich nicht installieren (siehe oben). Installiere es von Hand und starte noch einmal.`,
+    )
+}
+
+/** Answers whether everything is as the sources want it; false when only an earlier build can run. */
 export async function setUp({ forTests = false } = {}) {
-  const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
-    console.error(`Node ${OLDEST_NODE.join('.')} or newer is needed; this is ${process.versions.node}.`)
-    process.exit(1)
-  }
-  if (!arePackagesFresh()) {
-    console.log('Installing the Node packages …')
-    run([process.platform === 'win32' ? 'npm.cmd' : 'npm', 'ci', '--no-audit', '--no-fund'])
-  }
-  const missing = [...PROGRAMS, ...(forTests ? TEST_PROGRAMS : [])]
-    .filter(({ names, isThere }) => !(isThere ? isThere() : names.some(isInstalled)))
-    .map(({ title }) => title)
-  const hasOwnChromium = process.env.ZRQ_CHROMIUM && missing[0] === 'Chromium'
-  if (hasOwnChromium) missing.shift()
-  if (missing.length > 0) await installPrograms(missing, forTests)
+  const isFresh = installPackages()
+  const missing = [...NEEDED, ...(forTests ? FOR_TESTS : [])].filter((program) => !program.isThere())
+  if (missing.length > 0) await installPrograms(missing)
+  return isFresh
 }

@@ -3,6 +3,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { alone } from './alone.mjs'
 import { setUp } from './setup.mjs'
 
 const root = resolve(import.meta.dirname, '..')
@@ -53,8 +54,17 @@ if (existsSync(host)) {
   if (status === 0) process.exit(0)
 }
 
-await setUp()
-await buildWhenStale()
+// Two first starts at once would install and build over each other.
+await alone(join(root, '.cache', 'setting-up'), async () => {
+  if (await setUp()) return buildWhenStale()
+  if (!existsSync(host)) {
+    console.error(
+      '\nDie Node-Pakete ließen sich nicht laden. Prüfe die Internetverbindung und starte noch einmal.',
+    )
+    process.exit(1)
+  }
+  console.log('Die neuen Node-Pakete ließen sich nicht laden: Es startet der letzte Stand.')
+})
 
 const running = spawn(process.execPath, [host, ...process.argv.slice(2)], { cwd: root, stdio: 'inherit' })
 // The host ends everything in order before it goes.

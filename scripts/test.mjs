@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { setUp } from './setup.mjs'
 
 const root = resolve(import.meta.dirname, '..')
-await setUp({ forTests: true })
+if (!(await setUp({ forTests: true }))) process.exit(1)
 
 const bin = (name) => join(root, 'node_modules', '.bin', name)
 const run = (title, command, args, env = {}) => {

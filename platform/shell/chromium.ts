@@ -1,31 +1,28 @@
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout } from 'node:timers/promises'
+import { findBrowser } from '@/platform/programs/find.mjs'
 import { DevTools } from './devtools'
 import { frameTheme } from './frameTheme'
+import { localeFor, profilePlace } from './place'
 import { quietProfile } from './profile'
 import { startSwitches } from './switches'
 import type { ShellOptions } from './types'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 /** It writes down what the pages remembered in their last seconds, which a busy computer takes its time for. */
 const ENDS_WITHIN = 30_000
 
-function findChromium(): string | null {
-  if (process.env.ZRQ_CHROMIUM) return process.env.ZRQ_CHROMIUM
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  for (const name of NAMES) {
-    for (const folder of folders) if (existsSync(join(folder, name))) return join(folder, name)
-  }
-  return null
-}
+/** Of what it said before it gave up. */
+const LAST_WORDS = 2000
 
 /** Starts the browser on its first page and connects to it. */
-export async function launchChromium(options: ShellOptions, firstPage: string, hostRule: string) {
-  const program = findChromium()
-  if (!program) throw new Error('Chromium was not found on the search path')
+export async function launchChromium(wish: ShellOptions, firstPage: string, hostRule: string) {
+  const program = findBrowser()
+  if (!program)
+    throw new Error('Chromium fehlt. Installiere Chromium oder Google Chrome und starte Zerquill neu.')
+  const options = { ...wish, profileDir: profilePlace(program, wish.profileDir) }
   await mkdir(options.profileDir, { recursive: true })
   // The application runs once for this profile, so a lock in it was left by a crash.
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
@@ -38,17 +35,22 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
   const child = spawn(program, startSwitches(options, firstPage, hostRule), {
     // Its own group, so that Ctrl+C in a terminal reaches the host alone, which then ends it in order.
     detached: process.platform !== 'win32',
-    stdio: ['ignore', 'ignore', options.env?.ZRQ_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', options.env?.ZRQ_BROWSER_LOG ? 'inherit' : 'pipe', 'pipe', 'pipe'],
     env: {
       ...process.env,
+      ...localeFor(process.env),
       ...theme,
       LANGUAGE: 'de',
       ...(options.crashDumpsDir ? { BREAKPAD_DUMP_LOCATION: options.crashDumpsDir } : {}),
       ...options.env,
     },
   })
-  const failed = new Promise<never>((_, reject) => child.once('error', reject))
+  let words = ''
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    words = (words + text).slice(-LAST_WORDS)
+  })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
+  const failed = new Promise<never>((_, reject) => child.once('error', reject))
   const kill = () => {
     try {
       if (child.pid) process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
@@ -62,10 +64,12 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
   })
   const version = await Promise.race([devTools.browser.send('Browser.getVersion'), failed]).catch(
     async (error) => {
+      const endedItself = await Promise.race([ended.then(() => true), setTimeout(1000, false)])
       // One that never answered may still write into its profile.
       kill()
       if (child.pid) await ended
-      throw error
+      if (!endedItself || !child.pid) throw error
+      throw new Error(`${program} öffnet kein Fenster. Seine Meldung: ${words.trim() || 'keine'}`)
     },
   )
 
@@ -76,7 +80,7 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
     onStopped: (listener: () => void) => void stopListeners.push(listener),
     async stop() {
       void devTools.browser.trySend('Browser.close')
-      const tooLong = setTimeout(kill, ENDS_WITHIN)
+      const tooLong = globalThis.setTimeout(kill, ENDS_WITHIN)
       await ended
       clearTimeout(tooLong)
     },

@@ -16,6 +16,8 @@ const MOST_WINDOWS = 8
 
 /** No graphics card reaches a virtual screen; effects on the page are then drawn in software. */
 const ON_VIRTUAL_SCREEN = [
+  // Where the user's own screen speaks another language, the browser would open its windows there.
+  '--ozone-platform=x11',
   '--disable-gpu',
   '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',

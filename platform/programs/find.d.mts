@@ -1,0 +1,3 @@
+export function findProgram(...names: string[]): string | null
+export function isSnap(program: string): boolean
+export function findBrowser(): string | null
