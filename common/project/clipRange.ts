@@ -1,11 +1,5 @@
 import type { ClipType, TimelineClip, TimeRemap } from './clip'
 
-/** The stretch of source that a clip shows, from its first to its last instant. */
-export function sourceRangeOf(clip: TimelineClip): { in: number; out: number } {
-  const start = clip.inPoint ?? clip.sourceIn ?? 0
-  return { in: start, out: clip.outPoint ?? clip.sourceOut ?? start + clip.duration }
-}
-
 /** Both spellings of a source range, for writing into a clip. */
 export const sourceRange = (start: number, end: number) => ({
   inPoint: start,

@@ -1,4 +1,10 @@
-import { isRemapped, type SpeedCurve, type SpeedSettings, type TimelineClip } from '@/common/project'
+import {
+  isRemapped,
+  type SpeedCurve,
+  type SpeedSettings,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { curveBetween, curveStretch, partOf, speedCurveOf } from './curve'
 import { curveWays, type SpeedTimeMap, sourceFractionAt, speedTimeMapOf } from './timeMap'
 
@@ -26,12 +32,23 @@ export function speedAdjustedDuration(length: number, speed?: SpeedSettings): nu
   return curve ? length * curveStretch(curve) : length
 }
 
+/** The stretch of source that a clip shows, from its first to its last instant. */
+export function sourceRangeOf(clip: TimedClip & { duration: number }): { in: number; out: number } {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const end = clip.outPoint ?? clip.sourceOut ?? start + clip.duration / speedAdjustedDuration(1, clip.speed)
+  return { in: start, out: end }
+}
+
+/** The clip with that stretch written down, so that another length or speed doesn't change it by the way. */
+export function withSourceRange<Clip extends TimelineClip>(clip: Clip): Clip {
+  const range = sourceRangeOf(clip)
+  return { ...clip, ...sourceRange(range.in, range.out) }
+}
+
 /** How many seconds of its source a clip plays. */
 export function playedSourceLength(clip: TimedClip & { duration: number }): number {
-  const start = clip.inPoint ?? clip.sourceIn
-  const end = clip.outPoint ?? clip.sourceOut
-  if (start != null && end != null) return end - start
-  return clip.originalDuration ?? clip.duration / speedAdjustedDuration(1, clip.speed)
+  const range = sourceRangeOf(clip)
+  return range.out - range.in
 }
 
 type TimedClip = Pick<
@@ -52,8 +69,10 @@ export function clipTimeToSourceTime(
 ): number {
   const start = clip.inPoint ?? clip.sourceIn ?? 0
   if (isConstant(clip.speed)) return start + time * rateOf(clip.speed)
-  const end =
-    clip.outPoint ?? clip.sourceOut ?? (mediaDuration || (clip.originalDuration ?? clip.duration ?? 0))
+  const { duration } = clip
+  const end = duration
+    ? sourceRangeOf({ ...clip, duration }).out
+    : (clip.outPoint ?? clip.sourceOut ?? (mediaDuration || clip.originalDuration || 0))
   const range = { sourceIn: start, sourceOut: end, originalDuration: Math.max(0, end - start) }
   return speedMappedSourceTime({ ...clip, ...range }, time, map)
 }

@@ -1,5 +1,5 @@
-import { clipEnd, isRemapped, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
-import { speedCurveOf } from '@/common/speed'
+import { clipEnd, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import { sourceRangeOf, speedCurveOf } from '@/common/speed'
 
 /** Seconds by which two pieces of one sound may miss each other without a click. */
 const SEAM = 1e-3

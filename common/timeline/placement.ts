@@ -5,6 +5,7 @@ import {
   isMainTrack,
   isSfxTrack,
   type MediaItem,
+  sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '../project'
@@ -74,24 +75,19 @@ export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
   const isSubclip = item.isSubclip && item.subclipOut !== undefined
   const from = isSubclip ? (item.subclipIn ?? 0) : 0
   const length = isSubclip ? item.subclipOut! - from : item.duration
-  const clip: TimelineClip = {
+  const duration = length || (item.type === 'image' ? PICTURE_SECONDS : UNKNOWN_SECONDS)
+  return {
     id: generateId('clip'),
     mediaId: item.id,
     title: item.name,
     start,
-    duration: length || (item.type === 'image' ? PICTURE_SECONDS : UNKNOWN_SECONDS),
+    duration,
+    originalDuration: item.duration || duration,
+    ...sourceRange(from, from + duration),
     type: item.type,
     thumbnail: item.thumbnail ?? null,
     url: item.url ?? null,
     path: item.path ?? null,
     props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
   }
-  if (isSubclip)
-    Object.assign(clip, {
-      inPoint: from,
-      sourceIn: from,
-      outPoint: item.subclipOut,
-      sourceOut: item.subclipOut,
-    })
-  return clip
 }

@@ -10,6 +10,7 @@ import type {
   KeyframeMap,
   TimelineClip,
 } from '@/common/project'
+import { withSourceRange } from '@/common/speed'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { updateClipById } from '../ops/find'
 import {
@@ -215,7 +216,7 @@ export const keyframeActions = {
       { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
     ) =>
       updateClipById(state, clipId, (clip) => ({
-        ...clip,
+        ...withSourceRange(clip),
         timeRemap: { ...clip.timeRemap, enabled, keyframes },
       })),
   ),

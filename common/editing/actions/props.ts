@@ -1,10 +1,5 @@
-import {
-  type ClipProps,
-  type EditorState,
-  sourceRange,
-  sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
+import { type ClipProps, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'

@@ -4,9 +4,9 @@ import {
   inTimeOrder,
   isMainTrack,
   sourceRange,
-  sourceRangeOf,
   type TimelineTrack,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
 import { withEdges } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'

@@ -1,4 +1,5 @@
-import { sourceRangeOf, type TimelineClip } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { sourceWaysOf } from '../ops/limits'
 import { withEnd, withStart } from '../ops/trim'
 import type { EditorAction } from '../reducer/table'

@@ -4,10 +4,10 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  sourceRangeOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { withEnd, withStart } from '../ops/trim'
 import type { EditorAction } from '../reducer/table'
 import { placeClipAt } from './edges'

@@ -1,4 +1,5 @@
-import { clipEnd, isRemapped, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { keepAnimations, playing } from './cut'
 import { sourceWaysOf } from './limits'
 import { shiftTimes } from './timed'

@@ -1,12 +1,13 @@
 import { getEffectDefinition } from '@/common/effects'
+import { type EffectInstance, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
 import {
-  type EffectInstance,
-  isRemapped,
-  sourceRange,
+  clipTimeToSourceTime,
+  curveLengthOf,
   sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
-import { clipTimeToSourceTime, curveLengthOf, speedCurveOf, speedPart } from '@/common/speed'
+  speedCurveOf,
+  speedPart,
+  withSourceRange,
+} from '@/common/speed'
 import { changeTimed, type ListChange, placeSpans, placeTimed, shiftTimes, type Timed } from './timed'
 
 /**
@@ -70,8 +71,13 @@ export function playing(
 ): Partial<TimelineClip> {
   const { speed, duration } = clip
   const isCurved = speedCurveOf(speed) !== undefined && duration > 0
-  if (isRemapped(clip))
-    return isCurved ? { timeRemap: { ...clip.timeRemap, curveLength: curveLengthOf(clip) } } : {}
+  if (isRemapped(clip)) {
+    const whole = sourceRangeOf(clip)
+    return {
+      ...sourceRange(whole.in, whole.out),
+      ...(isCurved && { timeRemap: { ...clip.timeRemap, curveLength: curveLengthOf(clip) } }),
+    }
+  }
   const isWhole = Math.abs(from) < 1e-9 && Math.abs(to - duration) < 1e-9
   return {
     ...sourceRange(source.in, source.out),
@@ -121,7 +127,7 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   const range = sourceRangeOf(clip)
   const atStart = from <= 0
   const atEnd = to >= clip.duration
-  const whole = { ...clip, ...sourceRange(range.in, range.out) }
+  const whole = withSourceRange(clip)
   const played = playing(clip, from, to, {
     in: atStart ? range.in : clipTimeToSourceTime(whole, from),
     out: atEnd ? range.out : clipTimeToSourceTime(whole, to),

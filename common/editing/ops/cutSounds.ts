@@ -1,4 +1,5 @@
-import { clipEnd, type EditorState, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { mapKeeping, withClips } from './find'
 import { isHeld } from './locks'
 import { overlapsOn } from './overlaps'

@@ -5,11 +5,10 @@ import {
   isRemapped,
   type SpeedSettings,
   sourceRange,
-  sourceRangeOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { isSameSpeed } from '@/common/speed'
+import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { aheadOf, besidePicture, turnedWith } from './besidePicture'
 import { withEdges } from './cut'
 import { mapKeeping, withClips } from './find'

@@ -1,12 +1,5 @@
-import {
-  clipEnd,
-  isRemapped,
-  type RemappedClip,
-  sourceRange,
-  sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
-import { isSameSpeed, joinedSpeed, speedCurveOf } from '@/common/speed'
+import { clipEnd, isRemapped, type RemappedClip, sourceRange, type TimelineClip } from '@/common/project'
+import { isSameSpeed, joinedSpeed, sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { byTime, isSameTime } from './keyframes'
 import { changeTimed, type ListChange, shiftTimes, type Timed } from './timed'

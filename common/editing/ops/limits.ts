@@ -1,12 +1,5 @@
-import {
-  type EditorState,
-  isFreeDurationClip,
-  isRemapped,
-  sourceRange,
-  sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
-import { clipWays } from '@/common/speed'
+import { type EditorState, isFreeDurationClip, isRemapped, type TimelineClip } from '@/common/project'
+import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { compositionLength, compositionOf, sourceLimits } from '@/common/timeline'
 
 /** Shorter clips can't be taken hold of any more. */
@@ -40,10 +33,7 @@ export function meanRate(clip: TimelineClip): number {
 }
 
 /** Both ways between the clip's time and its source, past its edges too. */
-export function sourceWaysOf(clip: TimelineClip) {
-  const range = sourceRangeOf(clip)
-  return clipWays({ ...clip, ...sourceRange(range.in, range.out) })
-}
+export const sourceWaysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** By how many timeline seconds each edge could still be pulled outwards. */
 export function headroom(state: EditorState, clip: TimelineClip) {

@@ -5,6 +5,7 @@ import {
   playedSourceLength,
   speedAdjustedDuration,
   speedCurveOf,
+  withSourceRange,
 } from '@/common/speed'
 import { placeTimed } from './timed'
 
@@ -51,15 +52,17 @@ function remappedAt(clip: TimelineClip, speed: SpeedSettings): TimelineClip {
 }
 
 /** The clip with other speed settings: as long as they make it, with everything in it at its picture. */
-export function atSpeed(clip: TimelineClip, speed: SpeedSettings): TimelineClip {
+export function atSpeed(old: TimelineClip, speed: SpeedSettings): TimelineClip {
+  const clip = withSourceRange(old)
   if (isRemapped(clip)) return remappedAt(clip, speed)
   const duration = speedAdjustedDuration(playedSourceLength(clip), speed)
   return { ...retime(clip, speed, duration), speed, duration }
 }
 
 /** The clip so many times as fast as it is. */
-export function timesAsFast(clip: TimelineClip, factor: number): TimelineClip {
-  if (factor === 1) return clip
+export function timesAsFast(old: TimelineClip, factor: number): TimelineClip {
+  if (factor === 1) return old
+  const clip = withSourceRange(old)
   const duration = clip.duration / factor
   const faster = { ...retime(clip, clip.speed, duration), duration }
   // Along a curve it plays the same stretch anyway.

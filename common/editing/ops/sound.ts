@@ -1,6 +1,13 @@
 import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { type EditorState, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  type EditorState,
+  emptyTrack,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
@@ -14,8 +21,7 @@ const HEARD = ['enhancedAudioSrc', 'isSpeech', 'isDuckable', 'duckAmount', 'duck
 
 /** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
 function linkedAudioClipFor(video: TimelineClip): TimelineClip {
-  const start = video.inPoint ?? 0
-  const end = video.outPoint ?? start + video.duration * (video.speed?.rate || 1)
+  const range = sourceRangeOf(video)
   return {
     id: `${video.id}_audio`,
     type: 'audio',
@@ -26,8 +32,7 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     start: video.start,
     duration: video.duration,
     originalDuration: video.originalDuration ?? video.duration,
-    inPoint: start,
-    outPoint: end,
+    ...sourceRange(range.in, range.out),
     ...(video.speed && { speed: structuredClone(video.speed) }),
     ...(video.timeRemap && { timeRemap: structuredClone(video.timeRemap) }),
     ...(video.isReversed && {

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
-import { clipEnd, type EditorState, isMainTrack, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { withEdges } from './cut'
 import { type FoundClip, mapTrackClips } from './find'
 import { headroom, MIN_CLIP_S, sourceWaysOf } from './limits'

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, multicamAngles, sourceRange, sourceRangeOf } from '@/common/project'
+import { type EditorState, multicamAngles, sourceRange } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 import {
