@@ -1,4 +1,5 @@
 export * from './address'
+export * from './base64'
 export type { AudioVerdict, BoxPicture, MotionScore, PictureBox } from './measurements'
 export * from './metadata'
 export * from './needsProxy'

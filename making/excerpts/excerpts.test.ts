@@ -1,7 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 
-vi.mock('@/ui/editor/media', () => ({}))
 const { clock, excerptReport, excerptSpans, makeExcerpts } = await import('.')
 
 const stateWith = (duration: number, uses: [from: number, to: number, more?: Partial<TimelineClip>][]) => ({

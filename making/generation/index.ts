@@ -1,6 +1,5 @@
 export * from './availability'
 export * from './card'
-export { setUpCloudinary } from './cloudinarySetup'
 export * from './jobs'
 /** The services of the cloud, one member each. */
 export const loadCloud = () => import('./cloud')

@@ -2,9 +2,8 @@ import { generateId } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
+import { world } from '@/making/world'
 import { loadMedia, ServiceError } from '@/making/world/services'
-import { toJpeg, withVideoFrame } from '@/ui/pictures'
-import { globalToast } from '@/ui/shell/toast'
 
 const LONGEST_NAME = 40
 const WAIT_MS = 5000
@@ -21,39 +20,29 @@ async function inThisPage(address: string): Promise<string> {
 }
 
 const readVideo = (address: string) =>
-  withVideoFrame(
-    address,
-    (video) => {
-      const place = cover(video.videoWidth, video.videoHeight, CARD.width, CARD.height)
-      return {
-        thumbnail: toJpeg(video, CARD.width, CARD.height, 0.7, place),
-        duration: Number.isFinite(video.duration) ? video.duration : undefined,
-      }
-    },
-    { at: (duration) => Math.min(0.5, duration / 10), timeoutMs: WAIT_MS },
-  )
-
-function readAudio(address: string): Promise<{ duration?: number }> {
-  return new Promise((resolve) => {
-    const audio = new Audio()
-    const timer = setTimeout(resolve, WAIT_MS, {})
-    const settle = () => {
-      clearTimeout(timer)
-      resolve(Number.isFinite(audio.duration) ? { duration: audio.duration } : {})
-    }
-    audio.preload = 'metadata'
-    audio.onloadedmetadata = settle
-    audio.onerror = settle
-    audio.src = address
+  world.media.read(address, 'video', {
+    at: (duration) => Math.min(0.5, duration / 10),
+    thumbnail: ({ width, height }) => ({
+      width: CARD.width,
+      height: CARD.height,
+      place: cover(width, height, CARD.width, CARD.height),
+      quality: 0.7,
+    }),
+    timeoutMs: WAIT_MS,
   })
-}
 
 type Facts = Pick<MediaItem, 'thumbnail' | 'duration'>
 
 const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>> = {
   image: async (_address, url) => ({ thumbnail: url }),
-  video: async (address) => (await readVideo(address)) ?? { thumbnail: null },
-  audio: async (address) => ({ thumbnail: null, ...(await readAudio(address)) }),
+  async video(address) {
+    const facts = await readVideo(address)
+    return { thumbnail: facts?.thumbnail ?? null, duration: facts?.duration || undefined }
+  },
+  async audio(address) {
+    const facts = await world.media.read(address, 'audio', { timeoutMs: WAIT_MS })
+    return { thumbnail: null, duration: facts?.duration || undefined }
+  },
 }
 
 /** Takes a finished result into the project's files and media. */
@@ -70,7 +59,7 @@ export async function addAIResultToMediaLibrary(
   const kept = await persistBlobToProjectPath(project.path, address, kind)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   if (!kept && globalThis.desktopApi)
-    globalToast.warning(
+    world.messages.warning(
       `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf der Festplatte noch Platz?`,
     )
   const facts = await FACTS[kind](address, url)

@@ -1,4 +1,3 @@
-export * from '@/ui/ai/runs/display'
 export * from './craft'
 export { isActiveRunStatus } from './jobs'
 export { createRunRegistry, isJobInFocus } from './registry'

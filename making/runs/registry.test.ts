@@ -4,8 +4,6 @@ import type { ChatMessage } from '@/making/chat/messages'
 import { createRunRegistry } from './registry'
 import type { Runner, RunnerArguments, RunOutcome, StartRunOptions } from './types'
 
-vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
-
 /** Chats in memory, and how often each was written. */
 function chatsInMemory() {
   const chats: Record<string, ChatMessage[]> = {}

@@ -1,4 +1,5 @@
 import type { EditorAction } from '@/common/editing'
+import { base64Of } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { PersistedMedium } from '@/making/world/media'
 import { addressOf, buildUpscaleDeps, type UpscaleDeps } from './deps'
@@ -41,14 +42,6 @@ const seconds = (value: number) => value.toFixed(1)
 const stopped = () => new DOMException('Abgebrochen.', 'AbortError')
 export const isStop = (error: unknown, signal?: AbortSignal): boolean =>
   Boolean(signal?.aborted) || (error as Error | null)?.name === 'AbortError'
-
-const base64Of = async (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result).split(',', 2)[1] ?? '')
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 
 /** Puts pieces and the clip's own sound together; the pieces are gone then, whatever comes of it. */
 async function join({ deps, src, startS, endS }: Task, pieces: string[]): Promise<string> {

@@ -1,6 +1,7 @@
 export * from './directLine'
 export * as ElevenLabsClient from './elevenlabsClient'
 export { type SpeechAudio, VoiceFault } from './fault'
+export type { InstallStep, LocalEngine, LocalVoiceProbe } from './localVoices'
 export * as LocalVoiceClient from './localVoices'
 export { createDefaultTts } from './service'
 export { restrictTts } from './sources'

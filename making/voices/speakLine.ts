@@ -1,26 +1,18 @@
 import { messageOf } from '@/common/basics'
+import { world } from '@/making/world'
 import { directLine, splitLineForTts } from './directLine'
 import { joinTakes } from './joinTakes'
 import type { ScriptLine, SpeechOptions, SpokenLine, TtsService } from './types'
 
 /** Seconds of a sound, from its metadata alone; 0 for what can't be read. */
-function measureAudioDuration(audio?: Blob | null, { timeoutMs = 5000 } = {}): Promise<number> {
-  if (!audio || typeof document === 'undefined') return Promise.resolve(0)
-  return new Promise((resolve) => {
-    const element = new Audio()
-    const url = URL.createObjectURL(audio)
-    const timer = setTimeout(() => finish(0), timeoutMs)
-    const finish = (seconds: number) => {
-      clearTimeout(timer)
-      element.onloadedmetadata = element.onerror = null
-      URL.revokeObjectURL(url)
-      resolve(Number.isFinite(seconds) ? seconds : 0)
-    }
-    element.preload = 'metadata'
-    element.onloadedmetadata = () => finish(element.duration)
-    element.onerror = () => finish(0)
-    element.src = url
-  })
+async function measureAudioDuration(audio?: Blob | null, { timeoutMs = 5000 } = {}): Promise<number> {
+  if (!audio) return 0
+  const address = URL.createObjectURL(audio)
+  try {
+    return (await world.media.read(address, 'audio', { timeoutMs }))?.duration ?? 0
+  } finally {
+    URL.revokeObjectURL(address)
+  }
 }
 
 export interface LineOptions extends SpeechOptions {

@@ -1,5 +1,6 @@
 import { requestOpenChatTab } from '@/making/chat/handoff'
-import { type RunJob, RunToastStack, runRegistry } from '@/making/runs'
+import { type RunJob, runRegistry } from '@/making/runs'
+import { RunToastStack } from '@/ui/ai/runs'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { PageState } from './pageSwitch'
 

@@ -1,3 +1,4 @@
+import { provideWorld } from '@/making/world'
 import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { chatFeature } from '@/ui/ai/chat/panel/feature'
 import { clipToolsFeature } from '@/ui/ai/clipTools/feature'
@@ -10,7 +11,7 @@ import { collaborationFeature } from '@/ui/collaboration/feature'
 import { captionsFeature } from '@/ui/editor/captions/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
-import { registerBuiltInCommands } from '@/ui/editor/commands'
+import { lentEditor, registerBuiltInCommands } from '@/ui/editor/commands'
 import { compositionsFeature } from '@/ui/editor/compositions/feature'
 import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
@@ -29,6 +30,7 @@ import { secondScreenFeature } from '@/ui/second-screen/feature'
 import { editorPanels } from './editorPanels'
 
 registerBuiltInCommands()
+provideWorld({ editor: lentEditor })
 
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
 registerFeatures([

@@ -12,6 +12,7 @@ import { reportFailures } from './failures'
 import { installFullscreenGuard } from './fullscreenGuard'
 import { startHeartbeat } from './heartbeat'
 import { letCaretRest } from './restingCaret'
+import { lendPage } from './world'
 
 async function loadKeyStatus() {
   try {
@@ -35,6 +36,7 @@ const AppRoot = () => (
 /** Everything that a page of the application does before its first screen. */
 export function startPage(): (screen: ReactNode) => void {
   console.log('[boot] build id:', BUILD_ID, '· loaded', LOADED_AT)
+  lendPage()
   startHeartbeat()
   watchAuthApiBaseUrl()
   void loadKeyStatus()

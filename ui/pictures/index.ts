@@ -1,5 +1,6 @@
 export * from './grabFrame'
 export * from './load'
 export * from './mediaThumbnail'
+export * from './readMedium'
 export { PREVIEW_PICTURES, previewPictureIndex } from './samples'
 export * from './thumbnails'

@@ -1,15 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
+import { provideWorld } from '@/making/world'
 import { lowerPlan, simulateOps, summarize } from './editListClient'
 
-const account = vi.hoisted(() => ({ token: 'secret' as string | null }))
-vi.mock('@/ui/shell/account', () => ({
-  accountHome: 'cloud',
-  isAuthApiAnnounced: async () => true,
-  authApiBaseUrl: async () => 'http://api',
-  authService: { getAccessToken: () => account.token },
-}))
+const account = { token: 'secret' as string | null }
+provideWorld({ account: { token: () => account.token, address: async () => 'http://api' } })
 
 const heavy = { ...clip('a', 0, 4), waveformData: [1, 2, 3], _cache: {} } as TimelineClip
 const state = project([track('v2', [heavy])], { projectName: 'Strand' })

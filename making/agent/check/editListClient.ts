@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { DryRun, DryRunStep, EditorAction, Validation } from '@/common/editing'
 import type { EditorState } from '@/common/project'
-import { authService } from '@/ui/shell/account'
+import { world } from '@/making/world'
 import { editListPayload } from './payload'
 import { LONG_MS, postEditList, refusalText, SHORT_MS, sendEditList } from './request'
 
@@ -81,7 +81,7 @@ export async function lowerPlan(
     response = await sendEditList({
       path: '/v1/edl/lower-plan',
       body: bodyOf(state, { planText }),
-      token: authService.getAccessToken(),
+      token: world.account.token(),
       signal: limit.signal,
     })
   } catch (error) {

@@ -1,13 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { accountHome, authApiBaseUrl, authService, isAuthApiAnnounced } from '@/ui/shell/account'
-
-/** The backend of this machine may still start, or have ended; nobody else gets the user's work. */
-async function baseAddress(): Promise<string> {
-  if (accountHome !== 'local' || (await isAuthApiAnnounced())) return authApiBaseUrl()
-  const status = await globalThis.desktopApi?.zqapi.start()
-  if (!status?.baseUrl) throw new Error(status?.error ?? 'the account backend does not run')
-  return status.baseUrl
-}
+import { world } from '@/making/world'
 
 export const SHORT_MS = 15_000
 export const LONG_MS = 120_000
@@ -24,7 +16,7 @@ interface EditListRequest {
 }
 
 export async function sendEditList({ path, body, token, signal }: Omit<EditListRequest, 'within'>) {
-  const address = (await baseAddress()) + path
+  const address = (await world.account.address()) + path
   signal.throwIfAborted()
   return fetch(address, {
     method: 'POST',
@@ -51,7 +43,7 @@ export async function postEditList<Answer>(
     }
     return null
   }
-  const token = authService.getAccessToken()
+  const token = world.account.token()
   if (!token) return fail('not signed in')
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), within)

@@ -9,8 +9,7 @@ import {
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
 } from '@/common/panels'
-import { getCommand, registerBuiltInCommands } from '@/ui/editor/commands'
-import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
+import { world } from '@/making/world'
 
 /** The keys worth telling, where people ask how something is done. */
 const SHORTCUT_COMMAND_IDS = [
@@ -73,21 +72,12 @@ function inspectorCategoriesLine(): string {
   ].join('\n')
 }
 
-/** The user's own key, where it is not the one that the command came with. */
-function readableKey(id: string, shipped = ''): string {
-  const own = editorSettings.getShortcut(id)
-  if (!sameShortcut(own, shipped)) return shortcutLabel(own)
-  return shipped.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
-}
-
 const shortLabel = (label: string) => label.split(' (')[0]!.split(' — ')[0]!.replace(/…$/, '').trim()
 
 function shortcutsPromptLine(): string {
-  registerBuiltInCommands()
   const entries = SHORTCUT_COMMAND_IDS.flatMap((id) => {
-    const command = getCommand(id)
-    const key = command && readableKey(id, command.keys)
-    return key ? [`${key} ${shortLabel(command.label)}`] : []
+    const shortcut = world.editor.shortcut(id)
+    return shortcut ? [`${shortcut.key} ${shortLabel(shortcut.label)}`] : []
   })
   return `- Shortcuts: ${entries.join('; ')}.`
 }

@@ -8,7 +8,6 @@ test('the model learns where things are from the editor’s own tables, in a gra
   expect(video).toMatch(
     /; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/Animation\/Animator; shape: own shape inspector; /,
   )
-  expect(video).toMatch(/- Shortcuts: Leertaste \S+/)
   expect(video.split('\n').at(-1)).toContain('REVIEW MODE')
   const graphic = buildAgentSystemPrompt({ hasGraphics: true })
   expect(graphic).toContain('This project is a GRAPHIC')

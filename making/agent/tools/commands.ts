@@ -1,14 +1,14 @@
 import { isRecord, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
-import { getCommand, isCommandEnabled, listCommands, planCommand } from '@/ui/editor/commands'
+import { world } from '@/making/world'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
 
 const MOST_SUGGESTIONS = 12
 
 function refuseCommand(reason: string): never {
-  const ids = listCommands({ agentSafe: true }).map(({ id }) => id)
+  const ids = world.editor.commands().map(({ id }) => id)
   return refuse(
     ids.length > 0
       ? `${reason}. Available: ${listed(ids.slice(0, MOST_SUGGESTIONS))} (call run_command without command_id for all).`
@@ -18,7 +18,7 @@ function refuseCommand(reason: string): never {
 
 function planned(id: string, state: EditorState, args: unknown): EditorAction[] {
   try {
-    return planCommand(id, state, isRecord(args) ? args : {})
+    return world.editor.plan(id, state, isRecord(args) ? args : {})
   } catch (error) {
     return refuse(`command ${id} failed: ${messageOf(error)}`)
   }
@@ -32,19 +32,13 @@ export const runCommand: AgentTool = {
   changes: true,
   run(project, { command_id: id, args }) {
     if (!id) {
-      const commands = listCommands({ agentSafe: true })
-      return {
-        commands: commands.map((command) => ({
-          id: command.id,
-          label: command.label,
-          category: command.category,
-        })),
-      }
+      return { commands: world.editor.commands().map(({ id, label, category }) => ({ id, label, category })) }
     }
-    const command = getCommand(id) ?? refuseCommand(`unknown command ${id}`)
-    if (!command.agentSafe || !command.plan) refuseCommand(`command ${id} cannot be run by the agent`)
+    if (!world.editor.isKnown(id)) refuseCommand(`unknown command ${id}`)
+    if (!world.editor.commands().some((command) => command.id === id))
+      refuseCommand(`command ${id} cannot be run by the agent`)
     const state = project.state()
-    if (!isCommandEnabled(id, state))
+    if (!world.editor.isEnabled(id, state))
       refuse(`command ${id} is not available in the current state (e.g. nothing selected)`)
     const actions = planned(id, state, args)
     if (actions.length === 0) refuse(`command ${id} had nothing to do in the current state`)

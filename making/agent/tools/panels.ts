@@ -1,6 +1,6 @@
 import { isOffScreen } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, SIDE_PANELS } from '@/common/panels'
-import { getEditorUiBridge } from '@/ui/editor/tables'
+import { world } from '@/making/world'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
 
@@ -24,11 +24,8 @@ export const openPanel: AgentTool = {
     if (category && tab !== 'inspector') refuse('inspector_category only applies to tab "inspector"')
     if (isOffScreen(project))
       refuse('open_panel is not available while edits are staged for review — tell the user the path instead')
-    const window =
-      getEditorUiBridge() ??
+    if (!world.editor.showPanel(panel.key, category?.id))
       refuse('the editor UI is not reachable from this chat — tell the user the path instead')
-    window.setRightPanelTab(tab)
-    if (category) window.setInspectorRequest({ category: category.id, nonce: Date.now() })
     return { opened: category ? `${panel.label} › ${category.name}` : panel.label }
   },
 }

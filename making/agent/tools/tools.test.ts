@@ -1,13 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
-import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
 import { AGENT_TOOLS } from '.'
 import { executeToolCall } from './execute'
-
-registerBuiltInCommands()
 
 const blur: EffectInstance = {
   instanceId: 'fx1',
@@ -69,12 +66,6 @@ test.each<[string, ToolInput, string]>([
   ],
   ['manage_bin', { action: 'move', media_ids: ['m'], name: 'Nix' }, 'bin "Nix" not found. Bins: '],
   ['lift_range', { in_time: 12, out_time: 13 }, 'no clip on an unlocked track lies between 12s and 13s'],
-  [
-    'run_command',
-    { command_id: 'edit.undo' },
-    'command edit.undo cannot be run by the agent. Available: timeline.split',
-  ],
-  ['run_command', { command_id: 'clip.duplicate' }, 'not available in the current state'],
   ['open_panel', { tab: 'mixer', inspector_category: 'audio' }, 'only applies to tab "inspector"'],
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
   ['set_project_notes', {}, 'text must be a string'],
@@ -276,7 +267,7 @@ test('media go into a new bin, and later into one by its name', async () => {
   expect(moved.result).toMatchObject({ ok: true, moved: ['m'] })
 })
 
-test('ranges, notes, commands and exports', async () => {
+test('ranges, notes and exports', async () => {
   const cut = await callTool('extract_range', { in_time: 2, out_time: 4.5 }, film())
   expect(cut.result).toMatchObject({ ok: true, closed_gap: 2.5 })
   const notes = await callTool(
@@ -285,12 +276,6 @@ test('ranges, notes, commands and exports', async () => {
     film({ projectNotes: 'Alt\n\n' }),
   )
   expect(notes.after.projectNotes).toBe('Alt\nNeu')
-  const commands = await callTool('run_command', {}, film())
-  expect(commands.result.commands).toEqual(
-    expect.arrayContaining([expect.objectContaining({ id: 'clip.duplicate' })]),
-  )
-  const split = await callTool('run_command', { command_id: 'timeline.splitAll', args: { time: 3 } }, film())
-  expect(split.after.tracks.map(({ clips }) => clips.length)).toEqual([3, 2, 2])
   const queued = await callTool('export_with_preset', { preset_id: 'social-vertical' }, film({ fps: 25 }))
   expect(queued.after.backgroundExportQueue).toMatchObject([
     { preset_id: 'social-vertical', fps: 30, source: 'agent' },

@@ -13,7 +13,6 @@ import { runWithTurnUndo } from '../turns'
 import { conversationAfter } from './conversation'
 import { runBackgroundStandard } from './run'
 
-vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 vi.mock('@/making/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
 
 const path = '/projects/film'

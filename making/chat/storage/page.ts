@@ -1,4 +1,4 @@
-import { globalToast } from '@/ui/shell/toast'
+import { world } from '@/making/world'
 
 export const RUN_KEY = 'videoeditor_chat_run_'
 /** What a run that works has to leave behind for its undo, should the application end before it. */
@@ -56,7 +56,7 @@ export function writeText(key: string, text: string): void {
     } catch (error) {
       if (forgetOldestConversation()) continue
       if (!hasToldFull)
-        globalToast.error(
+        world.messages.error(
           'Der Speicher für Chats ist voll. Neue Nachrichten gehen beim Beenden verloren, bis du alte Chats löschst.',
         )
       hasToldFull = true

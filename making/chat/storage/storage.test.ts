@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import { finishChatRun, getChatRun, startChatRun } from '@/making/chat/records'
+import { provideWorld, world } from '@/making/world'
 import * as chats from '.'
 import { stubPageStorage } from './testing'
 
-const toasts = vi.hoisted(() => ({ error: vi.fn() }))
-vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
+const toasts = { error: vi.fn() }
+provideWorld({ messages: { ...world.messages, error: toasts.error } })
 
 const PROJECT = '11111111-2222-3333-4444-555555555555'
 const CHAT = `project_chat_${PROJECT}`

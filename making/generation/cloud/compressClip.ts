@@ -1,4 +1,4 @@
-import { getFFmpegProcessor } from '@/ui/shell/ffmpeg'
+import { world } from '@/making/world'
 
 const MEBIBYTE = 1024 ** 2
 /** A clip travels within the request; a larger one is made smaller first. */
@@ -10,9 +10,6 @@ const smallBy = (crf: string) => [
 ]
 
 const megabytes = (bytes: number) => (bytes / MEBIBYTE).toFixed(1)
-
-/** The files lie in memory under fixed names: one clip after the other. */
-let last: Promise<unknown> = Promise.resolve()
 
 interface Compression {
   /** Of the files in memory. */
@@ -29,27 +26,13 @@ async function compress(
   onProgress: (percent: number) => void,
 ): Promise<Blob> {
   onProgress(3)
-  const processor = getFFmpegProcessor()
-  await processor.load()
-  const ffmpeg = processor.ffmpeg!
-  onProgress(5)
-  const input = `${name}_input.mp4`
-  const output = `${name}_compressed.mp4`
-  const report = ({ progress }: { progress: number }) =>
-    onProgress(Math.min(27, 7 + Math.round(progress * 20)))
-  try {
-    await ffmpeg.writeFile(input, new Uint8Array(await file.arrayBuffer()))
-    onProgress(7)
-    ffmpeg.on('progress', report)
-    const code = await ffmpeg.exec(['-i', input, ...smallBy(crf), output])
-    if (code !== 0) throw new Error('Das Video konnte nicht verkleinert werden.')
-    const bytes = (await ffmpeg.readFile(output)) as Uint8Array<ArrayBuffer>
-    console.log(`[FFmpeg] Video compressed: ${megabytes(file.size)}MB → ${megabytes(bytes.length)}MB`)
-    return new Blob([bytes], { type: 'video/mp4' })
-  } finally {
-    ffmpeg.off('progress', report)
-    for (const path of [input, output]) await ffmpeg.deleteFile(path).catch(() => {})
-  }
+  const bytes = await world.media.convert(file, {
+    name,
+    options: smallBy(crf),
+    onProgress: (fraction) => onProgress(Math.min(27, 7 + Math.round(fraction * 20))),
+  })
+  console.log(`[FFmpeg] Video compressed: ${megabytes(file.size)}MB → ${megabytes(bytes.length)}MB`)
+  return new Blob([bytes], { type: 'video/mp4' })
 }
 
 /** The clip itself, or a smaller copy that can be sent. */
@@ -61,7 +44,5 @@ export async function compressClip(
   const { purpose, limit = LIMIT } = compression
   if (file.size <= limit) return file
   console.log(`[FFmpeg] Video is ${megabytes(file.size)}MB — compressing for ${purpose}...`)
-  const work = last.then(() => compress(file, compression, onProgress))
-  last = work.catch(() => {})
-  return work
+  return compress(file, compression, onProgress)
 }

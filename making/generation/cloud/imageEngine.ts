@@ -1,5 +1,6 @@
 import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
+import { dataAddressOf } from '@/common/media'
 import { loadMedia } from '@/making/world/services'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
@@ -169,14 +170,6 @@ export async function generateStillById(id: string, options: StillOptions): Prom
   return generateStill({ ...options, engine })
 }
 
-const readAddress = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error ?? new Error('Bild konnte nicht gelesen werden.'))
-    reader.readAsDataURL(blob)
-  })
-
 interface FetchedReference {
   base64: string
   mimeType: string
@@ -195,8 +188,8 @@ export async function imageToReference(
     return loaded.ok ? loaded.blob : null
   }
   const picture = blob ?? (url ? await load(url) : null)
-  if (!picture || typeof FileReader === 'undefined') return null
-  const dataUrl = await readAddress(picture)
+  if (!picture) return null
+  const dataUrl = await dataAddressOf(picture)
   const [head, base64] = dataUrl.split(',')
   if (!base64) return null
   const mimeType = /^data:([^;,]+)/.exec(head!)?.[1] || picture.type || 'image/png'

@@ -1,3 +1,4 @@
+import { dataAddressOf } from '@/common/media'
 import { apiRequest, type FormDataField } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
 import { pollJob } from './pollJob'
@@ -79,15 +80,6 @@ export async function submitVideoToVideo(
   return submitTask('/video_to_video', body, 'v2v error')
 }
 
-function dataAddress(clip: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(runway.fail('Failed to read video file'))
-    reader.readAsDataURL(clip)
-  })
-}
-
 /** What the two tools are called, in files, log and messages. */
 interface Tool {
   files: string
@@ -107,7 +99,7 @@ async function changeVideo(
   const clip = await compressClip(file, { name: files, purpose }, onProgress)
   onProgress(28)
   console.log(`[Runway] Encoding video as data URI for ${purpose}...`)
-  const video = await dataAddress(clip)
+  const video = await dataAddressOf(clip)
   onProgress(30)
   const { jobId } = await submitVideoToVideo(video, prompt)
   console.log(`[Runway] ${title} job started: ${jobId}`)

@@ -1,4 +1,4 @@
-import { loadImage, toJpeg, withVideoFrame } from '@/ui/pictures'
+import { type MediumFacts, type Thumbnail, world } from '@/making/world'
 
 const WAIT_MS = 8000
 const WIDTH = 160
@@ -10,52 +10,40 @@ export interface Size {
   h: number
 }
 
-/** Gives a file an address for as long as somebody looks at it. */
-async function withAddress<Value>(file: Blob, look: (address: string) => Promise<Value>): Promise<Value> {
+function thumbnail({ width, height }: { width: number; height: number }): Thumbnail {
+  const shape = width > 0 && height > 0 ? height / width : 9 / 16
+  return { width: WIDTH, height: Math.max(LEAST_HEIGHT, Math.round(WIDTH * shape)), quality: QUALITY }
+}
+
+/** What a file says of itself, with a picture of its beginning; null when it can't be read in time. */
+async function read(file: Blob, kind: 'image' | 'video'): Promise<MediumFacts | null> {
   const address = URL.createObjectURL(file)
   try {
-    return await look(address)
+    return await world.media.read(address, kind, {
+      at: (duration) => Math.min(0.5, (duration || 1) / 2),
+      thumbnail,
+      timeoutMs: WAIT_MS,
+    })
   } finally {
     URL.revokeObjectURL(address)
   }
 }
 
-function thumbnail(source: CanvasImageSource, { w, h }: Size): string | null {
-  const shape = w > 0 && h > 0 ? h / w : 9 / 16
-  return toJpeg(source, WIDTH, Math.max(LEAST_HEIGHT, Math.round(WIDTH * shape)), QUALITY)
-}
-
-/** What a video says of itself, with a picture of its beginning; null when it can't be read in time. */
-const readVideo = (file: Blob) =>
-  withAddress(file, (address) =>
-    withVideoFrame(
-      address,
-      (video) => {
-        const size = { w: video.videoWidth, h: video.videoHeight }
-        const duration = Number.isFinite(video.duration) ? video.duration : 0
-        return { size, duration, thumbnail: thumbnail(video, size) }
-      },
-      { at: (duration) => Math.min(0.5, (duration || 1) / 2), timeoutMs: WAIT_MS },
-    ),
-  )
-
 /** The address of an early frame: the caller's own to release, or a data address. */
 export async function captureVideoThumbnail(file: Blob, { asDataUrl = false } = {}): Promise<string | null> {
-  const picture = (await readVideo(file))?.thumbnail ?? null
+  const picture = (await read(file, 'video'))?.thumbnail ?? null
   if (!picture || asDataUrl) return picture
   return URL.createObjectURL(await (await fetch(picture)).blob())
 }
 
-export const captureImageThumbnail = (file: Blob): Promise<string | null> =>
-  withAddress(file, async (address) => {
-    const image = await loadImage(address, WAIT_MS)
-    return image && thumbnail(image, { w: image.naturalWidth, h: image.naturalHeight })
-  })
+export const captureImageThumbnail = async (file: Blob): Promise<string | null> =>
+  (await read(file, 'image'))?.thumbnail ?? null
 
 /** In seconds, 0 when it is not known. */
-export const readVideoDuration = async (file: Blob): Promise<number> => (await readVideo(file))?.duration ?? 0
+export const readVideoDuration = async (file: Blob): Promise<number> =>
+  (await read(file, 'video'))?.duration ?? 0
 
 export async function readVideoSize(file: Blob): Promise<Size | null> {
-  const size = (await readVideo(file))?.size
-  return size && size.w > 0 && size.h > 0 ? size : null
+  const facts = await read(file, 'video')
+  return facts && facts.width > 0 && facts.height > 0 ? { w: facts.width, h: facts.height } : null
 }

@@ -10,9 +10,13 @@ const KEY = /import\.meta\.env\??\.VITE_\w*(KEY|SECRET|TOKEN)\b/
 const PUBLIC = /VITE_FIREBASE_API_KEY/g
 
 test('pages that are shipped hold no keys', () => {
-  const files = execFileSync('git', ['ls-files', '-co', '--exclude-standard', 'ui/**/*.ts', 'ui/**/*.tsx'], {
-    encoding: 'utf8',
-  })
+  const files = execFileSync(
+    'git',
+    ['ls-files', '-co', '--exclude-standard', 'ui/**/*.ts', 'ui/**/*.tsx', 'making/**/*.ts'],
+    {
+      encoding: 'utf8',
+    },
+  )
   const faults = files
     .split('\n')
     .filter((file) => file && !/\.test\.tsx?$/.test(file))

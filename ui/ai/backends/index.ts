@@ -4,6 +4,7 @@ export {
   probeBackends,
   probeDuz,
 } from './backendStatus'
+export { setUpCloudinary } from './cloudinarySetup'
 export { type GatewayDiagnosis, probeGatewayDiagnose } from './diagnosis'
 export { gatewayApiKey, gatewayBaseUrl } from './gateway'
 export { startBackendNotices } from './notices'

@@ -1,5 +1,4 @@
-import { runRegistry } from '@/making/runs/runRegistry'
-import type { EditorAgent } from '@/making/runs/types'
+import { type EditorAgent, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import type { EditorFeature } from '@/ui/editor/features'
 

@@ -2,6 +2,7 @@ export { BUILT_IN_COMMANDS, registerBuiltInCommands } from './catalogue'
 
 export type { CommandArgs, CommandContext, CommandDefinition } from './context'
 export { runExportFrame, setFrameExporter } from './frameExport'
+export { lentEditor } from './lent'
 export {
   multicamAngleCommand,
   pancakeInsertSource,

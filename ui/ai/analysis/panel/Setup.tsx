@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { AnalysisRuntime } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { analysisBridge } from '@/making/analysis/bridge'
+import { analysisBridge } from '@/making/analysis'
 import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
 import { gigabytes } from './words'
 

@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { deriveEditorialSuggestions } from '@/making/analysis/report'
+import { deriveEditorialSuggestions } from '@/making/analysis'
 
 const number = (value: number, digits = 1) =>
   value.toLocaleString('de-DE', { minimumFractionDigits: digits, maximumFractionDigits: digits })

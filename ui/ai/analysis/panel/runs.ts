@@ -3,9 +3,12 @@ import { safeId, type Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
-import { readAnalysisRecord } from '@/making/analysis/bridge'
-import { type AnalysisEvent, analyzeClipLocal } from '@/making/analysis/client'
-import type { AnalysisPreset } from '@/making/analysis/presets'
+import {
+  type AnalysisEvent,
+  type AnalysisPreset,
+  analyzeClipLocal,
+  readAnalysisRecord,
+} from '@/making/analysis'
 import { stageWords } from './words'
 
 /** What is known about the analysis of one medium. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { answerNewProjectRuns } from '@/making/chat/handoff'
-import { runSnapshots } from '@/making/runs'
+import { runSnapshots } from '@/ui/ai/runs'
 import { loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'

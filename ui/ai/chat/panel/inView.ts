@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { runRegistry, runSnapshots } from '@/making/runs'
+import { runRegistry } from '@/making/runs'
+import { runSnapshots } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import type { AIChat } from '../hook'

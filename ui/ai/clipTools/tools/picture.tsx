@@ -1,6 +1,7 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadCloud, setUpCloudinary } from '@/making/generation'
+import { loadCloud } from '@/making/generation'
 import { hasKey } from '@/making/world/proxy'
+import { setUpCloudinary } from '@/ui/ai/backends'
 import type { MediaTool } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 

@@ -1,4 +1,5 @@
-import { loadCloud, setUpCloudinary, THUMBNAIL_SIZES } from '@/making/generation'
+import { loadCloud, THUMBNAIL_SIZES } from '@/making/generation'
+import { setUpCloudinary } from '@/ui/ai/backends'
 import type { Runner } from '../types'
 import { runImageGeneration } from './image'
 import { runMusicGeneration, runSpeechGeneration } from './sound'

@@ -1,6 +1,4 @@
-import { isActiveRunStatus } from '@/making/runs/jobs'
-import { runRegistry } from '@/making/runs/runRegistry'
-import type { RunJob } from '@/making/runs/types'
+import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'

@@ -1,7 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { isJobInFocus } from '@/making/runs/registry'
-import { runRegistry } from '@/making/runs/runRegistry'
-import type { RunJob } from '@/making/runs/types'
+import { isJobInFocus, type RunJob, runRegistry } from '@/making/runs'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { RunToast } from './RunToast'

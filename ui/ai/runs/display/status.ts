@@ -1,4 +1,4 @@
-import type { RunJob, RunKind, RunStatus } from '@/making/runs/types'
+import type { RunJob, RunKind, RunStatus } from '@/making/runs'
 
 export type RunDisplayStatus = 'running' | 'waiting' | 'done' | 'error'
 

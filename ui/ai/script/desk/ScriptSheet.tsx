@@ -1,4 +1,4 @@
-import type { NarrationLine, Scene, Shot, Storyboard } from '@/making/script/records'
+import type { NarrationLine, Scene, Shot, Storyboard } from '@/making/script'
 
 const picturesOfLine = ({ sceneId, lineId }: Shot, scene: Scene) =>
   scene.shots.filter((shot) => shot.lineId === lineId && shot.sceneId === sceneId).length

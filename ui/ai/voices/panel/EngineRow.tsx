@@ -2,13 +2,7 @@ import { useEffect, useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
-import {
-  cancelInstall,
-  type InstallStep,
-  install,
-  type LocalEngine,
-  type LocalVoiceProbe,
-} from '@/making/voices/localVoices'
+import { type InstallStep, LocalVoiceClient, type LocalEngine, type LocalVoiceProbe } from '@/making/voices'
 import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
@@ -29,7 +23,7 @@ async function setUp(engine: LocalEngine) {
     if (step.model === engine && step.phase !== 'log' && now?.step) note(engine, { ...now, step })
   }
   try {
-    await install(engine, { onProgress })
+    await LocalVoiceClient.install(engine, { onProgress })
     note(engine, {})
   } catch (problem) {
     note(engine, setups.get()[engine]?.isStopped ? {} : { error: messageOf(problem) })
@@ -38,7 +32,7 @@ async function setUp(engine: LocalEngine) {
 
 function stop(engine: LocalEngine) {
   note(engine, { ...setups.get()[engine], isStopped: true })
-  void cancelInstall(engine)
+  void LocalVoiceClient.cancelInstall(engine)
 }
 
 interface EngineRowProps {

@@ -5,7 +5,7 @@ import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/voices'
 import { addAIResultToMediaLibrary } from '@/making/generation'
-import { type LocalVoiceProbe, probe as probeVoices } from '@/making/voices/localVoices'
+import { LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { currentProject } from '@/making/world/projects'
 import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -33,7 +33,7 @@ export function VoicesTab() {
   const running = useRef<AbortController | null>(null)
 
   const look = useCallback(async () => {
-    setProbe(await probeVoices())
+    setProbe(await LocalVoiceClient.probe())
     setVoices(await usableVoices())
   }, [])
   useEffect(() => void look(), [look])

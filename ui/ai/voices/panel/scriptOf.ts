@@ -1,5 +1,5 @@
 import type { CastEntity } from '@/common/voices'
-import type { ScriptLine } from '@/making/voices/types'
+import type { ScriptLine } from '@/making/voices'
 
 const ROLE = /^([\p{L}][\p{L}\p{N} .'-]{0,30}):\s+(.+)$/u
 

@@ -6,10 +6,12 @@ import {
   OPENAI_VOICES,
   providerLabel,
 } from '@/common/voices'
-import * as LocalVoices from '@/making/voices/localVoices'
-import { createDefaultTts } from '@/making/voices/service'
-import { synthesiseScript } from '@/making/voices/speakScript'
-import * as VoiceStudio from '@/making/voices/voiceStudio'
+import {
+  createDefaultTts,
+  LocalVoiceClient as LocalVoices,
+  synthesiseScript,
+  VoiceStudioClient as VoiceStudio,
+} from '@/making/voices'
 import { hasKey } from '@/making/world/proxy'
 import { scriptOf } from './scriptOf'
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { MessageOf, StepStatus, ToolCallLine } from '@/making/chat/messages'
-import { RunProgressBar, RunStatusIcon, runCount } from '@/making/runs'
+import { RunProgressBar, RunStatusIcon, runCount } from '@/ui/ai/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { RunElapsedBadge } from './RunElapsedBadge'

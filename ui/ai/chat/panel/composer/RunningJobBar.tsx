@@ -1,11 +1,5 @@
-import {
-  type RunJob,
-  RunProgressBar,
-  RunStatusIcon,
-  runCount,
-  runDisplayStatus,
-  runStatusLabel,
-} from '@/making/runs'
+import type { RunJob } from '@/making/runs'
+import { RunProgressBar, RunStatusIcon, runCount, runDisplayStatus, runStatusLabel } from '@/ui/ai/runs'
 import { Button, cx, formatElapsed, Icon, useSecondTicker } from '@/ui/shell/kit'
 
 const KINDS = { pro: 'Pro-Lauf', standard: 'Standard-Lauf', auto: 'Auto-Lauf' } as const

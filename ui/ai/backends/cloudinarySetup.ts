@@ -1,3 +1,4 @@
+import { loadCloud } from '@/making/generation'
 import { askText } from '@/ui/editor/kit'
 
 const FIELDS = [
@@ -7,8 +8,8 @@ const FIELDS = [
 
 /** Asks once for what the service needs to know, where nobody has set it up. */
 export async function setUpCloudinary(): Promise<void> {
-  const { cloudinaryConfig } = await import('./cloud/cloudinary')
-  const { cloudName, uploadPreset } = await cloudinaryConfig()
+  const { cloudinary } = await loadCloud()
+  const { cloudName, uploadPreset } = await cloudinary.cloudinaryConfig()
   const known = { cloud: cloudName, preset: uploadPreset }
   for (const { key, label } of FIELDS) {
     if (known[key]) continue

@@ -3,11 +3,15 @@ import { messageOf } from '@/common/basics'
 import { VIDEO_TYPES } from '@/common/generation'
 import { SCRIPT_LANGUAGES } from '@/common/speech'
 import { createQwenTransport, isCancel, type StoppableTransport, stoppable } from '@/making/model'
-import { ScriptSheet } from '@/ui/ai/script/desk/ScriptSheet'
+import {
+  DEFAULT_SCRIPT_BRIEF,
+  type ScriptBrief,
+  type Storyboard,
+  storyboardFromModel,
+  writeStoryboard,
+} from '@/making/script'
 import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, SelectField } from '@/ui/shell/kit'
-import type { ScriptBrief, Storyboard } from './records'
-import { writeStoryboard } from './run'
-import { DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from './storyboard'
+import { ScriptSheet } from './desk/ScriptSheet'
 
 const STAGES = { outline: 'Aufbau', prose: 'Worte', shots: 'Bilder' } as const
 

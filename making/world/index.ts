@@ -1,0 +1,24 @@
+import type { World } from './types'
+
+export type * from './types'
+
+const onlyInPage = (what: string) => async () => {
+  throw new Error(`${what} geht nur im Fenster der Anwendung.`)
+}
+
+/** Filled by the page when it starts. Without one, texts go to the log and nothing is signed in or shown. */
+export const world: World = {
+  messages: { error: console.error, warning: console.warn, success: console.log, info: console.log },
+  media: { read: async () => null, convert: onlyInPage('Das Umwandeln von Dateien') },
+  account: { token: () => null, address: onlyInPage('Das Konto') },
+  editor: {
+    commands: () => [],
+    isKnown: () => false,
+    isEnabled: () => false,
+    plan: () => [],
+    shortcut: () => null,
+    showPanel: () => false,
+  },
+}
+
+export const provideWorld = (parts: Partial<World>): World => Object.assign(world, parts)

@@ -1,0 +1,81 @@
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, MediaKind } from '@/common/project'
+
+/** Short texts that the user sees, whatever the window shows. */
+interface Messages {
+  error(text: string): void
+  warning(text: string): void
+  success(text: string): void
+  info(text: string): void
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** A small picture of a medium: its own size, and where the medium stands in it. */
+export interface Thumbnail extends Size {
+  place?: Size & { x: number; y: number }
+  /** 0 to 1. */
+  quality?: number
+}
+
+export interface ReadOptions {
+  /** The moment of a video that is looked at, in seconds. */
+  at?: (duration: number) => number
+  thumbnail?: (medium: Size) => Thumbnail
+  timeoutMs?: number
+}
+
+/** What a player says of a medium. */
+export interface MediumFacts extends Size {
+  /** Seconds; 0 when it is not known. */
+  duration: number
+  /** A data address. */
+  thumbnail: string | null
+}
+
+interface Media {
+  /** Null when it can't be read in time. */
+  read(address: string, kind: MediaKind, options?: ReadOptions): Promise<MediumFacts | null>
+  /** Runs a conversion on a file that only the page has. */
+  convert(
+    file: Blob,
+    options: { name: string; options: string[]; onProgress?: (fraction: number) => void },
+  ): Promise<Uint8Array<ArrayBuffer>>
+}
+
+/** The account that the user is signed in with. */
+interface Account {
+  token(): string | null
+  /** Where its service answers. */
+  address(): Promise<string>
+}
+
+export interface EditorCommand {
+  id: string
+  label: string
+  category: string
+}
+
+/** What the window of the editor lends. */
+interface EditorWindow {
+  /** Those that change the project and nothing else. */
+  commands(): readonly EditorCommand[]
+  isKnown(commandId: string): boolean
+  isEnabled(commandId: string, state: EditorState): boolean
+  plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]
+  /** Name and key of a command, as the user has it; null without a key. */
+  shortcut(commandId: string): { key: string; label: string } | null
+  /** False while no editor is there to show it. */
+  showPanel(tab: string, inspectorCategory?: string): boolean
+}
+
+/** What only the page has, and work without a page needs now and then. */
+export interface World {
+  messages: Messages
+  media: Media
+  account: Account
+  editor: EditorWindow
+}

@@ -1,0 +1,23 @@
+import { provideWorld } from '@/making/world'
+import { readMedium } from '@/ui/pictures'
+import { accountHome, authApiBaseUrl, authService, isAuthApiAnnounced } from '@/ui/shell/account'
+import { globalToast } from '@/ui/shell/toast'
+
+/** The backend of this machine may still start, or have ended; nobody else gets the user's work. */
+async function accountAddress(): Promise<string> {
+  if (accountHome !== 'local' || (await isAuthApiAnnounced())) return authApiBaseUrl()
+  const status = await globalThis.desktopApi?.zqapi.start()
+  if (!status?.baseUrl) throw new Error(status?.error ?? 'the account backend does not run')
+  return status.baseUrl
+}
+
+/** Lends the page to what makes films without one. */
+export const lendPage = () =>
+  provideWorld({
+    messages: globalToast,
+    media: {
+      read: readMedium,
+      convert: async (file, options) => (await import('@/ui/shell/ffmpeg')).convertFile(file, options),
+    },
+    account: { token: () => authService.getAccessToken(), address: accountAddress },
+  })

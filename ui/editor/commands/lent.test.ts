@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { project, track } from '@/common/editing/testing'
+import { clip } from '@/common/project/testing'
+import { callTool } from '@/making/agent/testing'
+import { provideWorld } from '@/making/world'
+import { lentEditor, registerBuiltInCommands } from '.'
+
+registerBuiltInCommands()
+provideWorld({ editor: lentEditor })
+
+const film = project([track('v', [clip('a', 0, 8)]), track('w', [clip('b', 2, 6)])])
+const run = (input: object) => callTool('run_command', input, film)
+
+test('the assistant runs the commands that change the project, and no others', async () => {
+  const { result } = await run({})
+  const ids = (result.commands as { id: string }[]).map(({ id }) => id)
+  expect(ids).toContain('clip.duplicate')
+  expect(ids).not.toContain('edit.undo')
+  const split = await run({ command_id: 'timeline.splitAll', args: { time: 3 } })
+  expect(split.after.tracks.map(({ clips }) => clips.length)).toEqual([2, 2])
+  expect((await run({ command_id: 'edit.undo' })).result.error).toContain(
+    'command edit.undo cannot be run by the agent. Available: timeline.split',
+  )
+  expect((await run({ command_id: 'clip.duplicate' })).result.error).toContain('not available in the current')
+  expect((await run({ command_id: 'clip.fly' })).result.error).toContain('unknown command clip.fly')
+})
+
+test('keys are told as they stand on the keyboard', () => {
+  expect(lentEditor.shortcut('playback.play')?.key).toBe('Leertaste')
+  expect(lentEditor.shortcut('clip.fly')).toBeNull()
+})

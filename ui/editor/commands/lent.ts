@@ -1,0 +1,31 @@
+import type { World } from '@/making/world'
+import { getEditorUiBridge } from '@/ui/editor/tables'
+import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
+import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
+
+/** The user's own key, where it is not the one that the command came with. */
+function readableKey(id: string, shipped = ''): string {
+  const own = editorSettings.getShortcut(id)
+  if (!sameShortcut(own, shipped)) return shortcutLabel(own)
+  return shipped.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
+}
+
+/** What the editor lends to the assistant. */
+export const lentEditor: World['editor'] = {
+  commands: () => listCommands({ agentSafe: true }),
+  isKnown: (id) => getCommand(id) !== null,
+  isEnabled: isCommandEnabled,
+  plan: planCommand,
+  shortcut(id) {
+    const command = getCommand(id)
+    const key = command && readableKey(id, command.keys)
+    return key ? { key, label: command.label } : null
+  },
+  showPanel(tab, inspectorCategory) {
+    const window = getEditorUiBridge()
+    if (!window) return false
+    window.setRightPanelTab(tab)
+    if (inspectorCategory) window.setInspectorRequest({ category: inspectorCategory, nonce: Date.now() })
+    return true
+  },
+}
