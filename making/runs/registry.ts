@@ -1,3 +1,4 @@
+import { beforePageEnds } from '@/common/pageEnd'
 import { inWords } from '@/common/reasons'
 import { normalizeReviewAnswer } from '@/making/chat/messages'
 import {
@@ -61,6 +62,10 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   const jobs = createRunJobs()
   const agents = createAgents()
   let openRequests = 0
+
+  beforePageEnds(() => {
+    for (const run of live.values()) run.writer.flush()
+  })
 
   const activeRunForChat = (chatId?: string | null): RunJob | null =>
     (chatId && jobs.all().findLast((job) => job.chatId === chatId && isActiveRunStatus(job.status))) || null

@@ -103,6 +103,14 @@ test('a cut arrives at once, with its clip ids and the paths of the other comput
   expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 30])
 })
 
+test('what is changed right before leaving still reaches the others', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch(move('a', 30))
+  ada.session.end()
+  await vi.waitFor(() => expect(clips(ben)[0]!.props?.opacity).toBe(30), { timeout: 10_000 })
+})
+
 test('edits from all sides, with a broken connection in between, end in one state', async () => {
   const people = [await join('ada'), await join('ben'), await join('cem')]
   let seed = 5

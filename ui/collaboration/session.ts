@@ -86,6 +86,8 @@ export class CollaborationSession {
 
   end() {
     clearTimeout(this.#timer)
+    // A field that is left with the project changes it at the last moment.
+    if (this.#isJoined) this.#collect()
     for (const end of this.#ends) end()
     // Nobody has to hear that the connection is gone.
     this.#isJoined = false

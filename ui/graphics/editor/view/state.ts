@@ -1,3 +1,4 @@
+import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
@@ -75,8 +76,7 @@ function saveDock() {
 }
 
 const store = createStore<GraphicViewState>({ ...fresh(), dock: storedDock(), previewMotionBlur: true })
-// The one notice that also comes when the whole application ends.
-globalThis.addEventListener?.('beforeunload', saveDock)
+beforePageEnds(saveDock)
 
 export const graphicViewStore = {
   get: store.get,
