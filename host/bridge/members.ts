@@ -1,6 +1,7 @@
 import * as engines from './contract/engines'
 import * as files from './contract/files'
 import * as media from './contract/media'
+import * as outside from './contract/outside'
 import * as projects from './contract/projects'
 import type { OAuthCallback, RemoteState, WatchHandle } from './contract/records'
 import * as services from './contract/services'
@@ -35,7 +36,7 @@ export const members = {
   fs: files.fs,
   ffmpeg: media.ffmpeg,
   shell: files.shell,
-  social: services.social,
+  social: outside.social,
   watchFile: local(
     'watchFile',
     of<(filePath: string, callback: (eventType: 'change' | 'rename') => void) => WatchHandle>(),
@@ -47,8 +48,8 @@ export const members = {
   menu: files.menu,
   apiProxy: services.apiProxy,
   library: projects.library,
-  webSearch: services.webSearch,
-  link: services.link,
+  webSearch: outside.webSearch,
+  link: outside.link,
   usage: services.usage,
   gpuFit: engines.gpuFit,
   zqEditor: services.zqEditor,

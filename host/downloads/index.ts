@@ -6,6 +6,7 @@ import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/
 import { downloadToBuffer, downloadToFile } from './download'
 
 export { downloadToBuffer, downloadToFile } from './download'
+export { type Received, streamDownload } from './streamDownload'
 
 const isWebAddress = (url: unknown): url is string => typeof url === 'string' && /^https?:\/\//.test(url)
 const NOT_WEB = 'Only HTTP/HTTPS URLs are allowed'

@@ -17,6 +17,7 @@ export const PATH_ARGUMENTS = {
   'shell:openFolderOf': ['0'],
   'download:urlToFile': ['2'],
   'link:urlForPath': ['0'],
+  'social:post': ['1.filePath'],
 
   'project:open': ['0'],
   'project:delete': ['0'],

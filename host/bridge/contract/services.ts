@@ -74,22 +74,6 @@ export const remote = {
   jobQuit: request('remote:jobQuit', of<() => void>()),
 }
 
-export const social = {
-  status: request('social:status', of<() => HandlerResult<{ platforms: OpenRecord }>>()),
-  setCredentials: request(
-    'social:setCredentials',
-    of<(platform: string, creds: OpenRecord) => HandlerResult<{ platform: string }>>(),
-  ),
-  connect: request('social:connect', of<(platform: string) => HandlerResult<{ platform: string }>>()),
-  disconnect: request('social:disconnect', of<(platform: string) => HandlerResult<{ platform: string }>>()),
-  post: request(
-    'social:post',
-    of<(platform: string, video: OpenRecord, jobId: string) => HandlerResult<{ result: OpenRecord }>>(),
-  ),
-  open: request('social:open', of<(url: string) => HandlerResult>()),
-  onProgress: notice('social:progress', of<{ jobId: string; platform: string } & OpenRecord>()),
-}
-
 export const apiProxy = {
   request: request('api:proxy', of<(params: ApiProxyRequest) => ApiAnswer>()),
   requestStream: request(
@@ -105,41 +89,6 @@ export const apiProxy = {
   getKeyStatus: request('api:getKeyStatus', of<() => Record<string, boolean>>()),
   hasKey: request('api:hasKey', of<(service: string) => boolean>()),
   getConfig: request('api:getConfig', of<(configKey: string) => string | null>()),
-}
-
-export const webSearch = {
-  youtube: request(
-    'webSearch:youtube',
-    of<(query: string, opts?: OpenRecord) => HandlerResult<OpenRecord>>(),
-  ),
-  videoInfo: request('webSearch:videoInfo', of<(url: string) => HandlerResult<OpenRecord>>()),
-  subtitles: request(
-    'webSearch:subtitles',
-    of<(url: string, opts?: OpenRecord) => HandlerResult<OpenRecord>>(),
-  ),
-  storyboard: request('webSearch:storyboard', of<(url: string) => HandlerResult<OpenRecord>>()),
-  images: request('webSearch:images', of<(query: string) => HandlerResult<OpenRecord>>()),
-  ask: request('webSearch:ask', of<(payload: OpenRecord) => HandlerResult<OpenRecord>>()),
-  unload: request('webSearch:unload', of<(models?: string[]) => HandlerResult<OpenRecord>>()),
-}
-
-export const link = {
-  download: request(
-    'link:download',
-    of<
-      (
-        url: string,
-        opts?: {
-          jobId?: string
-          search?: boolean
-          section?: { startS: number; endS: number }
-          quality?: 'best' | 'analysis'
-        },
-      ) => HandlerResult<{ path: string; fileName: string; title: string }>
-    >(),
-  ),
-  urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
-  onProgress: notice('link:progress', of<OpenRecord>()),
 }
 
 export const usage = {

@@ -1,6 +1,6 @@
 import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import https from 'node:https'
-import type { Socket } from 'node:net'
+import type { LookupFunction, Socket } from 'node:net'
 import { Readable } from 'node:stream'
 import { redirected } from './redirect'
 
@@ -26,6 +26,10 @@ export interface HttpRequest {
   signal?: AbortSignal
   /** Redirects that are followed; 0 gives the redirect itself as answer. */
   redirects?: number
+  /** Refuses an address by throwing; asked before the first request and before each redirect. */
+  permit?: (url: URL) => void
+  /** Finds the machine behind a name in place of the system's way. */
+  lookup?: LookupFunction
 }
 
 /** An answer whose headers are here; its body may still be on the way. */
@@ -68,9 +72,13 @@ function limitConnecting(socket: Socket, ms: number, end: (error: Error) => void
   for (const event of ['connect', 'close']) socket.once(event, () => clearTimeout(timer))
 }
 
-type OneRequest = Omit<HttpRequest, 'url' | 'redirects' | 'secretHeaders' | 'within'> & { url: URL }
+type OneRequest = Omit<HttpRequest, 'url' | 'redirects' | 'secretHeaders' | 'within' | 'permit'> & {
+  url: URL
+}
 
-function sendOnce({ url, method = 'GET', headers = {}, body, connect, silence = 0, signal }: OneRequest) {
+function sendOnce(one: OneRequest) {
+  const { url, method = 'GET', headers = {}, body, connect, signal, lookup } = one
+  let { silence = 0 } = one
   return new Promise<HttpAnswer>((resolve, reject) => {
     let answer: IncomingMessage | undefined
     const end = (error: Error) => {
@@ -81,7 +89,7 @@ function sendOnce({ url, method = 'GET', headers = {}, body, connect, silence = 
     // A connection of its own: one that is kept open may be closed by the server just as it is used again.
     const request = (url.protocol === 'https:' ? https : http).request(
       url,
-      { method, headers, agent: false, timeout: silence },
+      { method, headers, agent: false, timeout: silence, lookup },
       (response) => {
         answer = response
         const status = response.statusCode ?? 0
@@ -122,7 +130,7 @@ const withLength = (headers: OutgoingHttpHeaders, body: HttpRequest['body']): Ou
 
 /** Sends a request, follows its redirects and answers as soon as the last answer's headers are here. */
 export async function send(request: HttpRequest): Promise<HttpAnswer> {
-  const { redirects = MOST_REDIRECTS, within, body, ...rest } = request
+  const { redirects = MOST_REDIRECTS, within, body, permit, ...rest } = request
   const limit = within === undefined ? undefined : timeLimit(within, request.signal)
   const signal = limit?.signal ?? request.signal
   let target = {
@@ -132,6 +140,7 @@ export async function send(request: HttpRequest): Promise<HttpAnswer> {
   }
   try {
     for (let followed = 0; ; followed++) {
+      permit?.(target.url)
       const answer = await sendOnce({ ...rest, ...target, body, signal })
       const { location } = answer.headers
       if (answer.status < 300 || answer.status > 399 || !location || redirects === 0) {

@@ -1,0 +1,209 @@
+import type { HandlerResult } from '@/common/results'
+import { notice, of, request } from '../kinds'
+
+/** What comes from the web and goes there: videos by their links, searches, finished films. */
+
+export interface Section {
+  startS: number
+  endS: number
+}
+
+export interface LinkOptions {
+  /** Progress is told and the download cancelled by it. */
+  jobId?: string
+  /** Words to search for; the first short video found stands for the link. */
+  search?: string
+  section?: Section
+  /** `analysis` loads less: such a video is only looked at. */
+  quality?: 'best' | 'analysis'
+  /** Two letters; the video's own sound otherwise. */
+  language?: string
+}
+
+export interface LoadedLink {
+  path: string
+  fileName: string
+  title: string
+  /** It was loaded earlier. */
+  reused: boolean
+}
+
+export interface LinkProgress {
+  jobId: string
+  phase: 'install' | 'update' | 'download' | 'done'
+  percent?: number
+}
+
+export const link = {
+  download: request('link:download', of<(url: string, opts?: LinkOptions) => HandlerResult<LoadedLink>>()),
+  cancel: request('link:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
+  urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
+  onProgress: notice('link:progress', of<LinkProgress>()),
+}
+
+interface HeatmapPart {
+  start_time: number
+  end_time: number
+  value: number
+}
+
+export interface VideoFacts {
+  id: string
+  title: string
+  description: string
+  /** Seconds, 0 when unknown. */
+  duration: number
+  url: string
+  thumbnail: string
+  width: number | null
+  height: number | null
+  channel: string
+  /** How often each part is played; empty when the site doesn't tell. */
+  heatmap: HeatmapPart[]
+  language: string
+}
+
+export type FoundVideo = Pick<
+  VideoFacts,
+  'id' | 'title' | 'description' | 'duration' | 'url' | 'thumbnail' | 'channel'
+> & { views: number }
+
+/** Small pictures of a whole video, many on each sheet. */
+export interface Storyboard {
+  /** Seconds between two of them. */
+  intervalS: number
+  count: number
+  cols: number
+  rows: number
+  tileW: number
+  tileH: number
+  sheets: string[]
+}
+
+export interface FoundPicture {
+  title: string
+  image: string
+  thumbnail: string
+  width: number | null
+  height: number | null
+  /** Where it stands. */
+  page: string
+  source: string
+}
+
+export interface LocalQuestion {
+  model: string
+  prompt: string
+  /** Web or data addresses. */
+  imageUrls?: string[]
+  /** What the prompt calls the pictures. */
+  imageKeys?: string[]
+  /** A JSON schema of the answer. */
+  format?: unknown
+  numCtx?: number
+  /** Ends an answer that only repeats itself. */
+  watchLoops?: boolean
+}
+
+export interface LocalAnswer {
+  answer: string
+  model: string
+  /** Pictures that could not be sent. */
+  missing: string[]
+  took: { loadMs: number; promptMs: number; answerMs: number; answerTokens: number }
+  /** The keys of those that were sent. */
+  included?: string[]
+}
+
+export const webSearch = {
+  youtube: request(
+    'webSearch:youtube',
+    of<(query: string, opts?: { count?: number }) => HandlerResult<{ items: FoundVideo[] }>>(),
+  ),
+  videoInfo: request('webSearch:videoInfo', of<(url: string) => HandlerResult<{ info: VideoFacts }>>()),
+  subtitles: request(
+    'webSearch:subtitles',
+    of<
+      (url: string, opts?: { langs?: string }) => HandlerResult<{ vtt: string | null; lang: string | null }>
+    >(),
+  ),
+  storyboard: request('webSearch:storyboard', of<(url: string) => HandlerResult<{ board: Storyboard }>>()),
+  images: request('webSearch:images', of<(query: string) => HandlerResult<{ images: FoundPicture[] }>>()),
+  ask: request(
+    'webSearch:ask',
+    of<(question: LocalQuestion) => HandlerResult<LocalAnswer, { missing: string[] }>>(),
+  ),
+  unload: request('webSearch:unload', of<(models?: string[]) => HandlerResult<{ unloaded: string[] }>>()),
+}
+
+export type SocialPlatform = 'youtube' | 'instagram' | 'tiktok'
+
+export interface SocialState {
+  label: string
+  idLabel: string
+  secretLabel: string
+  /** How to get an application of one's own there. */
+  setup: string
+  visibilities: string[]
+  hasCredentials: boolean
+  connected: boolean
+  account: { name: string } | null
+  redirectUri: string
+}
+
+export interface SocialVideo {
+  filePath: string
+  title?: string
+  description?: string
+  visibility?: string
+}
+
+export interface SocialPost {
+  url: string | null
+  id: string
+  visibility: string
+  /** Why the platform set another visibility. */
+  note?: string
+  /** It was still processing the video when we stopped waiting. */
+  pending?: boolean
+}
+
+export interface SocialProgress {
+  jobId: string
+  platform: SocialPlatform
+  sent: number
+  total: number
+  phase?: string
+}
+
+export const social = {
+  status: request(
+    'social:status',
+    of<() => HandlerResult<{ platforms: Record<SocialPlatform, SocialState> }>>(),
+  ),
+  setCredentials: request(
+    'social:setCredentials',
+    of<
+      (
+        platform: SocialPlatform,
+        credentials: { id: string; secret: string },
+      ) => HandlerResult<{ platform: SocialState }>
+    >(),
+  ),
+  connect: request(
+    'social:connect',
+    of<(platform: SocialPlatform) => HandlerResult<{ platform: SocialState }>>(),
+  ),
+  disconnect: request(
+    'social:disconnect',
+    of<(platform: SocialPlatform) => HandlerResult<{ platform: SocialState }>>(),
+  ),
+  post: request(
+    'social:post',
+    of<
+      (platform: SocialPlatform, video: SocialVideo, jobId: string) => HandlerResult<{ result: SocialPost }>
+    >(),
+  ),
+  open: request('social:open', of<(url: string) => HandlerResult>()),
+  onProgress: notice('social:progress', of<SocialProgress>()),
+}

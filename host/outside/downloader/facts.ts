@@ -1,0 +1,74 @@
+import type { VideoFacts } from '@/host/bridge'
+import { type RunSteps, runDownloader } from './run'
+
+const FACTS_WITHIN_MS = 60_000
+
+interface Picture {
+  url: string
+  width?: number
+  preference?: number
+}
+
+interface SheetFormat {
+  format_id?: string
+  format_note?: string
+  width?: number
+  height?: number
+  fps?: number
+  rows?: number
+  columns?: number
+  fragments?: { url: string; duration?: number }[]
+}
+
+/** What the downloader tells of a page, as far as it is read here. */
+export interface Page {
+  _type?: string
+  id?: string
+  title?: string
+  description?: string
+  duration?: number
+  webpage_url?: string
+  url?: string
+  original_url?: string
+  thumbnail?: string
+  thumbnails?: Picture[]
+  width?: number
+  height?: number
+  channel?: string
+  uploader?: string
+  view_count?: number
+  language?: string
+  is_live?: boolean
+  heatmap?: VideoFacts['heatmap']
+  formats?: SheetFormat[]
+  entries?: (Page | null)[]
+}
+
+/** The largest picture; where none tells its size, the last, since they come from small to large. */
+export function widestThumbnail({ thumbnail = '', thumbnails = [] }: Page): string {
+  const sized = thumbnails.filter(({ width }) => width).sort((a, b) => b.width! - a.width!)
+  return sized[0]?.url ?? (thumbnail || (thumbnails.at(-1)?.url ?? ''))
+}
+
+export const factsOf = (page: Page, link = ''): VideoFacts => ({
+  id: page.id ?? '',
+  title: page.title ?? '',
+  description: page.description ?? '',
+  duration: page.duration ?? 0,
+  url: page.webpage_url ?? (page.url || link),
+  thumbnail: widestThumbnail(page),
+  width: page.width ?? null,
+  height: page.height ?? null,
+  channel: page.channel ?? page.uploader ?? '',
+  heatmap: page.heatmap ?? [],
+  language: page.language ?? '',
+})
+
+/** All that the downloader knows of one video; a list of many would be read for minutes. */
+export async function readPage(link: string, steps: RunSteps = {}): Promise<{ page: Page; json: string }> {
+  const args = ['--dump-single-json', '--no-playlist', '--flat-playlist', '--playlist-items', '1', '--', link]
+  const json = await runDownloader(args, { timeoutMs: FACTS_WITHIN_MS, ...steps })
+  const page = JSON.parse(json) as Page
+  if (page._type === 'playlist') throw new Error('not one video (a channel, playlist or profile)')
+  return { page, json }
+}
