@@ -48,7 +48,7 @@ export interface ExportSurface {
   /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
   seekToFrame(frame: number): Promise<number>
   /** What frames are made of, for each from the first one to the one before the last; null for what only the page draws. */
-  recipes(from: number, to: number): (FrameRecipe | null)[]
+  recipes(from: number, to: number): Promise<(FrameRecipe | null)[]>
   /** Shows what stands still in a frame alone on a ground, with a mark of its own; null shows the film again. */
   showStill(view: { frame: number; ground: StillGround; mark: number } | null): Promise<void>
   /**

@@ -1,8 +1,8 @@
 import { appendFile, copyFile, readFile, writeFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { generateDisplayVersion } from './imageScaler'
 import { sizeInHead } from './still/size'
-import { prepareTestMedia } from './testMedia'
 
 const media = prepareTestMedia()
 const MIB = 1024 * 1024
@@ -31,6 +31,7 @@ test.each([
   ['heavy.jpg', '1000x800', { bytes: 5 * MIB }, { display_width: 1000, display_height: 800 }],
   ['fine.jpg', '4096x3000', {}, { display_path: null, display_width: 4096, skipped_reason: 'small_enough' }],
   ['clear.png', '5000x100', { format: 'rgba' }, { display_path: 'assets/media/display/a_display.png' }],
+  ['moving.gif', '600x400', { bytes: 5 * MIB }, { display_path: null, display_width: 600 }],
   ['print.tiff', '300x200', {}, { display_path: 'assets/media/display/a_display.jpg', display_width: 300 }],
 ])('%s of %s', async (name, size, options, expected) => {
   expect(await generateDisplayVersion(await picture(name, size, options), media.folder, 'a')).toMatchObject(

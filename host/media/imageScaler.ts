@@ -56,10 +56,12 @@ export async function generateDisplayVersion(
     return none('stat_failed')
   }
 
+  // A copy would hold its first picture only.
+  const moves = contentTypeOf(source) === 'image/gif'
   // Pages can't draw every format that projects take.
   const isShown = contentTypeOf(source).startsWith('image/')
   const isSmall = ({ width, height }: { width: number; height: number }) =>
-    isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE
+    moves || (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE)
   const known = await sizeInHead(source).catch(() => null)
   if (known && isSmall(known)) return none('small_enough', known)
 

@@ -43,7 +43,10 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
     let warm: Promise<void> | undefined
-    const { recipes, showStill } = createRecipes(payload, meta, (time) => flushSync(() => setTime(time)))
+    const { recipes, showStill } = createRecipes(payload, meta, {
+      show: (time) => flushSync(() => setTime(time)),
+      settle: async (without) => preview.current?.settle({ untilShown: false, without }),
+    })
     /** In the same task as the last drawing: whoever sees the mark sees the whole frame. */
     const showMark = (frame: number) => {
       if (mark.current) mark.current.style.background = frameMarkColour(frame)

@@ -34,11 +34,18 @@ function trackBoxes(clips: readonly ActiveClip[]): Set<HTMLElement> | null {
   return boxes
 }
 
+interface Page {
+  /** Draws a moment, without what comes late. */
+  show(time: number): void
+  /** Resolves when all of that moment is there but these clips. */
+  settle(without: ReadonlySet<string>): Promise<void>
+}
+
 /** Tells in which frames nothing is new but pictures of videos, for whoever can mix these faster than a page. */
 export function createRecipes(
   payload: ExportTimelinePayload,
   meta: ExportSurfaceMeta,
-  show: (time: number) => void,
+  { show, settle }: Page,
 ): Pick<ExportSurface, 'recipes' | 'showStill'> {
   const { tracks, canvasSettings, editorState } = payload
   const { trackControls, compositions = [], markers = [], duration } = editorState
@@ -98,24 +105,45 @@ export function createRecipes(
     return name
   }
 
-  function recipeOf(frame: number): FrameRecipe | null {
+  /** What lies above the pictures, as long as the page has all of it. */
+  let complete = ''
+  /**
+   * Shows what lies above some clips. Pictures, fonts and code come later than the page's text, which would look as
+   * if nothing moved until then.
+   */
+  async function showAbove(below: readonly ActiveClip[], clips: readonly ActiveClip[], time: number) {
+    show(time)
+    const without = new Set(below.map(({ id }) => id))
+    const above = clips.filter(({ id }) => !without.has(id))
+    const name = above.map(({ layerKey }) => layerKey).join()
+    if (name !== complete) await settle(without)
+    complete = name
+  }
+
+  async function recipeOf(frame: number): Promise<FrameRecipe | null> {
     const time = frameTime(meta, frame)
     const clips = seenAt(time)
     const found = effectClipsAt(tracks, time).length > 0 ? null : picturesAt(time, clips)
     if (!found || found.pictures.length === 0) return null
     const pictures = found.pictures.map(inFilm)
     if (found.clips.length === clips.length) return { pictures, still: null }
-    show(time)
-    const still = stillBeside(found.clips)
+    const isThere = await showAbove(found.clips, clips, time).then(
+      () => true,
+      // Whoever draws the frame tells what is wrong with it.
+      () => false,
+    )
+    const still = isThere ? stillBeside(found.clips) : null
     return still === null ? null : { pictures, still }
   }
 
   let showAgain = () => {}
-  function alone(frame: number, ground: StillGround) {
+  async function alone(frame: number, ground: StillGround) {
     const time = frameTime(meta, frame)
-    show(time)
+    const clips = seenAt(time)
+    const below = picturesAt(time, clips)?.clips ?? []
+    await showAbove(below, clips, time)
     const box = frameBox()
-    const hidden = trackBoxes(picturesAt(time, seenAt(time))?.clips ?? []) ?? []
+    const hidden = trackBoxes(below) ?? []
     const { background, boxShadow } = box.style
     Object.assign(box.style, { background: ground, boxShadow: `0 0 0 ${BESIDE_FRAME}px ${ground}` })
     for (const { style } of hidden) style.visibility = 'hidden'
@@ -127,14 +155,17 @@ export function createRecipes(
   }
 
   return {
-    recipes(from, to) {
+    async recipes(from, to) {
       names.clear()
-      return Array.from({ length: to - from }, (_, i) => (isPlainFilm ? recipeOf(from + i) : null))
+      complete = ''
+      const recipes: (FrameRecipe | null)[] = []
+      for (let frame = from; frame < to; frame++) recipes.push(isPlainFilm ? await recipeOf(frame) : null)
+      return recipes
     },
     async showStill(view) {
       showAgain()
       if (!view) return
-      alone(view.frame, view.ground)
+      await alone(view.frame, view.ground)
       await Promise.all([...frameBox().querySelectorAll('img')].map((image) => image.decode()))
     },
   }

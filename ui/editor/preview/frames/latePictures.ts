@@ -38,13 +38,15 @@ export class LatePictures {
 
   /**
    * Waits until every picture of the present scene is ready, then draws them all in one task, so that the
-   * screen never shows one clip of this frame beside one of the frame before.
+   * screen never shows one clip of this frame beside one of the frame before. Some clips may be left out.
    */
-  async settle(): Promise<void> {
+  async settle(without?: ReadonlySet<string>): Promise<void> {
     const draws = new Map<LatePicture, (() => void) | undefined>()
     // A picture that could not be decoded, or an image that has just loaded, may bring new ones along.
     for (let round = 0; round < MOST_ROUNDS; round++) {
-      const waiting = [...this.pictures].filter((picture) => !draws.has(picture))
+      const waiting = [...this.pictures].filter(
+        (picture) => !draws.has(picture) && !without?.has(picture.clipId),
+      )
       if (!waiting.length) break
       const ready = await Promise.all(waiting.map((picture) => picture.prepare()))
       for (const [i, picture] of waiting.entries()) draws.set(picture, ready[i])

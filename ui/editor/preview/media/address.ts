@@ -1,4 +1,4 @@
-import { isHeavyVideo, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, filePathOf, isHeavyVideo, isShownByPages, toLocalMediaUrl } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
@@ -25,6 +25,14 @@ type SourceClip = Pick<TimelineClip, 'url' | 'path' | 'src' | 'isReversed' | 're
 export const playsReversedCopy = (clip: Pick<TimelineClip, 'isReversed' | 'reversedMediaPath'>) =>
   Boolean(clip.isReversed && clip.reversedMediaPath)
 
+/** The smaller copy of a large photo, for the editor's eyes. It stands still, and a film would show its pixels. */
+function displayCopyOf({ type, displayUrl, path, url }: MediaItem, exportMode = false): string | null {
+  if (type !== 'image' || !displayUrl) return null
+  const file = path || filePathOf(url)
+  const isNeededWhole = exportMode || contentTypeOf(file) === 'image/gif'
+  return file && isNeededWhole && isShownByPages(file) ? null : displayUrl
+}
+
 /** Which file a clip shows and sounds from, as an address that the page can load. */
 export function mediaAddress(
   media: MediaItem | null | undefined,
@@ -41,7 +49,7 @@ export function mediaAddress(
     return toLocalMediaUrl(media.proxyPath)
   if (media) {
     const found =
-      (media.type === 'image' && media.displayUrl) ||
+      displayCopyOf(media, exportMode) ||
       (isAddress(media.url) && media.url) ||
       toLocalMediaUrl(media.path) ||
       toLocalMediaUrl(media.url) ||

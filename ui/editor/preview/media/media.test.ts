@@ -11,6 +11,7 @@ const local = (path: string) => `local-media://${encodeURIComponent(path)}`
 
 describe('the file that a clip plays', () => {
   const light = { width: 1920, height: 1080, fps: 30, codec: 'h264', proxyPath: '/proxy.mp4' }
+  const photo = { type: 'image', path: '/a.jpg', displayUrl: local('/small.jpg') } as const
   test.each<[string, Partial<MediaItem>, Partial<TimelineClip>, Parameters<typeof mediaAddress>[2], string]>([
     ['the original while it plays well', light, {}, {}, '/a.mp4'],
     ['its proxy when asked for', light, {}, { proxyMode: 'proxy' }, '/proxy.mp4'],
@@ -24,6 +25,16 @@ describe('the file that a clip plays', () => {
       {},
       '/r.mp4',
     ],
+    ['the small copy of a large photo', photo, {}, {}, '/small.jpg'],
+    ['the photo itself in an export', photo, {}, { exportMode: true }, '/a.jpg'],
+    [
+      'the copy where pages know no other',
+      { ...photo, path: '/a.heic' },
+      {},
+      { exportMode: true },
+      '/small.jpg',
+    ],
+    ['a large picture that moves', { ...photo, path: '/a.gif' }, {}, {}, '/a.gif'],
     ['a Windows path', { path: 'C:\\Meine Clips\\a.mp4' }, {}, {}, 'C:/Meine Clips/a.mp4'],
   ])('%s', (_, item, clip, choice, path) => {
     expect(mediaAddress(media(item), clip as TimelineClip, choice)).toBe(local(path))

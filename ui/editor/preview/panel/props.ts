@@ -5,9 +5,9 @@ import type { ClockAnchor } from '@/ui/editor/state'
 export interface PreviewExportApi {
   /**
    * Resolves when everything that is visible at the panel's time is drawn. Unless told otherwise it also waits
-   * until that has come on the screen. Fails when a clip can't be drawn.
+   * until that has come on the screen. Fails when a clip can't be drawn. Nobody waits for the clips `without`.
    */
-  settle(options?: { untilShown?: boolean }): Promise<void>
+  settle(options?: { untilShown?: boolean; without?: ReadonlySet<string> }): Promise<void>
   /** Ids of effects that could not be drawn so far. */
   undrawnEffects(): string[]
   /** Makes graphic clips draw afresh, such as after their fonts have come. */

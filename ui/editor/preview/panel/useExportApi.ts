@@ -16,10 +16,10 @@ export function useExportApi(register: PreviewPanelProps['registerExportApi'], s
   })
   useLayoutEffect(() => {
     register?.({
-      async settle({ untilShown = true } = {}) {
+      async settle({ untilShown = true, without } = {}) {
         try {
           await Promise.all([
-            latest.current.late.settle(),
+            latest.current.late.settle(without),
             ...[...latest.current.elements.graphicHandles.values()].map((graphic) => graphic.settle()),
           ])
           while (latest.current.elements.waiting.size > 0) await nextAnimationFrame()
