@@ -73,6 +73,8 @@ for (const file of files) {
     if (/\?|\.css$/.test(target)) continue
     // Outside services stand in for tests of every layer.
     if (/\.test\.tsx?$/.test(file) && /^platform\/(standins|collaboration)\b/.test(target)) continue
+    // What tests of several layers need stands with the tests of the whole.
+    if (/\.test\.tsx?$/.test(file) && /^tests\/(fixtures|sheets)\b/.test(target)) continue
     noteWay(file, target)
     const top = topOf(`${target}/`)
     if (!allowed.includes(top)) faults.push(`${file}: ${topOf(file)} must not import ${target}`)

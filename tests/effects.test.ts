@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import type { EffectControl } from '@/ui/render/effects/sheet/effect-sheet.dev'
 import { type RunningApp, startApp } from './app'
+import type { EffectControl } from './sheets/effects/effect-sheet.dev'
 
 declare const effects: EffectControl
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { ffmpegHandler } from '.'
 import { factsOf } from './probe'
-import { prepareTestMedia } from './testMedia'
 
 const media = prepareTestMedia()
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { saveConfig } from '@/host/paths'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { COMPUTER } from './disk/computer'
 import {
   createFolder,
@@ -24,7 +25,6 @@ import {
   sweepPendingDeletes,
   trashProject,
 } from './projectManager'
-import { givenProjectsRoot } from './testProjects'
 
 const place = givenProjectsRoot()
 

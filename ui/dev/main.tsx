@@ -3,7 +3,10 @@ import { createRoot } from 'react-dom/client'
 import '../styles.css'
 
 // Any folder may hold `<name>.dev.tsx` with a default component; it opens as `dev.html#<name>`.
-const pages = import.meta.glob<{ default: React.ComponentType }>('../**/*.dev.tsx')
+const pages = import.meta.glob<{ default: React.ComponentType }>([
+  '../**/*.dev.tsx',
+  '../../tests/sheets/**/*.dev.tsx',
+])
 
 function findPage(name: string) {
   return Object.entries(pages).find(([path]) => path.endsWith(`/${name}.dev.tsx`))?.[1]

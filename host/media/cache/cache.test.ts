@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { prepareTestMedia } from '../testMedia'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { cacheManager } from '.'
 import { createLevelMeter } from './levels'
 

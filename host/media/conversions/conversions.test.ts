@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { prepareTestMedia } from '../testMedia'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import {
   cancelTranscode,
   conformVFR,

@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises'
 import { expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
+import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
-import { prepareTestMedia } from '../testMedia'
-import { listen } from '../testSound'
 
 const media = prepareTestMedia()
 

@@ -2,10 +2,10 @@ import { rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
+import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
 import { readFieldCounts } from '../footage/fields'
-import { greyOf, prepareTestMedia } from '../testMedia'
-import { listen } from '../testSound'
 import { frameFilters } from './frame'
 
 const media = prepareTestMedia()

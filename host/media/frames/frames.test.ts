@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { ffmpegHandler } from '..'
-import { prepareTestMedia } from '../testMedia'
 
 const media = prepareTestMedia()
 const SIZE = { width: 64, height: 36 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { prepareTestMedia } from '../testMedia'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { audioOffset, measureMotion, measurePictureBox, pictureOffset, probeAudio, shotStarts } from '.'
 import { bestLag } from './audioAlign'
 import { measureLoudness } from './loudness'

@@ -1,6 +1,6 @@
 import { chmod, readFile, writeFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { prepareTestMedia } from '../testMedia'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { proxyArgs } from './encode'
 import { buildDecoderArgs, buildEncoderArgs, buildScaleFilter, chooseEncoder, HW_DECODERS } from './hardware'
 import { PROXY_PROFILES } from './profiles'

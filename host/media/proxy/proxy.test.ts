@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { AssetIndex, AssetRecord } from '@/common/project'
-import { greyOf, prepareTestMedia } from '../testMedia'
+import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
 import { connectAssetIndex } from './assetStore'
 import { isCompleteCopy } from './encode'
 import { ProxyGenerator } from './generator'

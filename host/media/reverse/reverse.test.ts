@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { greyOf, prepareTestMedia } from '../testMedia'
+import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
 import { cancelJob, reverseClip } from '.'
 
 const media = prepareTestMedia()

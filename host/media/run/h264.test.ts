@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { chmodSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
-import { prepareTestMedia } from '../testMedia'
+import { prepareTestMedia } from '@/tests/fixtures/media'
 import { findH264 } from './h264'
 import { initialize, programs, runFfmpeg, verifyInstallation } from './programs'
 

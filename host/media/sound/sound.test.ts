@@ -1,8 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
+import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
-import { prepareTestMedia } from '../testMedia'
-import { listen } from '../testSound'
 import { AudioConformer } from './conformer'
 
 const media = prepareTestMedia()

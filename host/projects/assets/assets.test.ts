@@ -7,10 +7,10 @@ import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
 import { ffmpegHandler } from '@/host/media'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { COMPUTER } from '../disk/computer'
 import { createProject } from '../shelf/createProject'
 import { sweepPendingDeletes } from '../shelf/deleteProject'
-import { givenProjectsRoot } from '../testProjects'
 import { resolveAssetDest } from './assetDest'
 import {
   changeIndex,

@@ -2,8 +2,8 @@ import { chmod, cp, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
-import { givenProjectsRoot } from '../testProjects'
 
 const place = givenProjectsRoot()
 

@@ -2,6 +2,7 @@ import { mkdir, rename, symlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import {
   copyProject,
   createFolder,
@@ -13,7 +14,6 @@ import {
   releaseLock,
   restoreTrashedProject,
 } from '../projectManager'
-import { givenProjectsRoot } from '../testProjects'
 
 const place = givenProjectsRoot()
 const listed = async () => (await listAllProjects()).projects.map(({ path }) => basename(path)).sort()

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { givenProjectsRoot } from '../testProjects'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createFolder } from './folders'
 import { addAsset, readDetails, writeDetails } from './projectDetails'
 

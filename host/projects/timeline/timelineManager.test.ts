@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
 import type { TimelineState } from '@/common/project'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject } from '../shelf/createProject'
-import { givenProjectsRoot } from '../testProjects'
 import { keepLastState, loadTimeline, saveTimeline } from './timelineManager'
 
 givenProjectsRoot()

@@ -6,10 +6,10 @@ import {
   type EffectParameter,
   type SliderParameter,
 } from '@/common/effects'
+import { instanceOf } from '@/tests/sheets/effects/examine'
+import { NEED_A_CANVAS } from '@/tests/sheets/effects/needCanvas'
 import { getGlEffectDefinition } from '@/ui/render/gpu'
 import { effectSide } from './registry'
-import { instanceOf } from './sheet/examine'
-import { NEED_A_CANVAS } from './sheet/needCanvas'
 import { runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
 

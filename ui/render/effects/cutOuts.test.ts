@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { EFFECT_CATALOG } from '@/common/effects'
+import { NEED_A_CANVAS } from '@/tests/sheets/effects/needCanvas'
 import { effectSide } from './registry'
-import { NEED_A_CANVAS } from './sheet/needCanvas'
 import { runOnCpu } from './stack'
 import type { Pixels } from './types'
 

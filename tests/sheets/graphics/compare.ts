@@ -1,11 +1,17 @@
 import { BLEND_MODES, buildLayerTree, type CompFrame, type FrameLayer } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
-import { context2d, createCanvas, type DrawCanvas, matrixOf, pageTextMeasurer } from '../canvas'
-import { CanvasLayerCompositor } from '../compose/canvasCompositor'
-import { GlCompositor } from '../gl/glCompositor'
-import { renderOnGl } from '../gl/renderFrame'
-import { paintShapeDraws } from '../layer/shape'
-import { drawText } from '../layer/text'
+import {
+  context2d,
+  createCanvas,
+  type DrawCanvas,
+  matrixOf,
+  pageTextMeasurer,
+} from '@/ui/render/graphics/canvas'
+import { CanvasLayerCompositor } from '@/ui/render/graphics/compose/canvasCompositor'
+import { GlCompositor } from '@/ui/render/graphics/gl/glCompositor'
+import { renderOnGl } from '@/ui/render/graphics/gl/renderFrame'
+import { paintShapeDraws } from '@/ui/render/graphics/layer/shape'
+import { drawText } from '@/ui/render/graphics/layer/text'
 
 const WIDTH = 256
 const HEIGHT = 64

@@ -1,7 +1,7 @@
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { renderClipEffects } from '../clipEffects'
-import type { EffectFrame } from '../types'
+import { renderClipEffects } from '@/ui/render/effects/clipEffects'
+import type { EffectFrame } from '@/ui/render/effects/types'
 
 const STRONG = 0.6
 

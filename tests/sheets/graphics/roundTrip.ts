@@ -1,8 +1,8 @@
 import { buildLayerTree, findComp, type GraphicDocument } from '@/common/graphics'
 import { documentToLottie, lottieToDocument } from '@/common/graphics/lottie'
 import { SECOND } from '@/common/graphics/testing'
-import { context2d, createCanvas } from '../canvas'
-import { CanvasLayerCompositor } from '../compose/canvasCompositor'
+import { context2d, createCanvas } from '@/ui/render/graphics/canvas'
+import { CanvasLayerCompositor } from '@/ui/render/graphics/compose/canvasCompositor'
 import { sheetScenes } from './scenes'
 
 function bytesOf(doc: GraphicDocument, seconds: number) {

@@ -1,6 +1,11 @@
 import { useEffect, useState } from 'react'
 import { EFFECT_CATALOG, type EffectDefinition, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import { renderClipEffects } from '@/ui/render/effects/clipEffects'
+import { type ClipPicture, readPixels } from '@/ui/render/effects/picture'
+import { effectSide } from '@/ui/render/effects/registry'
+import { applyEffectStack } from '@/ui/render/effects/stack'
+import type { EffectFrame } from '@/ui/render/effects/types'
 import {
   applyColorSpaceConversion,
   applyGradingPipeline,
@@ -8,11 +13,6 @@ import {
   glEffectDefinitions,
   uploadLUT,
 } from '@/ui/render/gpu'
-import { renderClipEffects } from '../clipEffects'
-import { type ClipPicture, readPixels } from '../picture'
-import { effectSide } from '../registry'
-import { applyEffectStack } from '../stack'
-import type { EffectFrame } from '../types'
 import { type Drawn, examine, instanceOf, type Setting } from './examine'
 import { testPicture } from './testPicture'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
-import { GraphicCompView } from '../view/GraphicCompView'
+import { GraphicCompView } from '@/ui/render/graphics/view/GraphicCompView'
 import { compareCompositors, compareSharpness } from './compare'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
