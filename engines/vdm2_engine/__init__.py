@@ -1,4 +1,4 @@
-"""Measures what is in a video on this computer: shots, colours, motion, writing, faces, sharpness, rhythm."""
+"""Measures what is in a video on this computer: shots, people, things, colours, motion, writing, sharpness, rhythm."""
 
-VERSION = "0.1.0"
+VERSION = "0.2.0"
 RECORD_VERSION = 1

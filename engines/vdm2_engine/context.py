@@ -3,9 +3,12 @@
 import copy
 
 from . import decode, media
+from .sightings import Sightings
 from .wire import Cancelled
 
 DETAIL_WIDTH = 1280
+# Longer films are looked at more seldom where single pictures are enough.
+LONG_S, LONG_EVERY_S = 600, 1.0
 
 
 class Context:
@@ -15,6 +18,7 @@ class Context:
         self.source, self.duration = params["source"], facts["duration_s"] or 0
         self.due, self.stages, self.shots = list(stages), {}, []
         self.sound_start = 0.0
+        self.sightings = Sightings(self)
         video = facts.get("video")
         if video:
             self.fps = min(max(video["fps"], 1.0), 120.0)
@@ -42,7 +46,16 @@ class Context:
     def every(self, stage):
         """Seconds between the pictures that a stage looks at; 0 for all of them."""
         asked = (self.params.get("sampleEvery_s") or {}).get(stage.id)
-        return float(asked or stage.every_s / (2 if self.params.get("preset") == "exhaustive" else 1))
+        usual = stage.every_s
+        if usual and self.duration > LONG_S:
+            usual = max(usual, LONG_EVERY_S)
+        return float(asked or usual / (2 if self.params.get("preset") == "exhaustive" else 1))
+
+    def cuts_between(self, before, time):
+        return [shot["start_s"] for shot in self.shots[1:] if before < shot["start_s"] <= time + 1e-3]
+
+    def shots_between(self, first, last):
+        return [shot["index"] for shot in self.shots if shot["start_s"] < last and shot["end_s"] > first]
 
     def covers(self, name, time):
         return any(begin <= time < end for begin, end in self.windows(name))
@@ -80,7 +93,14 @@ class Context:
         return move(copy.deepcopy(self.stages), offset) if offset else self.stages
 
 
-LISTS_OF_TIMES = {"beats", "downbeats", "onsets"}
+LISTS_OF_TIMES = {"beats", "downbeats", "onsets", "times"}
+# Those of speech have no unit in their names.
+MOMENTS = {"start", "end"}
+LENGTHS = {"duration_s", "speaking_s"}
+
+
+def is_moment(name):
+    return name in MOMENTS or (name.endswith("_s") and name not in LENGTHS)
 
 
 def move(value, offset):
@@ -92,7 +112,7 @@ def move(value, offset):
     for name, one in value.items():
         if name in LISTS_OF_TIMES:
             moved[name] = [time + offset for time in one]
-        elif name.endswith("_s") and name != "duration_s" and isinstance(one, (int, float)):
+        elif is_moment(name) and isinstance(one, (int, float)):
             moved[name] = one + offset
         else:
             moved[name] = move(one, offset)

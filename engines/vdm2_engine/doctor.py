@@ -6,7 +6,7 @@ import cv2
 import numpy
 
 from . import VERSION, programs
-from .faces import cascade_folder
+from .nets import MODELS
 from .stages import STAGES
 
 
@@ -27,5 +27,5 @@ def describe():
         "provider": "CPU",
         "ffmpeg": programs.version_of(programs.FFMPEG),
         "languages": programs.tesseract_languages(),
-        "faces": cascade_folder() is not None,
+        "models": [model["id"] for model in MODELS],
     }

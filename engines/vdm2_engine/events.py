@@ -38,6 +38,8 @@ class Timeline:
         self.is_same = is_same
         self.open, self.closed = [], []
         self.before = None
+        # The cut before the next pictures.
+        self.start = None
 
     def add(self, time, things):
         still = []
@@ -51,8 +53,14 @@ class Timeline:
             event["last"] = time
             still.append(event)
         for thing in things:
-            still.append({"things": [thing], "before": self.before, "first": time, "last": time})
+            still.append({"things": [thing], "before": self.before, "first": time, "last": time, "start": self.start})
         self.open, self.before = still, time
+        self.start = None
+
+    def cut(self, first, last):
+        """Ends everything at the first of some cuts; what is seen next has been there since the last one."""
+        self.closed += [{**event, "end": first} for event in self.open]
+        self.open, self.start = [], last
 
     def finish(self):
         """All events in the order in which they begin; `gone` is missing for what stays to the end."""
@@ -62,10 +70,10 @@ class Timeline:
 
 def moments(context, size, event, box):
     """(start, end) of an event, each as exact as a frame."""
-    start = event["first"]
-    if event["before"] is not None:
+    start = event["first"] if event["start"] is None else event["start"]
+    if event["start"] is None and event["before"] is not None:
         start = turn(context, size, box, event["before"], start)
-    end = context.duration
+    end = event.get("end", context.duration)
     if "gone" in event:
         end = turn(context, size, box, event["gone"], event["last"])
     return start, end

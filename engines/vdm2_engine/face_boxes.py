@@ -11,7 +11,7 @@ import numpy as np
 sys.path.insert(0, os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 
 from vdm2_engine import programs  # noqa: E402
-from vdm2_engine.faces import FaceFinder, cascade_folder  # noqa: E402
+from vdm2_engine.nets import Faces  # noqa: E402
 from vdm2_engine.wire import plain, send  # noqa: E402
 
 
@@ -31,10 +31,7 @@ class ModelFinder:
 def finder(model):
     if model and os.path.isfile(model):
         return ModelFinder(model)
-    folder = cascade_folder()
-    if not folder:
-        raise RuntimeError("no face detector: neither its model file nor OpenCV's cascades are installed")
-    return FaceFinder(folder)
+    return Faces()
 
 
 def picture_at(video, time):

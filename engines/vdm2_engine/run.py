@@ -12,8 +12,9 @@ import cv2
 from . import RECORD_VERSION, VERSION, media, programs
 from .context import Context
 from .earlier import reusable
-from .stages import PRESETS, STAGES, WITHOUT_MODEL, missing_for
-from .sweeps import SWEEPS, run_scene
+from .nets import MODELS
+from .stages import PRESETS, STAGES, WITHOUT_MODEL, can_run, missing_for
+from .sweeps import SWEEPS
 from .wire import Cancelled, EngineError, log, plain
 
 LABELS = {"probe": "Media facts", **{stage.id: stage.label for stage in STAGES}}
@@ -25,10 +26,10 @@ def planned(params):
     if preset not in PRESETS:
         raise EngineError(f'unknown preset "{preset}"', "EPARAM")
     only, skip = params.get("only"), set(params.get("skip") or [])
-    known = [stage.id for stage in STAGES]
-    wanted = only if only else [*PRESETS[preset], *missing_for(preset, bool(params.get("script")))]
+    known = [stage.id for stage in STAGES if can_run(stage)]
+    wanted = dict.fromkeys(only or [*PRESETS[preset], *missing_for(preset, bool(params.get("script")))])
     run = [name for name in known if name in wanted and name not in skip]
-    cannot = [name for name in wanted if name in WITHOUT_MODEL and name not in skip]
+    cannot = [name for name in wanted if name in WITHOUT_MODEL and name not in known and name not in skip]
     return run, cannot
 
 
@@ -62,8 +63,6 @@ def analyze(params, cancel, tell):
         reusable(context, params.get("baseRecord"), digest)
         for reads, sweep in SWEEPS.items():
             sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])
-        if context.is_due("scene"):
-            run_scene(context)
     except Cancelled:
         run["cancelled"] = True
     run["elapsed_s"] = time.monotonic() - began
@@ -94,7 +93,7 @@ def environment():
     return {
         "engine": {"python": platform.python_version(), "platform": platform.platform(), "onnx": {"device": "CPU"}},
         "tools": {**versions, "opencv": cv2.__version__},
-        "models": [],
+        "models": MODELS,
     }
 
 

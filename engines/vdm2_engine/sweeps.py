@@ -4,7 +4,7 @@ import time
 import traceback
 
 from . import decode
-from .stages import scene
+from .stages import scene, speech
 from .stages.music import RATE
 from .wire import Cancelled, EngineError, log
 
@@ -154,22 +154,34 @@ def drop(context, stages):
         context.keep(stage.id, None, 0.0)
 
 
-def run_scene(context):
+def alone(context, name, stream, work):
+    """A stage that reads the file by itself."""
     began = time.monotonic()
-    if not context.media["has_video"]:
-        return context.keep("scene", None, 0.0)
-    shots = [shot for shot in context.shots if context.covers("scene", shot["start_s"])]
-    every = context.params.get("sceneEvery")
-    if isinstance(every, int) and every > 1:
-        shots = shots[::every]
+    if not context.media[stream]:
+        return context.keep(name, None, 0.0)
     try:
-        result = scene.describe(context, shots)
+        result = work()
     except Cancelled:
         raise
     except Exception as error:
         log(traceback.format_exc())
-        return context.fail("scene", error, time.monotonic() - began)
-    context.keep("scene", result, time.monotonic() - began)
+        return context.fail(name, error, time.monotonic() - began)
+    context.keep(name, result, time.monotonic() - began)
 
 
-SWEEPS = {"sound": sound, "pictures": pictures, "details": details}
+def words(context, stages):
+    if stages:
+        alone(context, "asr", "has_audio", lambda: speech.hear(context))
+
+
+def scenes(context, stages):
+    if not stages:
+        return
+    shots = [shot for shot in context.shots if context.covers("scene", shot["start_s"])]
+    every = context.params.get("sceneEvery")
+    if isinstance(every, int) and every > 1:
+        shots = shots[::every]
+    alone(context, "scene", "has_video", lambda: scene.describe(context, shots))
+
+
+SWEEPS = {"sound": sound, "pictures": pictures, "details": details, "speech": words, "shots": scenes}

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -32,6 +32,11 @@ const frame = (value: number) => near(value, 0.041)
 
 const scenes = [picture('a', 30, 4), picture('b', 110, 4)].join(';')
 const pan = (x: string, y: string) => `${picture('p', 30, 4, '1600x900')};[p]crop=640:360:${x}:${y}`
+
+/** The same portrait before two walls, the second time mirrored. */
+const portrait = (name: string, colour: string, seconds: number, mirror = 'null') =>
+  `color=${colour}:s=1280x720:r=25:d=${seconds}[w${name}];movie=${face},scale=700:700,${mirror},loop=-1:1,setpts=N/25/TB[f${name}];[w${name}][f${name}]overlay=290:20:shortest=1[${name}]`
+const portraits = `${portrait('a', '#506070', 2.2)};${portrait('b', '#a08040', 2.8, 'hflip')}`
 
 type Films = [
   what: string,
@@ -101,6 +106,38 @@ const FILMS: Films = [
         last_s,
       ]),
     [[frame(1.4), frame(3.4)]],
+  ],
+  [
+    'two people at one place before and behind a cut',
+    `${portraits};[a][b]concat`,
+    ['shots', 'faces', 'track', 'pose', 'segment'],
+    ({ faces, track, pose, segment }) => ({
+      faces: (faces as { faces: { shots: number[]; last_s: number }[] }).faces.map((one) => [
+        one.shots,
+        one.last_s,
+      ]),
+      tracks: track?.tracks?.map((one) => [one.label, one.first_s, one.last_s]),
+      people: pose?.people?.map(({ orientation, shots }) => [orientation, shots]),
+      masks: segment?.masks?.map(({ shot, path }) => [shot, existsSync(path!)]),
+    }),
+    {
+      faces: [
+        [[1], frame(2.2)],
+        [[2], frame(5)],
+      ],
+      tracks: [
+        ['person', 0, frame(2.2)],
+        ['person', near(2.25), frame(5)],
+      ],
+      people: [
+        ['front', [1]],
+        ['front', [2]],
+      ],
+      masks: [
+        [1, true],
+        [2, true],
+      ],
+    },
   ],
 ]
 

@@ -1,22 +1,26 @@
 """When faces are in the picture, and where."""
 
+from .. import nets
+from ..boxes import overlap
 from ..events import Timeline, moments
-from ..faces import FaceFinder, cascade_folder, overlap
-from ..wire import EngineError
+
+# What is seen only once and not surely is mostly a pattern of light.
+SURE = 0.7
 
 
 class Faces:
     def __init__(self, context):
-        folder = cascade_folder()
-        if not folder:
-            raise EngineError("OpenCV's face cascades are missing (Debian: opencv-data)", "EMISSING")
-        self.finder = FaceFinder(folder)
+        self.context, self.finder = context, nets.Faces()
         self.size = context.detail_size
         self.people = Timeline(lambda one, other: overlap(one[0], other[0]) > 0.3)
         self.frames = []
 
     def feed(self, time, picture):
         found = self.finder.find(picture)
+        # Two people at the same place on either side of a cut are two.
+        cuts = self.context.cuts_between(self.people.before or 0, time)
+        if cuts:
+            self.people.cut(cuts[0], cuts[-1])
         self.people.add(time, found)
         if found:
             faces = [{"bbox": self.share(box), "score": score} for box, score in found]
@@ -29,11 +33,9 @@ class Faces:
         people = []
         for event in self.people.finish():
             surest = max(event["things"], key=lambda one: one[1])
-            # What is seen only once and not surely is mostly a pattern of light.
-            if len(event["things"]) == 1 and surest[1] < 0.3:
+            if len(event["things"]) == 1 and surest[1] < SURE:
                 continue
             first, last = moments(context, self.size, event, event["things"][0][0])
-            shots = [one["index"] for one in context.shots if one["start_s"] < last and one["end_s"] > first]
             people.append(
                 {
                     "id": len(people) + 1,
@@ -42,7 +44,7 @@ class Faces:
                     "frames": len(event["things"]),
                     "confidence": surest[1],
                     "bbox_norm": self.share(surest[0]),
-                    "shots": shots,
+                    "shots": context.shots_between(first, last),
                 }
             )
         return {"faces": people, "per_frame": self.frames, "sample_width": self.size[0]}

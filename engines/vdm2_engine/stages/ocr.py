@@ -8,8 +8,8 @@ import cv2
 import numpy as np
 
 from .. import programs
+from ..boxes import overlap
 from ..events import Timeline, moments
-from ..faces import overlap
 from ..reading import read
 from ..wire import EngineError
 

@@ -1,16 +1,16 @@
-"""One picture for each shot: the faces and the writing in it, and the colour behind them."""
+"""One picture for each shot: the people, things and writing in it, and the colour behind them."""
 
 import cv2
 import numpy as np
 
 from .. import decode
-from ..faces import FaceFinder, cascade_folder
+from ..nets import LICENSE, Faces
 
 MOST = 400
 
 
 def backdrop(picture, boxes):
-    """The usual colour of what is left once faces and writing are taken out."""
+    """The usual colour of what is left once people, things and writing are taken out."""
     left = np.ones(picture.shape[:2], bool)
     for x1, y1, x2, y2 in boxes:
         left[int(y1) : int(y2) + 1, int(x1) : int(x2) + 1] = False
@@ -20,8 +20,7 @@ def backdrop(picture, boxes):
 
 
 def describe(context, shots):
-    folder = cascade_folder()
-    finder = FaceFinder(folder) if folder else None
+    faces = Faces()
     written = (context.stages.get("ocr") or {}).get("events", [])
     size = context.detail_size
     per_shot = []
@@ -32,13 +31,16 @@ def describe(context, shots):
         picture = next((one for _, one in shown), None)
         if picture is None:
             continue
-        faces = finder.find(picture) if finder else []
+        objects = [
+            *((thing.label, thing.box * np.tile(size, 2)) for thing in context.sightings.at(time, picture)),
+            *(("face", box) for box, _ in faces.find(picture)),
+        ]
         text = [
             {"text": one["text"], "bbox": one["bbox"]}
             for one in written
             if one["start_s"] <= time < one["end_s"]
         ]
-        boxes = [box for box, _ in faces] + [one["bbox"] for one in text]
+        boxes = [box for _, box in objects] + [one["bbox"] for one in text]
         per_shot.append(
             {
                 "shot": shot["index"],
@@ -47,15 +49,15 @@ def describe(context, shots):
                 "end_s": shot["end_s"],
                 "frame_w": size[0],
                 "frame_h": size[1],
-                "objects": [{"label": "face", "bbox": list(box)} for box, _ in faces],
+                "objects": [{"label": label, "bbox": list(box)} for label, box in objects],
                 "text": text,
                 "backdrop": backdrop(cv2.medianBlur(picture, 5), boxes),
             }
         )
     return {
         "per_shot": per_shot,
-        "model": "OpenCV face cascades and Tesseract",
-        "license": "Apache-2.0",
+        "model": "NanoDet, BlazeFace and Tesseract",
+        "license": LICENSE,
         "sample_width": size[0],
         "truncated": len(shots) > MOST,
     }
