@@ -424,8 +424,12 @@ test.each([
   expect(await render(request)).toMatchObject({ success: false, code })
 })
 
-test('without virtual screens a film has the same frames', async () => {
-  const other = await startApp({ env: { ZRQ_RENDER_SCREENS: '0' } })
+test.each([
+  ['without virtual screens', { ZRQ_RENDER_SCREENS: '0' }],
+  // The browser would look for its screen there.
+  ['beside a screen of Wayland', { WAYLAND_DISPLAY: 'wayland-of-a-test', XDG_SESSION_TYPE: 'wayland' }],
+])('%s a film has the same frames', async (_, env) => {
+  const other = await startApp({ env })
   try {
     const request = requestOf(payloadOf([[title], [{ duration: 4 }]]), { shards: 3 })
     const result = await other.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
