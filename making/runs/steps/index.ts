@@ -1,0 +1,2 @@
+export { type RunEnd, type RunOptions, runSteps } from './runSteps'
+export type * from './types'

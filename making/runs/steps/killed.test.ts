@@ -1,0 +1,42 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+const root = process.cwd()
+const START = `
+  const { runnerImport } = await import('vite')
+  await runnerImport(${JSON.stringify(join(root, 'tests/fixtures/killedRun.ts'))}, {
+    resolve: { alias: { '@': ${JSON.stringify(root)} } }, configFile: false, logLevel: 'error',
+  })
+  process.exit()`
+
+function start(folder: string, hangsIn = '') {
+  const child = spawn(process.execPath, ['--input-type=module', '-e', START], {
+    env: { ...process.env, RUN_FOLDER: folder, HANGS_IN: hangsIn },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+  return { kill: () => child.kill('SIGKILL'), ended: new Promise((resolve) => child.on('exit', resolve)) }
+}
+
+const STEPS = ['script', 'voices', 'clips', 'film']
+
+test.each(STEPS)('killed at "%s", a run does that step again, and none before it', async (killedAt) => {
+  const folder = mkdtempSync(join(tmpdir(), 'killed-run-'))
+  const log = () => {
+    try {
+      return readFileSync(join(folder, 'log'), 'utf8').trim().split('\n')
+    } catch {
+      return []
+    }
+  }
+  const first = start(folder, killedAt)
+  await expect.poll(log).toContain(`begin ${killedAt}`)
+  first.kill()
+  await first.ended
+  await start(folder).ended
+  const at = STEPS.indexOf(killedAt)
+  const begun = [...STEPS.slice(0, at + 1), ...STEPS.slice(at)].map((id) => `begin ${id}`)
+  expect(log()).toEqual(['ask 5', ...begun, `end ${STEPS.join(' ')}`])
+})

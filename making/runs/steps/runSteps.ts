@@ -1,0 +1,134 @@
+import { cancelError } from '@/making/model'
+import { type Place, takeTurns } from './turns'
+import type { Change, Cost, Progress, Step, StepControl } from './types'
+import { createWriter } from './write'
+
+/** Work that doesn't hear the signal is left alone after this time. */
+const ENDS_WITHIN_MS = 2000
+/** Prices are rounded to cents. */
+const CENT = 0.01
+
+export interface RunOptions<State extends object, World> {
+  steps: readonly Step<State, Partial<State>, World>[]
+  state: State
+  /** Of a run that is taken up again. */
+  progress?: Progress
+  world: World
+  signal: AbortSignal
+  /** Writes the record whole. */
+  save(state: State, progress: Progress): Promise<unknown>
+  /** Asks for the costs of everything that is left, once; again only when they have grown. */
+  approve(costs: readonly Cost[], state: State): Promise<boolean>
+  /** Takes a place in the line of all runs. */
+  enterLane?: () => Place
+  /** The run has to wait for others, or it is its turn now (0). */
+  onQueue?: (ahead: number) => void
+  onStep?: (step: { id: string; label: string }) => void
+}
+
+export interface RunEnd<State> {
+  state: State
+  /** The user didn't want the costs. */
+  declined: boolean
+}
+
+const sumOf = (costs: readonly Cost[]) => costs.reduce((sum, { usd }) => sum + usd, 0)
+
+async function endsSoon(work: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const patience = new Promise((resolve) => {
+    timer = setTimeout(resolve, ENDS_WITHIN_MS)
+  })
+  await Promise.race([work.catch(() => {}), patience])
+  clearTimeout(timer)
+}
+
+/** What some work gives; a stop ends the wait for it. */
+async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  let stop = () => {}
+  const stopped = new Promise<never>((_, reject) => {
+    stop = () => void endsSoon(work).then(() => reject(cancelError()))
+    if (signal.aborted) stop()
+    signal.addEventListener('abort', stop)
+  })
+  try {
+    return await Promise.race([work, stopped])
+  } catch (error) {
+    // Whatever a stopped piece of work complains of, it was stopped.
+    throw signal.aborted ? cancelError() : error
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}
+
+/**
+ * Does the steps of a run in their order: one run at a time, each result written as soon as it is there, nothing paid
+ * that nobody agreed to. Stopped, it ends within 3 s with `cancelError`.
+ */
+export async function runSteps<State extends object, World>(
+  options: RunOptions<State, World>,
+): Promise<RunEnd<State>> {
+  const { steps, world, signal, approve, onStep } = options
+  let { state, progress = { done: [], approvedUsd: 0 } } = options
+  const write = createWriter(() => options.save(state, progress))
+  const turns = takeTurns(options)
+
+  const throwIfStopped = () => {
+    if (signal.aborted) throw cancelError()
+  }
+  const change = (next: Change<State>) => {
+    state = { ...state, ...(typeof next === 'function' ? next(state) : next) }
+  }
+
+  /** False when the user doesn't want what is left to be paid. */
+  async function isPaid(left: typeof steps): Promise<boolean> {
+    const costs = left.flatMap((step) => step.cost?.(state) ?? [])
+    const usd = sumOf(costs)
+    if (usd < progress.approvedUsd + CENT) return true
+    if (!(await turns.outside(() => untilStopped(approve(costs, state), signal)))) return false
+    progress = { ...progress, approvedUsd: usd }
+    await write()
+    return true
+  }
+
+  async function runStep(step: (typeof steps)[number]) {
+    let backTo: string | null = null
+    const ctl: StepControl<State> = {
+      signal,
+      throwIfStopped,
+      state: () => state,
+      keep(next) {
+        change(next)
+        return write()
+      },
+      waitForUser: (answer) => turns.outside(() => untilStopped(answer(), signal)),
+      goBackTo(id) {
+        backTo = id
+      },
+    }
+    const usd = sumOf(step.cost?.(state) ?? [])
+    onStep?.({ id: step.id, label: step.label(state) })
+    change(await untilStopped(step.run(state, world, ctl), signal))
+    const from = backTo === null ? -1 : steps.findIndex(({ id }) => id === backTo)
+    const again = new Set(from < 0 ? [] : steps.slice(from).map(({ id }) => id))
+    progress = {
+      done: [...progress.done, step.id].filter((id) => !again.has(id)),
+      approvedUsd: Math.max(0, progress.approvedUsd - usd),
+    }
+    await write()
+  }
+
+  try {
+    await turns.begin()
+    for (;;) {
+      throwIfStopped()
+      const left = steps.filter(({ id }) => !progress.done.includes(id))
+      if (left.length === 0) return { state, declined: false }
+      if (!(await isPaid(left))) return { state, declined: true }
+      throwIfStopped()
+      await runStep(left[0]!)
+    }
+  } finally {
+    turns.end()
+  }
+}

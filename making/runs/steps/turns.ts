@@ -1,0 +1,55 @@
+import { cancelError } from '@/making/model'
+
+/** A place in the line of all runs. */
+export interface Place {
+  /** Runs that work or wait before this one. */
+  ahead: number
+  ready: Promise<unknown>
+  abandon(): void
+}
+
+interface Line {
+  enterLane?: () => Place
+  onQueue?: (ahead: number) => void
+  signal: AbortSignal
+}
+
+/** One run works at a time; whoever waits for the user lets others pass. */
+export function takeTurns({ enterLane, onQueue, signal }: Line) {
+  let place: Place | null = null
+
+  async function begin(): Promise<void> {
+    place = enterLane?.() ?? null
+    if (!place) return
+    const { ahead, ready } = place
+    if (ahead > 0) onQueue?.(ahead)
+    let stop = () => {}
+    const stopped = new Promise<never>((_, reject) => {
+      stop = () => reject(cancelError())
+      if (signal.aborted) stop()
+      signal.addEventListener('abort', stop)
+    })
+    try {
+      await Promise.race([ready, stopped])
+    } finally {
+      signal.removeEventListener('abort', stop)
+    }
+    if (ahead > 0) onQueue?.(0)
+  }
+
+  const end = () => {
+    place?.abandon()
+    place = null
+  }
+
+  return {
+    begin,
+    end,
+    async outside<Answer>(wait: () => Promise<Answer>): Promise<Answer> {
+      end()
+      const answer = await wait()
+      await begin()
+      return answer
+    },
+  }
+}
