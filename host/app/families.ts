@@ -23,6 +23,7 @@ import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers 
 import { registerMotionHandlers } from '@/host/motion'
 import { registerMulticamHandlers } from '@/host/multicam'
 import { registerNarrationJoinHandlers } from '@/host/narration'
+import { registerLinkDownloadHandlers } from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -47,7 +48,13 @@ function registerRemoteReads() {
 /** Who answers the pages' requests, in the order of registration. A later answer to one request wins. */
 export const handlerFamilies: HandlerFamily[] = [
   { label: 'system', register: () => registerSystemHandlers(app) },
-  { label: 'project', register: registerProjectHandlers },
+  {
+    label: 'project',
+    register: () =>
+      registerProjectHandlers(
+        async (question) => (await app.shell?.showMessage(app.mainWindow, question)) ?? 0,
+      ),
+  },
   { label: 'saved library', register: registerSavedLibraryHandlers },
   { label: 'cover', register: registerCoverHandlers },
   { label: 'menu', register: () => registerMenuHandlers(app) },
@@ -77,6 +84,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'multicam', register: registerMulticamHandlers },
   { label: 'motion', register: registerMotionHandlers },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
+  { label: 'link download', register: registerLinkDownloadHandlers },
   { label: 'remote', register: registerRemoteReads },
 ]
 

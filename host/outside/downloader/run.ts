@@ -16,7 +16,7 @@ const FINAL =
   /sign in to confirm|not a bot|HTTP Error (404|410|429)|too many requests|private video|video unavailable|not one video/i
 
 /** The settings that users keep for their own downloads must not change ours. */
-const ALWAYS = ['--ignore-config', '--no-warnings']
+const ALWAYS = ['--ignore-config', '--no-warnings', '--socket-timeout', '30']
 
 /** The last line in which it names an error says most. */
 export const lastError = (stderr: string): string | undefined =>

@@ -1,0 +1,1 @@
+export { registerLinkDownloadHandlers } from './link'

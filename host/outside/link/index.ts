@@ -1,0 +1,29 @@
+import { randomUUID } from 'node:crypto'
+import { cancelNamed, onHostEvent, runNamed } from '@/host/ground'
+import { handle, handleAnswering } from '@/host/handlers'
+import { downloadLink } from './download'
+import { keepFor, linkOfFile, removeLeftovers } from './store'
+
+const nameOf = (jobId: string) => `link ${jobId}`
+
+/** Videos from the web as local files, and the links they came from. */
+export function registerLinkDownloadHandlers() {
+  handleAnswering('link:download', async (sender, url, options) => {
+    const jobId = options?.jobId || randomUUID()
+    const work = (signal: AbortSignal) =>
+      downloadLink(url, options ?? {}, {
+        signal,
+        onProgress: (progress) => sender.notify('link:progress', { jobId, ...progress }),
+      })
+    return { success: true as const, ...(await runNamed(nameOf(jobId), work, sender.gone)) }
+  })
+  handle('link:cancel', (_, jobId) => ({ success: true as const, cancelled: cancelNamed(nameOf(jobId)) }))
+  handleAnswering('link:urlForPath', async (_, path) => ({
+    success: true as const,
+    url: await linkOfFile(path),
+  }))
+  onHostEvent('mediumImported', ({ record }) =>
+    record.storage === 'external' ? keepFor(record.original_path) : undefined,
+  )
+  void removeLeftovers()
+}

@@ -1,0 +1,121 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { readdir, rename, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ensureFolder, isEqualOrUnder, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { systemFolder } from '@/host/paths'
+
+/** What was loaded from a link; its folder below `link-downloads` has the entry's key as name. */
+export interface StoredLink {
+  url: string
+  title: string
+  fileName: string
+  bytes: number
+  usedAt: number
+  /** A project plays the file from here. */
+  isKept?: boolean
+}
+
+type Index = Record<string, StoredLink>
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const USUAL_LIMIT_GB = 20
+const limitBytes = () => (Number(process.env.ZQ_LINK_STORE_GB) || USUAL_LIMIT_GB) * 1e9
+
+const root = () => join(systemFolder('userData'), 'link-downloads')
+const indexFile = () => join(systemFolder('userData'), 'link-downloads.json')
+
+const readIndex = () => readJsonFile<Index>(indexFile()).catch((): Index => ({}))
+
+/** Changes what is known of the loaded files, one change after the other. */
+const changeIndex = <T>(change: (index: Index) => T | Promise<T>): Promise<T> =>
+  withFileAlone(indexFile(), async () => {
+    const index = await readIndex()
+    const answer = await change(index)
+    await writeJsonFile(indexFile(), index)
+    return answer
+  })
+
+export const keyOf = (...what: unknown[]) =>
+  createHash('sha256').update(JSON.stringify(what)).digest('hex').slice(0, 16)
+
+export const folderOf = (key: string) => join(root(), key)
+export const pathOf = (key: string, { fileName }: Pick<StoredLink, 'fileName'>) =>
+  join(folderOf(key), fileName)
+
+const isWhole = async (key: string, entry: StoredLink) =>
+  (await stat(pathOf(key, entry)).catch(() => null))?.size === entry.bytes
+
+/** What was loaded before and is still there. */
+export async function findStored(key: string): Promise<StoredLink | null> {
+  const entry = (await readIndex())[key]
+  if (!entry || !(await isWhole(key, entry))) return null
+  await changeIndex((index) => {
+    if (index[key]) index[key].usedAt = Date.now()
+  })
+  return entry
+}
+
+/** The files that go, oldest first, until the rest fits; those of the last day may still be worked with. */
+export function leavers(index: Index, limit: number, now = Date.now()): string[] {
+  let sum = Object.values(index).reduce((bytes, entry) => bytes + entry.bytes, 0)
+  const old = Object.entries(index)
+    .filter(([, entry]) => !entry.isKept && now - entry.usedAt > DAY_MS)
+    .sort(([, a], [, b]) => a.usedAt - b.usedAt)
+  const gone: string[] = []
+  for (const [key, { bytes }] of old) {
+    if (sum <= limit) break
+    sum -= bytes
+    gone.push(key)
+  }
+  return gone
+}
+
+/** Notes a file that now lies in its folder, and makes room for it. */
+export async function addStored(key: string, entry: Pick<StoredLink, 'url' | 'title' | 'fileName'>) {
+  const { size: bytes } = await stat(pathOf(key, entry))
+  await changeIndex(async (index) => {
+    index[key] = { ...entry, bytes, usedAt: Date.now(), isKept: index[key]?.isKept }
+    for (const old of leavers(index, limitBytes())) {
+      delete index[old]
+      await rm(folderOf(old), { recursive: true, force: true })
+    }
+  })
+}
+
+/** The entry whose file this is. */
+const ownerOf = (index: Index, path: string) =>
+  Object.entries(index).find(([key, entry]) => pathOf(key, entry) === path)?.[1]
+
+export const linkOfFile = async (path: string): Promise<string | null> =>
+  ownerOf(await readIndex(), path)?.url ?? null
+
+/** A project that plays a loaded file from where it lies must not lose it. */
+export async function keepFor(path: string): Promise<void> {
+  if (!isEqualOrUnder(path, root())) return
+  await changeIndex((index) => {
+    const entry = ownerOf(index, path)
+    if (entry) entry.isKept = true
+  })
+}
+
+/** Half-made downloads of a host that was killed. */
+export async function removeLeftovers(): Promise<void> {
+  const index = await readIndex()
+  const there = await readdir(root()).catch(() => [])
+  for (const name of there) if (!index[name]) await rm(join(root(), name), { recursive: true, force: true })
+}
+
+/** Fills a folder beside the entry's place and puts it there once everything in it is whole. */
+export async function fillFolder<T>(key: string, fill: (folder: string) => Promise<T>): Promise<T> {
+  const part = `${folderOf(key)}.${randomBytes(4).toString('hex')}`
+  await ensureFolder(part)
+  try {
+    const answer = await fill(part)
+    await rm(folderOf(key), { recursive: true, force: true })
+    await rename(part, folderOf(key))
+    return answer
+  } catch (error) {
+    await rm(part, { recursive: true, force: true }).catch(() => {})
+    throw error
+  }
+}
