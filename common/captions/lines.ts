@@ -23,7 +23,7 @@ const CAPTION_DEFAULTS = Object.freeze({
   wordsPerLine: DEFAULT_WORDS_PER_LINE,
 })
 
-interface CaptionStyle {
+export interface SubtitleStyle {
   fontSize?: number
   color?: string
   position?: string
@@ -107,7 +107,7 @@ export function captionAnchorFromPoint(point: { x?: number; y?: number } | null 
   return anchor
 }
 
-function styleCaptionProps(props: ClipProps, style: CaptionStyle): ClipProps {
+function styleCaptionProps(props: ClipProps, style: SubtitleStyle): ClipProps {
   const { anchorY, marginY } =
     CAPTION_POSITIONS.find(({ id }) => id === style.position) ?? CAPTION_POSITIONS[0]
   const styled: ClipProps = {
@@ -149,7 +149,7 @@ export function buildCaptionClips({
   style = {},
   batchId,
   ...lines
-}: Lines & { batchId: string; style?: CaptionStyle }): TimelineClip[] {
+}: Lines & { batchId: string; style?: SubtitleStyle }): TimelineClip[] {
   const utterances = collectLineWords(lines)
   if (!utterances.length) return []
   const full = { ...CAPTION_DEFAULTS, ...style }

@@ -1,4 +1,5 @@
 import type { ClipDurations } from '@/common/generation'
+import type { ReferenceItem, RoomPlan, ShotLayout, ShotState } from './seen'
 
 /** The script of a video: who and what is shown, what is said, and a picture for each sentence. */
 export interface Storyboard {
@@ -14,6 +15,9 @@ export interface Storyboard {
   scenes: Scene[]
   music: Music | null
   estimate: null
+  /** Rough models of the places. */
+  layouts?: Record<string, RoomPlan>
+  referenceItems?: ReferenceItem[]
 }
 
 /** What a script is written for; a run's brief carries more, which stays as it is. */
@@ -81,6 +85,8 @@ export interface StyleBible {
   lighting?: string
   lens?: string
   texture?: string
+  /** Films that it looks like. */
+  films?: string
 }
 
 export interface Music {
@@ -122,6 +128,10 @@ export interface Entity {
   /** Of a thing. */
   position?: Spot
   research?: { title: string; source: string; query: string }
+  /** It comes from the reference film. */
+  fromCensus?: boolean
+  /** The user missed it. */
+  fromNote?: boolean
 }
 
 export interface Scene {
@@ -205,6 +215,12 @@ export interface Shot {
   /** What is different in the place from now on. */
   changes: string[]
   continuity: ShotContinuity
+  /** Its person is seen speaking the line. */
+  wantsDialogue?: boolean
+  /** The framing before the camera went close to a speaking face. */
+  framedForLips?: Framing | null
+  state?: ShotState
+  layout?: ShotLayout
 }
 
 export type JoinReason =

@@ -1,4 +1,4 @@
-import type { StageListener } from '../lane'
+import { abortableSleep, type StageListener } from '../lane'
 import { cancelPrompt, isStillQueued } from './probe'
 import { comfyRequest, REQUEST_TIMEOUTS_MS, reasonOf, unreachable } from './request'
 import { waitForServerBack } from './waitForServer'
@@ -52,6 +52,8 @@ interface PollOptions {
   softPollSeconds?: number
   onProgress?: (percent: number) => void
   onEvent?: StageListener
+  /** Ends the job on the server too. */
+  signal?: AbortSignal
 }
 
 const readsIn = (seconds: number) => Math.max(1, Math.ceil((seconds * 1000) / POLL_MS))
@@ -61,13 +63,18 @@ const minutes = (seconds: number) => Math.round(seconds / 60)
 export async function pollHistory(
   id: string,
   outputNode: string,
-  { maxPollSeconds, softPollSeconds = 0, onProgress }: PollOptions,
+  { maxPollSeconds, softPollSeconds = 0, onProgress, signal }: PollOptions,
 ): Promise<ComfyOutputFile> {
   const reads = readsIn(maxPollSeconds)
   const patience = softPollSeconds > 0 ? softPollSeconds : maxPollSeconds
   let failures = 0
   for (let read = 0; read < reads; read++) {
-    await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+    try {
+      await abortableSleep(POLL_MS, signal)
+    } catch (error) {
+      await cancelPrompt(id)
+      throw error
+    }
     const path = `/history/${encodeURIComponent(id)}`
     const answer = await comfyRequest<Record<string, HistoryEntry> | null>(path, {}, REQUEST_TIMEOUTS_MS.poll)
     if (answer.transportError) {

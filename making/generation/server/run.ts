@@ -52,7 +52,6 @@ export interface RunOptions {
   /** Leaves the models on the card for the next job. */
   keepLoaded?: boolean
   onEvent?: StageListener
-  /** Counts while the job waits; one that runs goes on. */
   signal?: AbortSignal
   attention?: AttentionMode
 }
@@ -80,7 +79,7 @@ export async function runWorkflow(
       onProgress?.(5)
       let file: ComfyOutputFile
       try {
-        file = await pollHistory(id, outputNode, { maxPollSeconds, softPollSeconds, onProgress })
+        file = await pollHistory(id, outputNode, { maxPollSeconds, softPollSeconds, onProgress, signal })
       } catch (error) {
         if (!(error instanceof ComfyFault) || error.faultCode !== 'job-lost') throw error
         onEvent?.({
@@ -89,7 +88,7 @@ export async function runWorkflow(
         })
         id = await submit()
         onProgress?.(5)
-        file = await pollHistory(id, outputNode, { maxPollSeconds, onProgress })
+        file = await pollHistory(id, outputNode, { maxPollSeconds, onProgress, signal })
       }
       onProgress?.(98)
       const url = await retryAfterServerBack(() => downloadOutput(file, mime), onEvent)

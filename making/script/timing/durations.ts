@@ -5,7 +5,7 @@ import { cameraMinSeconds } from '../words/camera'
 import { balanced } from './balance'
 import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
 
-interface PlannedShot extends Shot {
+export interface PlannedShot extends Shot {
   requestedSeconds: number
   /** A length that the engine can make. */
   quantisedSeconds: number

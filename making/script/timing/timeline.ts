@@ -13,7 +13,7 @@ interface Placed {
   durationS: number
 }
 
-interface LineTiming {
+export interface LineTiming {
   shots: (Placed & { sourceSeconds: number })[]
   lines: Placed[]
   videoSeconds: number

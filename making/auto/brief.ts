@@ -1,0 +1,69 @@
+import { isRecord } from '@/common/basics'
+import type { SubtitleStyle } from '@/common/captions'
+import { isOfferedImageEngine, isOfferedVideoEngine, styleById, videoEngineById } from '@/common/generation'
+import type { BriefMix, ReferenceDescriptor } from '@/making/generation'
+import { DEFAULT_SCRIPT_BRIEF, type ScriptBrief } from '@/making/script'
+import { hasKey } from '@/making/world/proxy'
+
+/** What the user asks an automatic film for. */
+export interface AutoBrief extends ScriptBrief {
+  /** Which services may speak: "auto", "elevenlabs" or "free". */
+  voiceSource: string
+  subtitleStyle: SubtitleStyle
+  reference: ReferenceDescriptor | null
+  /** The folder of a series or a style, whose facts the film follows. */
+  projectFolder: { id: string; name: string; path: string; kind: string } | null
+  /** "advanced" draws people and places first. */
+  pipeline: 'simple' | 'advanced'
+  /** Asks the user while the film is made. */
+  crafting: boolean
+  /** Attached footage. */
+  mix: BriefMix['mix'] | null
+  /** "recorded" keeps an engine from speaking the text itself. */
+  speechSource?: string
+  /** What the user wants to hear under the film. */
+  musicWord?: string
+}
+
+export const AUTO_BRIEF_KEY = 'videoeditor_auto_brief'
+
+export const DEFAULT_AUTO_BRIEF: AutoBrief = {
+  ...DEFAULT_SCRIPT_BRIEF,
+  voiceSource: 'auto',
+  subtitleStyle: {},
+  reference: null,
+  projectFolder: null,
+  pipeline: 'simple',
+  crafting: false,
+  mix: null,
+}
+
+/** Engines that are gone leave the choice to the run; one of a service stays while that has a key. */
+export function normaliseAutoBrief(brief: AutoBrief): AutoBrief {
+  const { engineId, imageModelId } = brief
+  const engine = videoEngineById(engineId)
+  const isThere = isOfferedVideoEngine(engineId) || (engine && !engine.local && hasKey(engine.keyService))
+  return {
+    ...brief,
+    engineId: isThere ? engineId : null,
+    imageModelId: isOfferedImageEngine(imageModelId) ? imageModelId : null,
+  }
+}
+
+export function loadAutoBrief(
+  storage: Pick<Storage, 'getItem'> | undefined = globalThis.localStorage,
+): AutoBrief {
+  try {
+    const stored: unknown = JSON.parse(storage!.getItem(AUTO_BRIEF_KEY) ?? '{}')
+    const brief = { ...DEFAULT_AUTO_BRIEF, ...(isRecord(stored) && stored) }
+    if (!styleById(brief.styleId)) brief.styleId = DEFAULT_AUTO_BRIEF.styleId
+    return normaliseAutoBrief(brief)
+  } catch {
+    return { ...DEFAULT_AUTO_BRIEF }
+  }
+}
+
+export const storeAutoBrief = (
+  brief: AutoBrief,
+  storage: Pick<Storage, 'setItem'> | undefined = globalThis.localStorage,
+): void => storage?.setItem(AUTO_BRIEF_KEY, JSON.stringify(brief))

@@ -1,0 +1,3 @@
+export * from './brief'
+export * from './manifest'
+export type * from './records'

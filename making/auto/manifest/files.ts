@@ -1,0 +1,43 @@
+import { desktop } from '@/host/bridge'
+
+type Bytes = string | Uint8Array | ArrayBuffer
+
+/** The files of the project, as runs read and write them. */
+export interface RunStateFs {
+  exists(path: string): Promise<boolean>
+  /** Null for what can't be read. */
+  readFile(path: string): Promise<Uint8Array | null>
+  writeFile(path: string, data: Bytes): Promise<void>
+  mkdir(path: string): Promise<void>
+  listDir(path: string): Promise<string[]>
+}
+
+/** Null outside of the application. */
+export function createDefaultFs(): RunStateFs | null {
+  if (!globalThis.desktopApi?.fs) return null
+  const { fs } = desktop()
+  const orThrow = (answer: { success: boolean; error?: string }) => {
+    if (!answer.success) throw new Error(answer.error)
+  }
+  return {
+    exists: async (path) => (await fs.exists(path)).exists,
+    async readFile(path) {
+      const answer = await fs.readFile(path)
+      return answer.success ? new Uint8Array(answer.data) : null
+    },
+    writeFile: async (path, data) => orThrow(await fs.writeFile(path, data)),
+    mkdir: async (path) => orThrow(await fs.mkdir(path, { recursive: true })),
+    listDir: async (path) => (await fs.listDir(path)).entries,
+  }
+}
+
+const joined = (...parts: string[]) => parts.filter(Boolean).join('/').replace(/\/+/g, '/')
+
+export const manifestDir = (projectPath: string): string => joined(projectPath, 'assets/media/autovideo')
+export const manifestPath = (projectPath: string, runId: string): string =>
+  joined(manifestDir(projectPath), `run_${runId}.json`)
+/** What a run makes and tries, apart from the project's media. */
+export const runFolder = (projectPath: string, runId: string): string =>
+  joined(manifestDir(projectPath), runId)
+export const referencesDir = (projectPath: string, runId: string): string =>
+  joined(runFolder(projectPath, runId), 'refs')

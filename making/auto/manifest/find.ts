@@ -1,0 +1,70 @@
+import type { AutoAssets, AutoVideoManifest, StoredFile } from '../records'
+import { manifestDir, type RunStateFs } from './files'
+import { loadManifest } from './save'
+
+const RUN_FILE = /^run_(.+)\.json$/
+
+/** The runs of a project, the newest first. */
+async function loadManifests(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+): Promise<AutoVideoManifest[]> {
+  if (!fs || !projectPath) return []
+  const names = await fs.listDir(manifestDir(projectPath)).catch(() => [])
+  const ids = names.flatMap((name) => RUN_FILE.exec(name)?.[1] ?? [])
+  const manifests = await Promise.all(ids.map((id) => loadManifest(fs, projectPath, id)))
+  return manifests
+    .filter((manifest) => manifest !== null)
+    .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
+}
+
+export const findUnfinishedManifest = async (
+  fs: RunStateFs | null,
+  projectPath: string | null,
+): Promise<AutoVideoManifest | null> =>
+  (await loadManifests(fs, projectPath)).find(({ phase }) => phase !== 'done') ?? null
+
+interface ShotQuery {
+  shotId: string
+  /** Of the clip on the timeline: shots of several runs have one name. */
+  mediaId?: string | null
+}
+
+export async function findManifestForShot(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  { shotId, mediaId }: ShotQuery,
+): Promise<AutoVideoManifest | null> {
+  const holding = (await loadManifests(fs, projectPath)).filter(({ assets }) => assets.shots[shotId])
+  const sameClip = holding.find(({ assets }) => mediaId && assets.shots[shotId]!.mediaId === mediaId)
+  return sameClip ?? holding[0] ?? null
+}
+
+/** The run and the shot that a clip of the timeline was made for, whatever the clip is called by now. */
+export async function findShotOfMedium(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  mediaId: string,
+): Promise<{ manifest: AutoVideoManifest; shotId: string } | null> {
+  for (const manifest of await loadManifests(fs, projectPath))
+    for (const [shotId, asset] of Object.entries(manifest.assets.shots))
+      if (asset.mediaId === mediaId) return { manifest, shotId }
+  return null
+}
+
+/** What an earlier attempt has left: files that are still there. Stills in place of clips are tried again. */
+export async function reusableAssets(
+  fs: RunStateFs | null,
+  manifest: Pick<AutoVideoManifest, 'assets'>,
+): Promise<AutoAssets> {
+  const isThere = async ({ path, substituted }: StoredFile & { substituted?: boolean }) =>
+    Boolean(path) && !substituted && ((await fs?.exists(path).catch(() => false)) ?? false)
+  async function existing<Asset extends StoredFile>(assets: Record<string, Asset>) {
+    const entries = Object.entries(assets)
+    const found = await Promise.all(entries.map(([, asset]) => isThere(asset)))
+    return Object.fromEntries(entries.filter((_, index) => found[index])) as Record<string, Asset>
+  }
+  const { shots, lines, sfx } = manifest.assets
+  const [keptShots, keptLines, keptSfx] = await Promise.all([existing(shots), existing(lines), existing(sfx)])
+  return { shots: keptShots, lines: keptLines, sfx: keptSfx }
+}

@@ -1,0 +1,5 @@
+export * from './files'
+export * from './find'
+export * from './pictures'
+export * from './progress'
+export * from './save'

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { Storyboard } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoVideoManifest, ShotAsset } from '../records'
+import {
+  createManifest,
+  describeResume,
+  findManifestForShot,
+  findShotOfMedium,
+  findUnfinishedManifest,
+  loadManifest,
+  loadReferenceImage,
+  manifestPath,
+  reusableAssets,
+  saveManifest,
+  saveReferenceImage,
+} from '.'
+import { filesInMemory } from './testing'
+
+const P = '/p'
+const clip = (mediaId: string, path = `${P}/${mediaId}.mp4`): ShotAsset => ({
+  mediaId,
+  path,
+  url: path,
+  kind: 'video',
+  durationS: 4,
+  engineId: null,
+})
+const run = (runId: string, more: Partial<AutoVideoManifest> = {}): AutoVideoManifest => ({
+  ...createManifest({ runId, brief: DEFAULT_AUTO_BRIEF }),
+  ...more,
+})
+
+test('the unfinished run that was saved last is found, whatever else lies there', async () => {
+  const { fs, files } = filesInMemory({ [`${manifestPath(P, 'broken')}`]: '{"version":' })
+  files[manifestPath(P, 'later')] = JSON.stringify({ ...run('later'), version: 2 })
+  const put = (manifest: AutoVideoManifest, updatedAt: string) => {
+    files[manifestPath(P, manifest.runId)] = JSON.stringify({ ...manifest, updatedAt })
+  }
+  put(run('old'), '2026-01-01T00:00:00.000Z')
+  put(run('newer'), '2026-01-02T00:00:00.000Z')
+  put(run('ended', { phase: 'done' }), '2026-01-03T00:00:00.000Z')
+  expect((await findUnfinishedManifest(fs, P))?.runId).toBe('newer')
+  expect(await loadManifest(fs, P, 'later')).toBeNull()
+  expect(await findUnfinishedManifest(null, P)).toBeNull()
+})
+
+test('a clip leads to its run by its medium, when shots of two runs have one name', async () => {
+  const { fs } = filesInMemory()
+  const holding = (runId: string, mediaId: string) =>
+    run(runId, { assets: { shots: { sc1_s1: clip(mediaId) }, lines: {}, sfx: {} } })
+  await saveManifest(fs, P, holding('a', 'm1'))
+  await saveManifest(fs, P, holding('b', 'm2'))
+  expect((await findManifestForShot(fs, P, { shotId: 'sc1_s1', mediaId: 'm1' }))?.runId).toBe('a')
+  expect(await findShotOfMedium(fs, P, 'm2')).toMatchObject({ shotId: 'sc1_s1', manifest: { runId: 'b' } })
+  expect(await findShotOfMedium(fs, P, 'foreign')).toBeNull()
+})
+
+test('clips whose file is gone, and stills in place of clips, are made again', async () => {
+  const { fs } = filesInMemory({ '/p/a.mp4': 'x', '/p/c.mp4': 'x' })
+  const shots = { a: clip('a'), b: clip('b'), c: { ...clip('c'), substituted: true } }
+  const kept = await reusableAssets(fs, run('r', { assets: { shots, lines: {}, sfx: {} } }))
+  expect(Object.keys(kept.shots)).toEqual(['a'])
+})
+
+test('the offer to go on counts clips', () => {
+  const storyboard = { scenes: [{ shots: Array(8).fill({}), narration: [] }] } as unknown as Storyboard
+  const shots = { a: clip('a'), b: clip('b'), c: clip('c') }
+  const manifest = run('r', { storyboard, assets: { shots, lines: {}, sfx: {} } })
+  expect(describeResume(manifest)).toBe('Lauf fortsetzen (3 von 8 Clips fertig)')
+  expect(describeResume(run('r'))).toBe('Angefangenen Lauf fortsetzen')
+})
+
+test.each([
+  ['a b/c', 'a_b_c'],
+  ['?!', '_'],
+  ['', 'x'],
+])('a picture called %j is kept as %s', async (name, file) => {
+  const { fs } = filesInMemory()
+  const saved = await saveReferenceImage(fs, P, 'r', name, { base64: btoa('bild'), mimeType: 'image/png' })
+  expect(saved?.path).toBe(`/p/assets/media/autovideo/r/refs/${file}.png`)
+  expect(await loadReferenceImage(fs, saved!.path)).toMatchObject({
+    base64: btoa('bild'),
+    mimeType: 'image/png',
+  })
+})

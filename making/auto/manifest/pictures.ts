@@ -1,0 +1,64 @@
+import { messageOf } from '@/common/basics'
+import { base64Of } from '@/common/media'
+import { type RunStateFs, referencesDir } from './files'
+
+const LONGEST_NAME = 60
+
+const TYPES: Readonly<Record<string, string>> = {
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  webm: 'video/webm',
+  mp4: 'video/mp4',
+}
+
+export interface ReferencePicture {
+  base64: string
+  mimeType: string
+  dataUrl: string
+}
+
+/** Keeps a picture that a run has drawn for itself, such as a sheet or a start frame. */
+export async function saveReferenceImage(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  runId: string,
+  name: string,
+  { base64, mimeType = 'image/png' }: { base64?: string; mimeType?: string },
+): Promise<{ path: string } | null> {
+  if (!fs || !projectPath || !base64) return null
+  const file = name.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME) || 'x'
+  const extension = /\/([^+;]+)/.exec(mimeType)?.[1] ?? 'png'
+  const folder = referencesDir(projectPath, runId)
+  const path = `${folder}/${file}.${extension}`
+  try {
+    await fs.mkdir(folder)
+    await fs.writeFile(
+      path,
+      Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)),
+    )
+    return { path }
+  } catch (error) {
+    console.error('[autovideo] could not save reference picture:', messageOf(error))
+    return null
+  }
+}
+
+/** Short clips are read this way too. */
+export async function loadReferenceImage(
+  fs: RunStateFs | null,
+  path?: string | null,
+): Promise<ReferencePicture | null> {
+  if (!fs || !path) return null
+  try {
+    if (!(await fs.exists(path))) return null
+    const bytes = await fs.readFile(path)
+    if (!bytes) return null
+    const base64 = await base64Of(new Blob([new Uint8Array(bytes)]))
+    const mimeType = TYPES[path.split('.').at(-1)!.toLowerCase()] ?? 'image/png'
+    return { base64, mimeType, dataUrl: `data:${mimeType};base64,${base64}` }
+  } catch (error) {
+    console.error('[autovideo] could not read reference picture:', messageOf(error))
+    return null
+  }
+}

@@ -1,0 +1,87 @@
+import { messageOf } from '@/common/basics'
+import type { Storyboard } from '@/making/script'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoVideoManifest, ReferenceStyle } from '../records'
+import { manifestDir, manifestPath, type RunStateFs } from './files'
+
+export const MANIFEST_VERSION = 1
+
+interface NewRun {
+  runId: string
+  brief: AutoBrief
+  storyboard?: Storyboard | null
+  engineId?: string | null
+  imageEngineId?: string | null
+  referenceStyle?: ReferenceStyle | null
+}
+
+export function createManifest({
+  runId,
+  brief,
+  storyboard = null,
+  engineId = null,
+  imageEngineId = null,
+  referenceStyle = null,
+}: NewRun): AutoVideoManifest {
+  const now = new Date().toISOString()
+  return {
+    version: MANIFEST_VERSION,
+    runId,
+    createdAt: now,
+    updatedAt: now,
+    phase: 'script',
+    brief,
+    engineId,
+    failures: [],
+    keyframesDrawn: 0,
+    packViews: 0,
+    packEntities: 0,
+    imageEngineId,
+    references: { packs: {}, stills: {} },
+    referenceStyle,
+    storyboard,
+    assets: { shots: {}, lines: {}, sfx: {} },
+  }
+}
+
+/** False when it could not be written; the run goes on without. */
+export async function saveManifest(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  manifest: AutoVideoManifest,
+): Promise<boolean> {
+  if (!fs || !projectPath) return false
+  try {
+    await fs.mkdir(manifestDir(projectPath))
+    const saved = { ...manifest, updatedAt: new Date().toISOString() }
+    await fs.writeFile(manifestPath(projectPath, manifest.runId), JSON.stringify(saved, null, 2))
+    return true
+  } catch (error) {
+    console.error('[autovideo] could not checkpoint run:', messageOf(error))
+    return false
+  }
+}
+
+/** Records that were written by hand or by an earlier version may lack fields. */
+function whole(manifest: AutoVideoManifest, runId: string): AutoVideoManifest {
+  const brief = { ...DEFAULT_AUTO_BRIEF, ...manifest.brief }
+  const empty = createManifest({ runId, brief })
+  return { ...empty, ...manifest, brief, assets: { ...empty.assets, ...manifest.assets } }
+}
+
+export async function loadManifest(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  runId: string,
+): Promise<AutoVideoManifest | null> {
+  if (!fs || !projectPath) return null
+  const path = manifestPath(projectPath, runId)
+  try {
+    if (!(await fs.exists(path))) return null
+    const manifest = JSON.parse(new TextDecoder().decode((await fs.readFile(path)) ?? undefined))
+    return manifest?.version === MANIFEST_VERSION ? whole(manifest, runId) : null
+  } catch (error) {
+    console.error('[autovideo] could not read run manifest:', messageOf(error))
+    return null
+  }
+}

@@ -1,0 +1,21 @@
+// The files of a project in memory, for tests of runs.
+import type { RunStateFs } from './files'
+
+export function filesInMemory(files: Record<string, string | Uint8Array> = {}) {
+  const fs: RunStateFs = {
+    exists: async (path) => path in files,
+    async readFile(path) {
+      const data = files[path]
+      return data === undefined ? null : typeof data === 'string' ? new TextEncoder().encode(data) : data
+    },
+    async writeFile(path, data) {
+      files[path] = typeof data === 'string' ? data : new Uint8Array(data)
+    },
+    mkdir: async () => {},
+    listDir: async (folder) =>
+      Object.keys(files).flatMap((path) =>
+        path.startsWith(`${folder}/`) ? [path.slice(folder.length + 1)] : [],
+      ),
+  }
+  return { fs, files }
+}

@@ -1,0 +1,248 @@
+import type { VideoEngine } from '@/common/generation'
+import type { ProviderStates, VoiceCast } from '@/common/voices'
+import type { Progress } from '@/making/runs'
+import type {
+  ReferenceCensus,
+  ReferenceItem,
+  ReferenceStory,
+  ReferenceStyleMeasure,
+  ShotLayout,
+  Storyboard,
+  StyleBible,
+  WorldState,
+} from '@/making/script'
+import type { SpokenWord } from '@/making/voices'
+import type { AutoBrief } from './brief'
+
+/** A file that a run made; it is a medium of the project only once the film uses it. */
+export interface StoredFile {
+  mediaId: string
+  url: string
+  path: string
+}
+
+/** The clip of a shot, or the still in its place. */
+export interface ShotAsset extends StoredFile {
+  kind: 'video' | 'image'
+  durationS: number
+  engineId: string | null
+  thumbnail?: string | null
+  prompt?: string
+  negative?: string
+  seed?: number
+  distilled?: boolean
+  motion?: { meanDiff: number; firstToLast: number; score: number } | null
+  retaken?: boolean
+  /** It jumps, also after it was made again. */
+  warp?: { maxDiff: number; medianDiff: number; at: number; retaken: boolean }
+  start?: 'chain' | 'keyframe' | 'reference-motion' | 'reference' | null
+  identity?: string | null
+  end?: 'closing' | null
+  endReason?: string
+  fromReference?: { start: number; end: number; people: string[] }
+  /** A recording drives the mouth. */
+  voiced?: boolean
+  voicedLineId?: string
+  voicedWhole?: boolean
+  /** The clip could not be made. */
+  substituted?: boolean
+  stalled?: { waitedS: number }
+  /** The clip before its movement was smoothed. */
+  raw?: StoredFile
+  lipsynced?: { from: string; framesWithFace: number; seconds: number }
+  upscaled?: { from: string }
+}
+
+/** A recorded line. */
+export interface LineAsset extends StoredFile {
+  durationS: number | null
+  text: string
+  speaker: string
+  voiceId: string | null
+  voiceProvider: string | null
+  voiceModel: string | null
+  /** When each word is heard; captions need it when a run is taken up again. */
+  words?: SpokenWord[] | null
+  converted?: boolean
+  convertError?: string
+  probed?: boolean
+}
+
+/** The noise of a shot. */
+export interface SoundAsset extends StoredFile {
+  durationS: number | null
+  text: string
+  source?: 'foley'
+}
+
+export interface AutoAssets {
+  shots: Record<string, ShotAsset>
+  lines: Record<string, LineAsset>
+  sfx: Record<string, SoundAsset>
+}
+
+/** What could not be made. */
+export interface RunFailure {
+  shotId?: string
+  lineId?: string
+  engineId?: string | null
+  stage?: 'still'
+  standIn?: string
+  error: string
+}
+
+/** The look, the rhythm and the story of a reference film. */
+export interface ReferenceStyle {
+  styleBible: StyleBible | null
+  styleMoments?: { t: number; role: string }[]
+  category: string | null
+  writtenBy: string
+  kind: 'video' | 'image'
+  engine: string
+  transport?: string
+  analysisSource?: string
+  requestId?: string | null
+  measured?: unknown
+  signals?: unknown
+  rhythm: ReferenceStyleMeasure | null
+  story: ReferenceStory | null
+  reference: AutoBrief['reference']
+}
+
+/** What a run costs and takes, as its card shows it. */
+export interface AutoEstimate {
+  shotCount: number
+  outputSeconds: number
+  costUsd: number
+  videoCostUsd: number
+  imageCostUsd: number
+  imageCount: number
+  imageEngineName: string | null
+  engineName: string
+  engineId: string
+  sceneCount: number
+  lineCount: number
+  plannedSeconds: number
+  targetSeconds: number
+  ratioId: string
+  seamless: boolean
+  subtitles: boolean
+  wallClockSeconds: number
+  sequential: boolean
+  pricedAt: string
+  overBudget: boolean
+}
+
+interface SheetPicture {
+  path: string
+  [more: string]: unknown
+}
+
+interface StartPicture {
+  path?: string
+  fromPreviousClip?: boolean
+  fromRoom?: boolean
+  prompt?: string
+  references?: string[]
+  engineId?: string | null
+  /** None could be drawn. */
+  standIn?: string
+  reason?: string
+  closing?: { path?: string; refused?: string; from?: string; distance?: number; prompt?: string }
+}
+
+export interface StageLogEntry {
+  phase: string
+  /** Seconds since the run had its turn. */
+  atS: number
+}
+
+/** Everything that a run knows, in one file of the project: a run that was killed is taken up from it. */
+export interface AutoVideoManifest {
+  version: 1
+  runId: string
+  createdAt: string
+  updatedAt: string
+  /** Any but "done" can be continued. */
+  phase: 'script' | 'video' | 'done'
+  brief: AutoBrief
+  engineId: string | null
+  imageEngineId: string | null
+  failures: RunFailure[]
+  keyframesDrawn: number
+  packViews: number
+  packEntities: number
+  references: {
+    packs: Record<string, Record<string, SheetPicture>>
+    stills: Record<string, StartPicture>
+  }
+  referenceStyle: ReferenceStyle | null
+  storyboard: Storyboard | null
+  assets: AutoAssets
+
+  /** Which steps have ended. */
+  steps?: Progress
+  costApproved?: boolean
+  estimate?: AutoEstimate
+  stageLog?: StageLogEntry[]
+  timings?: { clipsS?: number; lipsyncS?: number; upscaleS?: number; upscaleStreamed?: number }
+  warnings?: string[]
+
+  reworkNotes?: Record<string, string>
+  shotHistory?: Record<string, (ShotAsset & { note: string })[]>
+
+  reviews?: { stage: string; at: string; approved: boolean; flags: unknown[] }[]
+  approved?: Record<string, boolean>
+  notes?: { sheets?: Record<string, string>; missing?: string[] }
+  missingDone?: number
+  redrawSheets?: string[]
+  redrawVoices?: string[]
+  changedSheets?: string[]
+  changedItems?: string[]
+  changedScenes?: string[]
+  voiceRounds?: Record<string, number>
+  voicePreviews?: Record<
+    string,
+    { url: string | null; path?: string; text?: string; label?: string; error?: string }
+  >
+  sheetFailures?: Record<string, string>
+
+  voices?: VoiceCast
+  designedVoices?: Record<
+    string,
+    { voiceId: string; provider: string; name: string; description: string; designedAt: string }
+  >
+  voiceProviders?: ProviderStates
+  voiceRefs?: Record<string, string>
+  voiceSamples?: Record<string, unknown>
+  speechMode?: 'in-clip' | 'tts'
+
+  referenceItems?: ReferenceItem[]
+  referenceSetups?: unknown[]
+  referenceFaces?: string[]
+  referencePiecesUsed?: number
+  referenceMotionClips?: number
+  worldContext?: unknown
+  census?: ReferenceCensus
+  research?: Record<string, { query: string; title: string; source: string; summary: string; photo?: string }>
+
+  stillsFromPrevious?: number
+  stillWaves?: number
+  blankStills?: number
+  judged?: unknown
+  layoutPlans?: Record<string, string>
+  layoutErrors?: Record<string, string>
+  layoutNotes?: Record<string, string>
+  layoutOverrides?: Record<string, ShotLayout>
+  sketches?: Record<string, unknown>
+  sketchFiles?: Record<string, { video: string; first: string }>
+  sceneSketches?: Record<string, unknown>
+
+  world?: WorldState
+  lengthPlan?: unknown
+  lipsync?: { available: boolean; clips?: number; synced?: number; failed?: string[]; error?: string }
+  music?: { search: string; title: string; artist: string; volume?: number }
+}
+
+/** An engine in whose place another one could do the run. */
+export type Alternative = Pick<VideoEngine, 'id' | 'name' | 'costPerSecondUsd'>
