@@ -26,6 +26,6 @@ def describe():
         "packages": {"opencv": cv2.__version__, "numpy": numpy.__version__},
         "provider": "CPU",
         "ffmpeg": programs.version_of(programs.FFMPEG),
-        "languages": programs.tesseract_languages(),
+        "reader": programs.reader(),
         "models": [model["id"] for model in MODELS],
     }

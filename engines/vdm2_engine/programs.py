@@ -8,6 +8,9 @@ import subprocess
 FFMPEG = os.environ.get("VDM2_FFMPEG") or "ffmpeg"
 FFPROBE = os.environ.get("VDM2_FFPROBE") or "ffprobe"
 TESSERACT = os.environ.get("VDM2_TESSERACT") or "tesseract"
+# Runs the reader that comes with the application.
+NODE = os.environ.get("VDM2_NODE")
+OWN_READER = os.path.join(os.path.dirname(os.path.dirname(os.path.abspath(__file__))), "reading", "read.mjs")
 
 _versions = {}
 
@@ -23,9 +26,19 @@ def version_of(program):
 
 
 def tesseract_languages():
-    """The languages that writing can be read in, German first; empty without the program."""
+    """The languages that the installed program reads, German first; empty without it."""
     if not shutil.which(TESSERACT):
         return []
     listed = subprocess.run([TESSERACT, "--list-langs"], capture_output=True, text=True, timeout=20)
     found = set((listed.stdout + listed.stderr).split())
     return [language for language in ("deu", "eng") if language in found]
+
+
+def reader():
+    """The command that reads German writing: the installed program, else our own; None without either."""
+    languages = tesseract_languages()
+    if "deu" not in languages and NODE:
+        return [NODE, OWN_READER]
+    options = ["stdin", "stdout", "-l", "+".join(languages), "--psm", "11"]
+    # One limit for the whole picture would lose light letters beside dark bars.
+    return [TESSERACT, *options, "-c", "thresholding_method=2", "tsv"] if languages else None

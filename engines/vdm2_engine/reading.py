@@ -6,7 +6,7 @@ import subprocess
 
 import cv2
 
-from . import programs
+from .wire import EngineError
 
 LEAST_CONFIDENCE = 60
 ENVIRONMENT = {**os.environ, "OMP_THREAD_LIMIT": "1"}
@@ -35,11 +35,11 @@ def lines_of(table):
         yield {"text": text, "bbox": box, "confidence": sum(word[1] for word in words) / len(words) / 100}
 
 
-def read(picture, languages):
+def read(picture, command):
     gray = cv2.cvtColor(picture, cv2.COLOR_BGR2GRAY)
     _, data = cv2.imencode(".pgm", gray)
-    command = [programs.TESSERACT, "stdin", "stdout", "-l", "+".join(languages), "--psm", "11"]
-    # One limit for the whole picture would lose light letters beside dark bars.
-    command += ["-c", "thresholding_method=2", "tsv"]
     run = subprocess.run(command, input=data.tobytes(), capture_output=True, env=ENVIRONMENT, timeout=120)
+    if run.returncode != 0:
+        said = run.stderr.decode("utf8", "replace").strip()[-300:]
+        raise EngineError(f"The writing can't be read: {said}", "EREADING")
     return list(lines_of(run.stdout.decode("utf8", "replace")))

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AnalysisAnswer, Vdm2Record } from '@/common/analysis'
 import { enginesFolder } from './paths'
@@ -183,3 +183,25 @@ test('a metronome has its tempo and every beat, and silence is heard', async () 
   expect(music?.beats).toEqual(Array.from({ length: 15 }, (_, beat) => near(1.8 + beat * 0.6)))
   expect(music?.sections?.at(-1)).toEqual({ start_s: near(10.22), end_s: near(13), label: 'silence' })
 })
+
+test('without Tesseract the application reads by itself, and speech is heard where its package is', async () => {
+  await getSidecar().stop()
+  vi.stubEnv('VDM2_TESSERACT', '/nowhere/tesseract')
+  vi.stubEnv('PYTHONPATH', resolve('platform/standins/speech'))
+  const source = join(folder, 'spoken.mkv')
+  const sign =
+    "color=#506070:s=1280x720:r=25:d=4,drawtext=font=Liberation Sans:text='Bäckerei Müller':fontsize=70:fontcolor=white:x=300:y=300"
+  const voice = "aevalsrc='0.5*sin(2000*t)*(between(t,0.5,1.5)+between(t,2.5,3))':s=44100:d=4"
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', sign, '-f', 'lavfi', '-i', voice, source])
+  const request = { source, outDir: join(folder, 'spoken'), only: ['ocr', 'asr'], timeOffset_s: 10 }
+  const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>('spoken', 'analyze', request)
+  expect(warnings).toEqual([])
+  const { ocr, asr } = (JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record).stages!
+  expect(ocr?.unique_text).toEqual(['Bäckerei Müller'])
+  expect(asr?.segments).toEqual([
+    { start: near(10.5), end: near(11.5), text: 'Guten Tag.' },
+    { start: near(12.5), end: near(13), text: 'Guten Tag.' },
+  ])
+  expect(asr).toMatchObject({ language: 'de', word_count: 4, speaking_s: near(1.5, 0.2), wpm: near(160, 20) })
+  expect(asr?.silence_gaps).toEqual([{ start_s: near(11.5), end_s: near(12.5) }])
+}, 300_000)

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { Sidecar } from '@/host/engines/child'
 import { resolveFfmpegPath, resolveFfprobePath } from '@/host/media'
 import { cacheDir, enginesFolder, ensureDirs, logsDir, modelsDir } from './paths'
@@ -11,13 +11,15 @@ export const engineEnvironment = (): NodeJS.ProcessEnv => ({
   ...process.env,
   PYTHONUTF8: '1',
   PYTHONIOENCODING: 'utf-8',
-  PYTHONPATH: enginesFolder(),
+  // A user's own packages, such as a speech model's, stay within reach.
+  PYTHONPATH: [enginesFolder(), process.env.PYTHONPATH].filter(Boolean).join(delimiter),
   PYTHONPYCACHEPREFIX: join(cacheDir(), 'python'),
   VDM2_MODELS_DIR: modelsDir(),
   VDM2_CACHE_DIR: cacheDir(),
   VDM2_LOGS_DIR: logsDir(),
   VDM2_FFMPEG: resolveFfmpegPath(),
   VDM2_FFPROBE: resolveFfprobePath(),
+  VDM2_NODE: process.execPath,
 })
 
 let sidecar: Sidecar | undefined

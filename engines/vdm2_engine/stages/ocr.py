@@ -28,8 +28,8 @@ def is_same(first, second):
 
 class Ocr:
     def __init__(self, context):
-        self.languages = programs.tesseract_languages()
-        if not self.languages:
+        self.command = programs.reader()
+        if not self.command:
             raise EngineError("Tesseract with its German data is missing (Debian: tesseract-ocr-deu)", "EMISSING")
         self.size = context.detail_size
         self.cancel = context.cancel
@@ -51,7 +51,7 @@ class Ocr:
         self.readings.append((time, self.pool.submit(self.read, picture)))
 
     def read(self, picture):
-        return [] if self.cancel.is_set() else read(picture, self.languages)
+        return [] if self.cancel.is_set() else read(picture, self.command)
 
     def finish(self, context):
         written = Timeline(is_same)
