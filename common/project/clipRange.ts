@@ -27,5 +27,6 @@ const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
 ])
 
 /** Whether a clip may last as long as wanted, since no source bounds it. */
-export const isFreeDurationClip = (clip: Pick<TimelineClip, 'type' | 'isToneGenerator'> | null | undefined) =>
-  !!clip && (FREE_DURATION_CLIP_TYPES.has(clip.type) || clip.isToneGenerator === true)
+export const isFreeDurationClip = (
+  clip: Partial<Pick<TimelineClip, 'type' | 'isToneGenerator'>> | null | undefined,
+) => !!clip && ((clip.type && FREE_DURATION_CLIP_TYPES.has(clip.type)) || clip.isToneGenerator === true)

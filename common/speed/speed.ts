@@ -1,4 +1,5 @@
 import {
+  isFreeDurationClip,
   isRemapped,
   type SpeedCurve,
   type SpeedSettings,
@@ -35,8 +36,11 @@ export function speedAdjustedDuration(length: number, speed?: SpeedSettings): nu
 /** The stretch of source that a clip shows, from its first to its last instant. */
 export function sourceRangeOf(clip: TimedClip & { duration: number }): { in: number; out: number } {
   const start = clip.inPoint ?? clip.sourceIn ?? 0
-  const end = clip.outPoint ?? clip.sourceOut ?? start + clip.duration / speedAdjustedDuration(1, clip.speed)
-  return { in: start, out: end }
+  const end = clip.outPoint ?? clip.sourceOut
+  // A picture or title plays as much as it is long, whatever was written down.
+  return end == null || isFreeDurationClip(clip)
+    ? { in: start, out: start + clip.duration / speedAdjustedDuration(1, clip.speed) }
+    : { in: start, out: end }
 }
 
 /** The clip with that stretch written down, so that another length or speed doesn't change it by the way. */
@@ -54,7 +58,8 @@ export function playedSourceLength(clip: TimedClip & { duration: number }): numb
 type TimedClip = Pick<
   TimelineClip,
   'inPoint' | 'outPoint' | 'sourceIn' | 'sourceOut' | 'originalDuration' | 'speed' | 'timeRemap'
-> & { duration?: number }
+> &
+  Partial<Pick<TimelineClip, 'type' | 'isToneGenerator' | 'duration'>>
 
 /** How long the whole speed curve lasts: as long as the clip, unless that is a piece of a remapped one. */
 export const curveLengthOf = (clip: Pick<TimedClip, 'timeRemap' | 'duration'>) =>

@@ -12,6 +12,7 @@ import {
   type ToneParams,
   trackEnd,
 } from '@/common/project'
+import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { copyClips, selectedIds } from '../ops/copy'
@@ -36,7 +37,13 @@ const newTrack = (kind: TimelineTrack['type'], name: string) =>
   emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
-  if (!clip || !findTrack(state, trackId)) return state
+  const track = findTrack(state, trackId)
+  if (!clip || !track) return state
+  if (track.isMainAudioTrack) {
+    // It only shows the sounds of the pictures above: a clip there would be heard and never seen.
+    const free = withFreeSoundTrack(state, clip.start, clip.duration)
+    return addClip(free.state, { clip, trackId: free.trackId })
+  }
   const added = updateTrack(state, trackId!, (track) => placeClip(track, clip))
   return coverClips({
     ...added,
@@ -289,7 +296,8 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
 
 /** Without what was made of the old medium alone: its copy that runs backwards, and its picture that stands. */
-function ofOtherMedium(clip: TimelineClip, medium: MediaItem | undefined): TimelineClip {
+function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): TimelineClip {
+  const clip = withSourceRange(old)
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
   const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
   const isOfMedium = clip.type === 'video' || clip.type === 'image'

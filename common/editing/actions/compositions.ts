@@ -8,8 +8,9 @@ import {
 } from '@/common/project'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
-import { findClip, mapKeeping } from '../ops/find'
+import { allClips, findClip, mapKeeping } from '../ops/find'
 import { meanRate } from '../ops/limits'
+import { carryOver } from '../ops/links'
 import { placeClip } from '../ops/place'
 import { replaceClips } from '../ops/replace'
 import { timesAsFast } from '../ops/retime'
@@ -46,10 +47,15 @@ function create(state: EditorState, { id, name }: { id: string; name: string }):
 
 function remove(state: EditorState, { compositionId }: Target): EditorState {
   if (compositionId === MAIN_COMPOSITION_ID || !exists(state, compositionId)) return state
-  const left = state.activeCompositionId === compositionId ? activate(state, MAIN_COMPOSITION_ID) : state
+  const main = state.compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
+  const left =
+    state.activeCompositionId === compositionId && main
+      ? { ...activate(state, MAIN_COMPOSITION_ID), tracks: main.tracks }
+      : state
   const isOther = (id: string) => id !== compositionId
+  const gone = left.compositions.find(({ id }) => id === compositionId)!
   return {
-    ...left,
+    ...carryOver(left, new Map(allClips(gone.tracks).map(({ id }) => [id, []]))),
     compositions: left.compositions.filter((composition) => isOther(composition.id)),
     openCompositionIds: left.openCompositionIds.filter(isOther),
     compositionStack: left.compositionStack.filter(isOther),

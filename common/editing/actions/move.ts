@@ -118,7 +118,7 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   const { clipId, sourceTrackId, targetTrackId, newStart } = payload
   const found = findClip(state.tracks, clipId, sourceTrackId)
   const target = findTrack(state, targetTrackId)
-  if (!found || !target) return state
+  if (!found || !target || target.isMainAudioTrack) return state
   if (found.track === target) return moveClip(state, { clipId, trackId: targetTrackId, newStart })
 
   const { clip, track } = found

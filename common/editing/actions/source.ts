@@ -85,7 +85,9 @@ const editFromPancake = (place: typeof insertWith) =>
   function edit(state: EditorState, payload: PancakeEdit): EditorState {
     const source = state.compositions.find(({ id }) => id === payload.sourceCompId)
     const found = source && findClip(source.tracks, payload.sourceClipId, payload.sourceTrackId)
-    if (!found || !findTrack(state, payload.targetTrackId)) return state
+    const track = findTrack(state, payload.targetTrackId)
+    if (!found || !track || track.isMainAudioTrack) return state
+    if ((found.clip.type === 'audio') !== (track.type === 'audio')) return state
     const [copy] = copyClips(state, [found.clip]).clips as [TimelineClip]
     const clip = { ...copy, start: Math.max(0, payload.targetTime) }
     return coverClips(selectIds(place(state, [{ trackId: payload.targetTrackId, clip }]), [clip.id]))

@@ -8,6 +8,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
+import { pushApart } from '../ops/apart'
 import { withEdges } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
@@ -97,7 +98,8 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const trimmed = { ...withEdges(clip, head, head + newDuration, source), start: newStart }
   const placed = replaceClip(state, track.id, clip, trimmed)
   // Nothing but the place changed: that is a move.
-  return isTrimmed(clip, trimmed) ? placed : followMoves(placed, movesBetween([clip], [trimmed]))
+  if (!isTrimmed(clip, trimmed)) return followMoves(placed, movesBetween([clip], [trimmed]))
+  return isMainTrack(track) ? pushApart(placed, track.id) : placed
 }
 
 interface RippleTrim extends ClipTarget {

@@ -1,4 +1,4 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
 import { followMoves, ledFromElsewhere, movesBetween, soundsOf } from './links'
@@ -36,9 +36,12 @@ export function insertWith(
   if (!first) return state
   const { start, duration } = first.clip
   const targets = new Set(placed.map(({ trackId }) => trackId))
-  // Sounds make room with their pictures, not without them.
   const there = allClips(state.tracks.filter(({ id }) => targets.has(id)))
-  const led = ledFromElsewhere(state, there)
+  // Sounds make room with their pictures, not without them. On the main track every clip does.
+  const led = ledFromElsewhere(
+    state,
+    allClips(state.tracks.filter((track) => targets.has(track.id) && !isMainTrack(track))),
+  )
   const isUnder = (clip: TimelineClip) =>
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
   const divided = there.filter((clip) => isUnder(clip) && !led.has(clip.id))

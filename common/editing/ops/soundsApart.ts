@@ -15,11 +15,7 @@ function followerOf(
   pair: readonly TimelineClip[],
 ): TimelineClip | undefined {
   const isLed = (clip: TimelineClip) =>
-    !isHeld(track, clip) &&
-    after.linkedPairs.some(
-      ({ videoClipId, audioClipId }) =>
-        audioClipId === clip.id && !track.clips.some(({ id }) => id === videoClipId),
-    )
+    !isHeld(track, clip) && after.linkedPairs.some(({ audioClipId }) => audioClipId === clip.id)
   const led = pair.filter(isLed)
   const hasCome = (clip: TimelineClip) => {
     const was = findClip(before.tracks, clip.id)?.clip
