@@ -1,4 +1,5 @@
 export * from './boxes'
+export * from './closedJson'
 export * from './effects'
 export * from './fonts'
 export * from './markup'

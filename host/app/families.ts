@@ -23,7 +23,7 @@ import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers 
 import { registerMotionHandlers } from '@/host/motion'
 import { registerMulticamHandlers } from '@/host/multicam'
 import { registerNarrationJoinHandlers } from '@/host/narration'
-import { registerLinkDownloadHandlers } from '@/host/outside'
+import { registerLinkDownloadHandlers, registerWebSearchHandlers } from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -85,6 +85,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'motion', register: registerMotionHandlers },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'link download', register: registerLinkDownloadHandlers },
+  { label: 'web search', register: registerWebSearchHandlers },
   { label: 'remote', register: registerRemoteReads },
 ]
 

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { openDownload, replaceFile } from '@/host/ground'
+import { placeOf } from '@/host/ground/http'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
@@ -10,15 +11,17 @@ const DOWNLOAD_IDLE_MS = 30_000
 interface Limits {
   maxBytes?: number
   idleMs?: number
+  /** A page is what is wanted; else it stands for a file that is gone. */
+  acceptsPages?: boolean
 }
 
 const EMPTY = 'Der Server hat eine leere Datei geschickt.'
 const PAGE =
   'Statt der Datei kam eine Webseite: Vielleicht gibt es die Datei nicht mehr, oder das Netz verlangt eine Anmeldung.'
 
-async function ask(url: string, idleMs = DOWNLOAD_IDLE_MS) {
-  const answer = await openDownload(url, { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
-  if (!/^text\/html\b/i.test(answer.headers['content-type'] ?? '')) return answer
+async function ask(url: string, { idleMs = DOWNLOAD_IDLE_MS, acceptsPages = false }: Limits) {
+  const answer = await openDownload(placeOf(url), { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
+  if (acceptsPages || !/^text\/html\b/i.test(answer.headers['content-type'] ?? '')) return answer
   answer.on('error', () => {}).destroy()
   throw new Error(PAGE)
 }
@@ -26,9 +29,10 @@ async function ask(url: string, idleMs = DOWNLOAD_IDLE_MS) {
 /** A wrong or hostile address must not fill the memory. */
 export async function downloadToBuffer(
   url: string,
-  { maxBytes = MAX_DOWNLOAD_SIZE, idleMs }: Limits = {},
+  limits: Limits = {},
 ): Promise<{ buffer: Buffer; contentType: string }> {
-  const answer = await ask(url, idleMs)
+  const { maxBytes = MAX_DOWNLOAD_SIZE } = limits
+  const answer = await ask(url, limits)
   const pieces: Buffer[] = []
   let size = 0
   for await (const piece of answer) {
@@ -45,8 +49,9 @@ export async function downloadToBuffer(
 export async function downloadToFile(
   url: string,
   destPath: string,
-  { maxBytes = MAX_STREAM_SIZE, idleMs }: Limits = {},
+  limits: Limits = {},
 ): Promise<{ path: string; size: number }> {
+  const { maxBytes = MAX_STREAM_SIZE } = limits
   let size = 0
   const count = new Transform({
     transform(piece: Buffer, _, next) {
@@ -56,7 +61,7 @@ export async function downloadToFile(
     },
   })
   await replaceFile(destPath, async (part) => {
-    await pipeline(await ask(url, idleMs), count, createWriteStream(part))
+    await pipeline(await ask(url, limits), count, createWriteStream(part))
     if (size === 0) throw new Error(EMPTY)
   })
   return { path: destPath, size }

@@ -12,11 +12,13 @@ const isWebAddress = (url: unknown): url is string => typeof url === 'string' &&
 const NOT_WEB = 'Only HTTP/HTTPS URLs are allowed'
 
 export function registerDownloadHandlers() {
-  handleAnswering('download:url', async (_, url) => {
+  handleAnswering('download:url', async (_, url, options) => {
     if (!isWebAddress(url)) return failed(NOT_WEB)
     const started = performance.now()
     try {
-      const { buffer, contentType } = await downloadToBuffer(url)
+      const { buffer, contentType } = await downloadToBuffer(url, {
+        acceptsPages: options?.acceptsPages === true,
+      })
       return { success: true as const, data: buffer, size: buffer.length, contentType }
     } catch (error) {
       const seconds = ((performance.now() - started) / 1000).toFixed(1)

@@ -18,6 +18,7 @@ export {
   runFfmpeg,
   runFfprobe,
 } from './run/programs'
+export { inTempFolder } from './run/temp'
 export { SOUND_IN_TIME } from './sound/channels'
 export { type AudioConformer, audioConformer } from './sound/conformer'
 export { makeReadable, readableExtension } from './still/readable'

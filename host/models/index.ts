@@ -1,3 +1,3 @@
 export { registerZqEditorHandlers } from './editing'
-export { registerQwenHandlers } from './language'
+export { ollamaAddress, registerQwenHandlers, releaseOllamaModels } from './language'
 export { registerVisionHandlers } from './vision'

@@ -1,1 +1,2 @@
 export { registerLinkDownloadHandlers } from './link'
+export { registerWebSearchHandlers } from './search'

@@ -36,7 +36,13 @@ export const shell = {
 export const download = {
   url: request(
     'download:url',
-    of<(url: string) => HandlerResult<{ data: Uint8Array; size: number; contentType: string }>>(),
+    of<
+      (
+        url: string,
+        /** A page is refused otherwise: it comes in place of files that are gone. */
+        options?: { acceptsPages?: boolean },
+      ) => HandlerResult<{ data: Uint8Array; size: number; contentType: string }>
+    >(),
   ),
   urlToFile: request(
     'download:urlToFile',

@@ -393,10 +393,14 @@ export const motion = {
       result: PointTrack
     }>(),
   ),
-  /** Where most of the picture moves, over the time of the stretch. */
+  /** Where most of the picture moves, or where the face is that matters, over the time of the stretch. */
   focus: job(
     'motion:focus',
-    of<{ input: { path: string; start: number; end: number }; progress: number; result: FocusPlace[] }>(),
+    of<{
+      input: { path: string; start: number; end: number; on: 'motion' | 'face' }
+      progress: number
+      result: FocusPlace[]
+    }>(),
   ),
 }
 

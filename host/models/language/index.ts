@@ -17,6 +17,9 @@ import { health } from './health'
 import { releaseOllamaModels } from './releaseGpu'
 import { addressFault, getConfig } from './settings'
 
+export { releaseOllamaModels } from './releaseGpu'
+export { ollamaAddress } from './settings'
+
 const WORDS: StreamWords = {
   prefix: '[stream] ',
   gap: ' ',
@@ -61,5 +64,5 @@ export function registerQwenHandlers() {
   })
   handle('qwen:cancel', (_sender, streamId) => streams.cancel(streamId))
   handle('qwen:getLog', () => log.read())
-  handle('qwen:release-gpu', releaseOllamaModels)
+  handle('qwen:release-gpu', () => releaseOllamaModels())
 }

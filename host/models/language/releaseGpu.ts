@@ -4,8 +4,10 @@ import { ollamaAddress } from './settings'
 
 const OLLAMA_UNLOAD_TIMEOUT_MS = 8000
 
-/** Lets go of every model that holds the graphics card, for stages that need all of it. */
-export async function releaseOllamaModels(): Promise<{ released: string[]; error?: string }> {
+/** Lets go of the models that hold the graphics card, for stages that need all of it. */
+export async function releaseOllamaModels(
+  isMeant: (model: string) => boolean = () => true,
+): Promise<{ released: string[]; error?: string }> {
   const base = ollamaAddress()
   const within = OLLAMA_UNLOAD_TIMEOUT_MS
   let loaded: { model?: string; name?: string }[]
@@ -16,7 +18,7 @@ export async function releaseOllamaModels(): Promise<{ released: string[]; error
   }
   const released: string[] = []
   for (const model of loaded.map((entry) => entry.model || entry.name)) {
-    if (!model) continue
+    if (!model || !isMeant(model)) continue
     try {
       const answer = await send({
         url: `${base}/api/generate`,

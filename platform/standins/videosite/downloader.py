@@ -27,11 +27,11 @@ parser.add_argument("--output", default="video.%(ext)s")
 parser.add_argument("--sub-langs", default="")
 parser.add_argument("--progress-template", default="download:")
 parser.add_argument("--ffmpeg-location", default="ffmpeg")
-for option in ["--merge-output-format", "--playlist-items", "--cookies", "--sub-format", "--socket-timeout"]:
+for option in ["--merge-output-format", "--playlist-items", "--cookies", "--sub-format", "--convert-subs", "--socket-timeout"]:
     parser.add_argument(option)
 for switch in ["dump-single-json", "flat-playlist", "no-playlist", "ignore-config", "no-warnings", "newline"]:
     parser.add_argument(f"--{switch}", action="store_true")
-for switch in ["force-keyframes-at-cuts", "skip-download", "write-subs", "write-auto-subs", "no-progress"]:
+for switch in ["force-keyframes-at-cuts", "skip-download", "write-subs", "write-auto-subs", "write-info-json"]:
     parser.add_argument(f"--{switch}", action="store_true")
 options = parser.parse_args()
 
@@ -101,9 +101,12 @@ def film(page):
 
 
 def subtitles(page):
+    target = options.output.replace("%%", "%")
+    if options.write_info_json:
+        Path(target.replace("%(ext)s", "info.json")).write_text(json.dumps(page), encoding="utf-8")
     if not options.write_subs:
         return
-    target = options.output.replace("%(ext)s", f"{page['language']}.vtt")
+    target = target.replace("%(ext)s", f"{page['language']}.vtt")
     lines = ["WEBVTT", "", "00:00:01.000 --> 00:00:04.000", "Die Boote fahren hinaus.", ""]
     Path(target).write_text("\n".join(lines), encoding="utf-8")
 

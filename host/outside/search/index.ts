@@ -1,0 +1,38 @@
+import { handle, handleAnswering, handleForPage } from '@/host/handlers'
+import { releaseOllamaModels } from '@/host/models'
+import { askLocally } from '../ask'
+import { factsOf, readPage } from '../downloader'
+import { requireOutside } from '../network'
+import { findPictures } from './pictures'
+import { readStoryboard } from './storyboard'
+import { readSubtitles } from './subtitles'
+import { findVideos } from './youtube'
+
+/** Looks for videos and pictures, and at what is found; nothing is stored. */
+export function registerWebSearchHandlers() {
+  handleForPage('webSearch:youtube', async (sender, query, options) => ({
+    success: true as const,
+    items: await findVideos(String(query ?? ''), options?.count, sender.gone),
+  }))
+  handleForPage('webSearch:videoInfo', async (_, url) => {
+    await requireOutside(url)
+    return { success: true as const, info: factsOf((await readPage(url)).page, url) }
+  })
+  handleForPage('webSearch:subtitles', async (_, url, options) => ({
+    success: true as const,
+    ...(await readSubtitles(url, options?.langs)),
+  }))
+  handleForPage('webSearch:storyboard', async (_, url) => ({
+    success: true as const,
+    board: await readStoryboard(url),
+  }))
+  handleAnswering('webSearch:images', async (_, query) => ({
+    success: true as const,
+    images: await findPictures(String(query ?? '')),
+  }))
+  handleAnswering('webSearch:ask', (sender, question) => askLocally(question, sender.gone), { missing: [] })
+  handle('webSearch:unload', async (_, models = []) => {
+    const { released, error } = await releaseOllamaModels((model) => models.includes(model))
+    return error ? { success: false as const, error } : { success: true as const, unloaded: released }
+  })
+}

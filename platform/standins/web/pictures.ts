@@ -1,0 +1,66 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+const CODERS: Readonly<Record<string, readonly string[]>> = {
+  png: ['-c:v', 'png'],
+  jpg: ['-c:v', 'mjpeg'],
+  gif: [],
+  webp: ['-c:v', 'libwebp'],
+  bmp: ['-c:v', 'bmp'],
+  avif: ['-c:v', 'libaom-av1', '-still-picture', '1', '-cpu-used', '8'],
+}
+
+export const TYPES: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  bmp: 'image/bmp',
+  avif: 'image/avif',
+  heic: 'image/heic',
+  svg: 'image/svg+xml',
+}
+
+interface Drawing {
+  colour: string
+  width: number
+  height: number
+}
+
+/** Not every format can be written into a pipe. */
+async function encode(format: string, { colour, width, height }: Drawing): Promise<Buffer> {
+  const folder = await mkdtemp(join(tmpdir(), 'zq-drawn-'))
+  try {
+    const file = join(folder, `picture.${format}`)
+    const source = `color=c=0x${colour.slice(1)}:size=${width}x${height}`
+    const look = ['-vf', 'noise=alls=12', '-frames:v', '1', ...CODERS[format]!]
+    await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, ...look, file])
+    return await readFile(file)
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+}
+
+const drawn = new Map<string, Promise<Buffer>>()
+
+/** One colour with a grain, so that it is as large as a photo; no decoder here reads the HEIC. */
+export function drawPicture(format: string, { colour, width, height }: Drawing): Promise<Buffer> {
+  if (format === 'svg') {
+    const shape = `<rect width="100%" height="100%" fill="${colour}"/>`
+    const note = `<!--${'drawn by hand '.repeat(200)}-->`
+    return Promise.resolve(
+      Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 9">${note}${shape}</svg>`),
+    )
+  }
+  if (format === 'heic')
+    return Promise.resolve(Buffer.concat([Buffer.from('\0\0\0\x18ftypheic'), Buffer.alloc(4000)]))
+  const key = [format, colour, width, height].join()
+  const picture = drawn.get(key) ?? encode(format, { colour, width, height })
+  drawn.set(key, picture)
+  return picture
+}
