@@ -1,7 +1,9 @@
+import { writeFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { ffmpegHandler } from '.'
 import { factsOf } from './probe'
+import { makeReadable, readableExtension } from './still/readable'
 
 const media = prepareTestMedia()
 
@@ -63,4 +65,18 @@ test('an upright phone film is upright, and the cover of a song is no film', () 
   expect(factsOf({ streams: [film] })).toMatchObject({ width: 1080, height: 1920 })
   const cover = { index: 0, codec_type: 'video', width: 600, height: 600, disposition: { attached_pic: 1 } }
   expect(factsOf({ streams: [cover] })).not.toHaveProperty('width')
+})
+
+test('a recording whose end was never written is as long as its pictures', async () => {
+  const recording = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:r=10:d=7', '-f', 'matroska']
+  // What can't go back can't write how long it was.
+  const path = media.path('screen.mkv')
+  await writeFile(path, await media.pipe(...recording))
+  expect(await ffmpegHandler.getVideoMetadata(path)).toMatchObject({ duration: 7 })
+  const extension = await readableExtension(path, 'video')
+  expect(extension).toBe('.mkv')
+  const whole = media.path(`whole${extension}`)
+  await makeReadable(path, whole)
+  expect(await media.ask(whole, '-show_entries', 'format=duration')).toBe('7.000000')
+  expect(await readableExtension(whole, 'video')).toBeNull()
 })

@@ -1,6 +1,14 @@
 /** What FFprobe says of a file, as far as we ask. */
 export interface Probed {
-  format?: { start_time?: string; duration?: string; size?: string; bit_rate?: string; format_name?: string }
+  format?: {
+    start_time?: string
+    duration?: string
+    size?: string
+    bit_rate?: string
+    format_name?: string
+    /** Nobody has written its end, neither its length nor where its pictures lie. */
+    isUnfinished?: true
+  }
   streams?: ProbedStream[]
 }
 

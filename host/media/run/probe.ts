@@ -1,9 +1,25 @@
 import { stat } from 'node:fs/promises'
+import { runProgram } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
-import { runFfprobe } from './programs'
+import { resolveFfprobePath, runFfprobe } from './programs'
 
 const KEPT_ANSWERS = 500
 const answers = new Map<string, Probed>()
+
+/** FFprobe's names of formats that hold single pictures. */
+const STILL = /(_pipe|image2)$/
+
+/** Seconds that its packets take; null for what has none. */
+async function measuredLength(path: string): Promise<number | null> {
+  const packets = ['-show_entries', 'packet=pts_time,duration_time', '-of', 'csv=p=0']
+  const { stdout } = await runProgram(resolveFfprobePath(), ['-v', 'error', ...packets, path])
+  let end = 0
+  for (const line of stdout.toString('latin1').split('\n')) {
+    const [time, duration] = line.split(',').map(Number)
+    end = Math.max(end, (time || 0) + (duration || 0))
+  }
+  return end || null
+}
 
 /**
  * Container and streams as FFprobe names them. Fails with its message. Starting the program takes longer than its
@@ -16,6 +32,12 @@ export async function probe(path: string): Promise<Probed> {
   if (known) return known
   const args = ['-show_format', '-show_streams', '-i', path]
   const answer = await runFfprobe<Probed>(args, { timeoutMs: 60_000 })
+  const { format } = answer
+  // Browsers record without knowing the end, and after a crash nobody has written it.
+  if (format && !format.duration && !STILL.test(format.format_name ?? '')) {
+    const length = await measuredLength(path)
+    if (length) Object.assign(format, { duration: `${length}`, isUnfinished: true })
+  }
   if (key) answers.set(key, answer)
   if (answers.size > KEPT_ANSWERS) answers.delete(answers.keys().next().value!)
   return answer

@@ -1,6 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { isShownByPages, type MediaKind } from '@/common/media'
+import { isShownByPages, type MediaKind, mediaKindOf } from '@/common/media'
 import { readTraits } from '../footage'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -10,19 +10,31 @@ import { readHeif } from './heif'
 
 /** What a copy for pages is called, or null when they open the file itself. Videos have copies of their own. */
 export async function readableExtension(path: string, kind: MediaKind): Promise<string | null> {
-  if (kind === 'video' || isShownByPages(path)) return null
+  if (kind === 'video') return (await isUnfinished(path)) ? extname(path) : null
+  if (isShownByPages(path)) return null
   if (kind === 'audio') return '.flac'
   return !isHeif(path) && (await readTraits(path)).hasAlpha ? '.png' : '.jpg'
 }
 
 const isHeif = (path: string) => /^\.hei[cf]$/i.test(extname(path))
 
-/** Turns a photo or a sound into a file that pages open, without a loss that anyone sees or hears. */
+/** Players find no picture in a recording whose end was never written, but the first of each part. */
+const isUnfinished = (path: string) =>
+  probe(path).then(
+    ({ format }) => /matroska|webm/.test(format?.format_name ?? '') && format!.isUnfinished === true,
+    () => false,
+  )
+
+/** Turns a photo, a sound or a recording into a file that pages open, without a loss that anyone sees or hears. */
 export async function makeReadable(source: string, target: string): Promise<void> {
   if (target.endsWith('.flac')) {
     const { streams } = await probe(source)
     if (!streams?.some(({ codec_type }) => codec_type === 'audio')) throw new Error('The file has no sound')
     return writeWhole(target, (partial) => runJob(['-i', source, '-vn', '-c:a', 'flac', '-y', partial]))
+  }
+  if (mediaKindOf(target) === 'video') {
+    const streams = ['-map', '0:v', '-map', '0:a?', '-c', 'copy']
+    return writeWhole(target, (partial) => runJob(['-i', source, ...streams, '-y', partial]))
   }
   const picture = isHeif(source) ? await readHeif(source) : null
   const stream = picture && tempPath('photo', '.hevc')
