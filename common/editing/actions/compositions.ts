@@ -15,6 +15,7 @@ import { placeClip } from '../ops/place'
 import { replaceClips } from '../ops/replace'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
+import { selectIds } from './selection'
 
 interface Target {
   compositionId: string
@@ -29,7 +30,14 @@ function activate(state: EditorState, id: string): EditorState {
   const openCompositionIds = state.openCompositionIds.includes(id)
     ? state.openCompositionIds
     : [...state.openCompositionIds, id]
-  return { ...state, activeCompositionId: id, openCompositionIds, selectedClipId: null, selectedClipIds: [] }
+  // What is chosen or heard alone lies in the composition that is left.
+  return {
+    ...selectIds(state, []),
+    activeCompositionId: id,
+    openCompositionIds,
+    soloClipId: null,
+    soloEditClipId: null,
+  }
 }
 
 function create(state: EditorState, { id, name }: { id: string; name: string }): EditorState {

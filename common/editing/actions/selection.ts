@@ -1,23 +1,19 @@
 import { generateId } from '@/common/basics'
 import type { EditorState, SelectedKeyframe } from '@/common/project'
 import { allClips, findClip, mapAllClips } from '../ops/find'
-import { linkPair, withoutLinksOf } from '../ops/links'
+import { linkPair, withLinkedSounds, withoutLinksOf } from '../ops/links'
 import { silent, step } from '../reducer/definition'
 
 export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ?? null): EditorState => ({
   ...state,
   selectedClipIds: ids,
   selectedClipId: primary,
+  // Delete would take it, and now clips are meant.
+  selectedKeyframe: null,
 })
 
-/** A picture takes its linked sound along, so that deleting or cutting keeps both together. */
-function selectClip(state: EditorState, clipId: string | null | undefined): EditorState {
-  if (!clipId) return selectIds(state, [])
-  const sounds = state.linkedSelectionEnabled
-    ? state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
-    : []
-  return selectIds(state, [clipId, ...sounds])
-}
+const selectClip = (state: EditorState, clipId: string | null | undefined) =>
+  selectIds(state, clipId ? withLinkedSounds(state, [clipId]) : [])
 
 const groupOf = (state: EditorState, clipId: string) => {
   const groupId = findClip(state.tracks, clipId)?.clip.groupId
@@ -40,7 +36,7 @@ export const selectionActions = {
   DESELECT_ALL: silent((state) => selectIds(state, [])),
   SELECT_GROUP: silent((state, { clipId }: { clipId: string }) => {
     const ids = groupOf(state, clipId).map((clip) => clip.id)
-    return ids.length ? selectIds(state, ids, clipId) : state
+    return ids.length ? selectIds(state, withLinkedSounds(state, ids), clipId) : state
   }),
   SET_SOLO_EDIT: silent((state, clipId: string | null) => ({ ...state, soloEditClipId: clipId ?? null })),
   SELECT_KEYFRAME: silent((state, keyframe: SelectedKeyframe | null) => ({

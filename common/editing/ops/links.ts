@@ -109,6 +109,17 @@ export const partnersOf = (state: EditorState, clipId: string): readonly string[
 export const soundsOf = (state: EditorState, clipId: string): string[] =>
   state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
 
+/** Pictures take their sounds along, so that deleting, moving or cutting keeps both together. */
+export function withLinkedSounds(
+  { linkedPairs, linkedSelectionEnabled }: Pick<EditorState, 'linkedPairs' | 'linkedSelectionEnabled'>,
+  clipIds: readonly string[],
+): string[] {
+  const ids = new Set(clipIds)
+  if (linkedSelectionEnabled && linkedPairs.length)
+    for (const { videoClipId, audioClipId } of linkedPairs) if (ids.has(videoClipId)) ids.add(audioClipId)
+  return [...ids]
+}
+
 /** The picture that leads a sound. */
 export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId

@@ -6,7 +6,7 @@ import { type ClipZone, type DragMode, type PressResult, pressResult } from './g
 import { clipAfter, clipBefore } from './gestures/roll'
 import { hasSlipRoom } from './gestures/slip'
 import { sourceStretch } from './gestures/source'
-import { findClip } from './selection'
+import { findClip, selectClips } from './selection'
 import type { Stage } from './stage'
 
 const NO_SLIP_ROOM =
@@ -44,7 +44,8 @@ function selectAtPress(stage: Stage, event: PointerEvent, clip: TimelineClip): (
 }
 
 function selectAlong(stage: Stage, clips: readonly TimelineClip[]) {
-  stage.editor.dispatch({ type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) })
+  const ids = clips.map(({ id }) => id)
+  stage.editor.dispatch(selectClips(stage.editor.getState(), ids))
 }
 
 type PressedClip = { clip: TimelineClip; track: TimelineTrack }

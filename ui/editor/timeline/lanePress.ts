@@ -3,7 +3,7 @@ import { createStore, type Store } from '@/common/store'
 import { HEADER_WIDTH } from './geometry'
 import { lanesOnScreen } from './gestures/lanes'
 import { followPointer } from './pointerDrag'
-import { clipsInRange, marqueeSelection, type Rect } from './selection'
+import { clipsInRange, marqueeSelection, type Rect, selectClips } from './selection'
 import type { Stage } from './stage'
 
 /** Drawn in the coordinates of the scrolled content. */
@@ -25,7 +25,8 @@ export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: Poin
           ? track.clips.filter((clip) => clipEnd(clip) <= time)
           : []
     if (reached.length) {
-      stage.editor.dispatch({ type: 'SELECT_CLIPS', payload: reached.map((clip) => clip.id) })
+      const ids = reached.map((clip) => clip.id)
+      stage.editor.dispatch(selectClips(stage.editor.getState(), ids))
     }
   }
   if (toolMode !== 'razor') startMarquee(stage, marquee, event)
@@ -55,11 +56,7 @@ function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerE
       const rect = marquee.get()
       marquee.set(null)
       if (!rect) return
-      const action = marqueeSelection(
-        stage.editor.getState().selectedClipIds,
-        caughtBy(stage, area, rect),
-        extend,
-      )
+      const action = marqueeSelection(stage.editor.getState(), caughtBy(stage, area, rect), extend)
       if (action) stage.editor.dispatch(action)
     },
     cancel: () => marquee.set(null),

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, withLinkedSounds } from '@/common/editing'
 import { clipEnd, type EditorState, findClip, type TimelineTrack } from '@/common/project'
 
 export interface ClickModifiers {
@@ -7,7 +7,11 @@ export interface ClickModifiers {
   shiftKey?: boolean
 }
 
-const selectClips = (payload: string[]): EditorAction => ({ type: 'SELECT_CLIPS', payload })
+/** Selects clips, with the sounds of pictures among them. */
+export const selectClips = (state: EditorState, clipIds: readonly string[]): EditorAction => ({
+  type: 'SELECT_CLIPS',
+  payload: withLinkedSounds(state, clipIds),
+})
 
 export { findClip }
 
@@ -19,17 +23,17 @@ export function clickSelection(
 ): EditorAction | null {
   const { selectedClipIds: selected, selectedClipId, tracks } = state
   if (ctrlKey || metaKey) {
-    return selectClips(
-      selected.includes(clipId) ? selected.filter((id) => id !== clipId) : [...selected, clipId],
-    )
+    if (!selected.includes(clipId)) return selectClips(state, [...selected, clipId])
+    const gone = new Set(withLinkedSounds(state, [clipId]))
+    return { type: 'SELECT_CLIPS', payload: selected.filter((id) => !gone.has(id)) }
   }
   if (shiftKey && selectedClipId) {
     const track = findClip(tracks, clipId)?.track
     const ids = track && [...track.clips].sort((a, b) => a.start - b.start).map((clip) => clip.id)
     const from = ids?.indexOf(selectedClipId) ?? -1
-    if (!ids || from < 0) return selected.includes(clipId) ? null : selectClips([...selected, clipId])
+    if (!ids || from < 0) return selected.includes(clipId) ? null : selectClips(state, [...selected, clipId])
     const to = ids.indexOf(clipId)
-    return selectClips(ids.slice(Math.min(from, to), Math.max(from, to) + 1))
+    return selectClips(state, ids.slice(Math.min(from, to), Math.max(from, to) + 1))
   }
   // Edited on its own, a clip of a group stays the only one that is meant.
   return findClip(tracks, clipId)?.clip.groupId && state.soloEditClipId !== clipId
@@ -53,10 +57,10 @@ export function clipsInRange(rows: readonly TimelineTrack[], from: number, to: n
 }
 
 export function marqueeSelection(
-  selected: readonly string[],
+  state: EditorState,
   caught: readonly string[],
   extend: boolean,
 ): EditorAction | null {
-  if (extend) return caught.length ? selectClips([...new Set([...selected, ...caught])]) : null
-  return selectClips([...caught])
+  if (extend) return caught.length ? selectClips(state, [...state.selectedClipIds, ...caught]) : null
+  return selectClips(state, caught)
 }

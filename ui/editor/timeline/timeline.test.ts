@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { payloadOf } from '@/common/editing/testing'
+import { payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { keyframeMarks } from './clip/KeyframeMarkers'
@@ -7,7 +7,7 @@ import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
 import { stickerActions } from './drops/stickerClip'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
-import { clickSelection } from './selection'
+import { type ClickModifiers, clickSelection, marqueeSelection } from './selection'
 import { keyframeTimes } from './snapping'
 import { throughEdits } from './track/throughEdits'
 import { shownTracks } from './trackFilter'
@@ -36,6 +36,29 @@ describe('click on a clip', () => {
     ['g', {}, { type: 'SELECT_GROUP', payload: { clipId: 'g' } }],
   ])('%s with %j', (id, modifiers, action) => {
     expect(clickSelection(open, id, modifiers)).toEqual(action)
+  })
+})
+
+describe('pictures with sounds of their own', () => {
+  const pictures = track('v2', [clip('a', 0, 2), clip('b', 4, 2), clip('c', 8, 2)])
+  const open = ['a', 'b', 'c'].reduce(
+    (film, clipId) => run(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } }),
+    project([pictures]),
+  )
+  const click = (film: EditorState, id: string, modifiers?: ClickModifiers) =>
+    run(film, clickSelection(film, id, modifiers)!)
+  const left = (film: EditorState) => film.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+  test.each([
+    ['by Shift', () => click(click(open, 'a'), 'c', { shiftKey: true }), []],
+    ['by Ctrl', () => click(click(click(open, 'a'), 'b', { ctrlKey: true }), 'c', { ctrlKey: true }), []],
+    ['by a frame', () => run(open, marqueeSelection(open, ['a', 'b', 'c'], false)!), []],
+    [
+      'and one let go again',
+      () => click(click(click(open, 'a'), 'b', { ctrlKey: true }), 'b', { ctrlKey: true }),
+      ['b', 'c', 'b_audio', 'c_audio'],
+    ],
+  ])('chosen %s they are deleted with them', (_name, choose, rest) => {
+    expect(left(run(choose(), { type: 'DELETE_SELECTED_CLIPS' }))).toEqual(rest)
   })
 })
 

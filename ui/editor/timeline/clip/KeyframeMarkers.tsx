@@ -58,6 +58,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
           <button
             key={mark.time}
             type="button"
+            data-keyframe-mark
             title={title}
             aria-label={title}
             aria-pressed={isSelected}

@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
+import type { DragPoint } from '../edgeScroll'
 import { HEADER_WIDTH } from '../geometry'
 import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
@@ -19,6 +20,16 @@ function followPlayhead(stage: Stage, before: number, time: number) {
   const x = place(time)
   if (isVisible(x) || (playing && !isVisible(place(before)))) return
   area.scrollLeft += x - width * (playing ? 0.05 : 0.5)
+}
+
+const under = (line: Element, { clientX, clientY }: DragPoint) =>
+  document.elementsFromPoint(clientX, clientY).find((element) => !line.contains(element))
+
+/** Double-clicks and menus are meant for what lies under the line. */
+function handOn(event: MouseEvent<HTMLElement>) {
+  event.stopPropagation()
+  const copy = new window.MouseEvent(event.type, event.nativeEvent)
+  if (under(event.currentTarget, event.nativeEvent)?.dispatchEvent(copy) === false) event.preventDefault()
 }
 
 /** The line over the rows. The clock moves it directly; no time renders anything here. */
@@ -50,14 +61,20 @@ export function PlayheadLine() {
   }, [moveTo, playhead, stage])
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the commands of playback move it by keys
     <div
       ref={line}
       onPointerDown={(event) => {
         event.stopPropagation()
         const { nativeEvent } = event
+        if (event.button !== 0) return selectClipUnder(stage, nativeEvent)
+        const keyframe = under(event.currentTarget, event)?.closest<HTMLElement>('[data-keyframe-mark]')
+        if (keyframe) return dragPlayhead(stage, event, () => keyframe.click())
         if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       }}
+      onDoubleClick={handOn}
+      onContextMenu={handOn}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
     >
       <div className="mx-auto h-full w-0.5 bg-playhead" />

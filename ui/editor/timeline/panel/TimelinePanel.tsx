@@ -4,6 +4,7 @@ import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
 import { ClipHoverControls } from '../clip/HoverControls'
 import { TimelineSearchBar } from '../search/SearchBar'
 import { createStage, panelTracks, StageContext } from '../stage'
+import { useTrimModeEnd } from '../track/TrimEdgeMark'
 import { NO_FILTER, shownTracks } from '../trackFilter'
 import '../timeline.css'
 import { CompositionTabs } from './CompositionTabs'
@@ -40,6 +41,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const facts = useProvidedClipFacts()
   const [searchOpen, setSearchOpen] = useSearchOpen()
   useTimelineKeys(stage)
+  useTrimModeEnd(editor)
   useWheelAndZoom(panel, stage)
   useNewInSight(stage, rows)
 

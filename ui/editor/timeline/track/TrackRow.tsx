@@ -13,6 +13,7 @@ import { CrossfadeRegions } from './CrossfadeRegions'
 import { CutMarks } from './CutMarks'
 import { PancakeIndicator, useLaneDrop } from './LaneDrop'
 import { SourceHeader, TrackHeader } from './TrackHeader'
+import { TrimEdgeMark } from './TrimEdgeMark'
 
 interface TrackRowProps {
   track: TimelineTrack
@@ -116,6 +117,7 @@ function Row(props: TrackRowProps) {
           ))}
           <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
           <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+          {!props.secondary && <TrimEdgeMark track={track} pxPerSec={pxPerSec} />}
           <LandingMark trackId={track.id} pxPerSec={pxPerSec} />
           {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
           {track.locked && (
