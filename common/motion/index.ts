@@ -1,3 +1,4 @@
 export * from './follow'
+export { smoothed } from './smooth'
 export * from './steady'
 export type * from './types'

@@ -1,5 +1,6 @@
 import type { FocusPlace } from '@/common/motion'
 import type { MotionJob } from './camera'
+import { acrossCuts, cutsIn, inShots, MARK_CUTS } from './cuts'
 import { readGray } from './pictures'
 import { openStretch, type Stretch } from './stretch'
 
@@ -30,30 +31,49 @@ function changeBetween(before: Uint8Array, now: Uint8Array, width: number, heigh
   return { x: percent(sum.x, width), y: percent(sum.y, height), amount: sum.amount }
 }
 
-/** Where a film's picture moves most, over its time. */
-export async function motionFocus(job: Stretch, { signal, progress }: MotionJob): Promise<FocusPlace[]> {
-  const { width, height, first, seconds } = await openStretch(job)
-  const small = { width: WIDTH, height: Math.max(2, 2 * Math.round((WIDTH * height) / width / 2)) }
-  const changes: Change[] = []
-  let before: Uint8Array | null = null
-  let seen = 0
-  const reading = ['-ss', `${first}`, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0', '-vf']
-  const filter = `fps=${PICTURES_A_SECOND},scale=${small.width}:${small.height}:flags=area`
-  const take = (picture: Uint8Array) => {
-    changes.push(changeBetween(before ?? picture, picture, small.width, small.height))
-    before = picture
-    progress(Math.min(100, Math.round((++seen / PICTURES_A_SECOND / seconds) * 100)))
-  }
-  await readGray([...reading, filter], small, take, signal)
-  if (!changes.length) throw new Error('An dieser Stelle hat der Film kein Bild.')
+interface SeenChange extends Change {
+  time: number
+}
+
+/** Where most moves in one shot. */
+function wayThrough(changes: readonly SeenChange[]): FocusPlace[] {
   let last = { x: 50, y: 50 }
-  return changes.map((_, i) => {
+  return changes.map(({ time }, i) => {
     const near = changes.slice(Math.max(0, i - AROUND), i + AROUND + 1)
     const amount = near.reduce((sum, change) => sum + change.amount, 0)
     const mean = (axis: 'x' | 'y') =>
       near.reduce((sum, change) => sum + change[axis] * change.amount, 0) / amount
     // Where nothing moves, the view stays.
     if (amount) last = { x: mean('x'), y: mean('y') }
-    return { time: first + i / PICTURES_A_SECOND, ...last }
+    return { time, ...last }
   })
+}
+
+/** Where a film's picture moves most, over its time. */
+export async function motionFocus(job: Stretch, { signal, progress }: MotionJob): Promise<FocusPlace[]> {
+  const { width, height, first, seconds, fps } = await openStretch(job)
+  const small = { width: WIDTH, height: Math.max(2, 2 * Math.round((WIDTH * height) / width / 2)) }
+  const changes: SeenChange[] = []
+  let before: Uint8Array | null = null
+  let said = ''
+  const reading = ['-ss', `${first}`, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0', '-vf']
+  const filter = `scale=${small.width}:${small.height}:flags=area,${MARK_CUTS},fps=${PICTURES_A_SECOND}`
+  const take = (picture: Uint8Array) => {
+    const time = first + changes.length / PICTURES_A_SECOND
+    changes.push({ time, ...changeBetween(before ?? picture, picture, small.width, small.height) })
+    before = picture
+    progress(Math.min(100, Math.round((changes.length / PICTURES_A_SECOND / seconds) * 100)))
+  }
+  await readGray([...reading, filter], small, take, signal, (text) => {
+    said += text
+  })
+  if (!changes.length) throw new Error('An dieser Stelle hat der Film kein Bild.')
+  const cuts = cutsIn(said)
+    .map((cut) => first + cut)
+    .filter((cut) => cut > first)
+  // Everything changes at a cut, and that is no movement.
+  const shots = inShots(changes, cuts).map((shot, i) =>
+    wayThrough(shot.map((change, k) => (i && !k ? { ...change, amount: 0 } : change))),
+  )
+  return acrossCuts(shots, cuts, fps)
 }

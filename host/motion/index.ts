@@ -1,5 +1,6 @@
 import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
+import { faceFocus } from './faces'
 import { motionFocus } from './focus'
 import { pointTrack } from './point'
 
@@ -7,5 +8,7 @@ import { pointTrack } from './point'
 export function registerMotionHandlers() {
   handleJob('motion:camera', cameraMotion)
   handleJob('motion:point', pointTrack)
-  handleJob('motion:focus', motionFocus)
+  handleJob('motion:focus', ({ on, ...stretch }, job) =>
+    (on === 'face' ? faceFocus : motionFocus)(stretch, job),
+  )
 }

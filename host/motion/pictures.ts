@@ -6,6 +6,7 @@ export async function readGray(
   { width, height }: { width: number; height: number },
   take: (picture: Uint8Array) => void,
   signal: AbortSignal,
+  onError?: (text: string) => void,
 ): Promise<void> {
   const size = width * height
   let picture = new Uint8Array(size)
@@ -13,6 +14,7 @@ export async function readGray(
   const arguments_ = ['-v', 'error', ...reading.slice(0, -1), `${reading.at(-1)},format=gray`]
   const result = await runFfmpeg([...arguments_, '-f', 'rawvideo', 'pipe:1'], {
     signal,
+    onError,
     onOutput(chunk) {
       for (let at = 0; at < chunk.length; ) {
         const part = chunk.subarray(at, at + size - filled)

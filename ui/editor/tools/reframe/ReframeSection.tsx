@@ -9,9 +9,11 @@ import { globalToast } from '@/ui/shell/toast'
 import { sourceStretchOf } from '../stabilize/measure'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
+type FocusPoint = NonNullable<AutoReframe['focusPoint']>
 const OFF = { value: '', label: 'Aus' }
 const FOCUS = [
   { value: 'center', label: 'Mitte' },
+  { value: 'face', label: 'Gesicht' },
   { value: 'motion', label: 'Bewegung' },
 ]
 
@@ -24,28 +26,38 @@ export function ReframeSection() {
   const isOn = Boolean(stored?.enabled)
   const change = (values: Partial<AutoReframe>) =>
     changeProps({ quality: { ...quality, autoReframe: { ...stored, enabled: true, ...values } } })
-  const [isLooking, setLooking] = useState(false)
+  const [looked, setLooked] = useState<{ focusPoint: FocusPoint; percent: number } | null>(null)
   const running = useRef<AbortController | null>(null)
   useEffect(() => () => running.current?.abort(), [])
   const latest = useRef(change)
   latest.current = change
 
-  async function chooseFocus(focusPoint: AutoReframe['focusPoint']) {
-    if (focusPoint !== 'motion') return change({ focusPoint })
-    const stretch = sourceStretchOf(clip, media)
+  async function chooseFocus(focusPoint: FocusPoint) {
+    if (!focusPoint || focusPoint === 'center') return change({ focusPoint })
+    const found = sourceStretchOf(clip, media)
+    // A still picture has one moment.
+    const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
     if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
     const stop = new AbortController()
     running.current = stop
-    setLooking(true)
+    setLooked({ focusPoint, percent: 0 })
     try {
-      const focusPath = await desktop().motion.focus(stretch, { signal: stop.signal })
+      const focusPath = await desktop().motion.focus(
+        { ...stretch, on: focusPoint },
+        {
+          signal: stop.signal,
+          onProgress: (percent) => setLooked({ focusPoint, percent }),
+        },
+      )
       latest.current({ focusPoint, focusPath })
     } catch (error) {
       if (stop.signal.aborted) return
-      console.warn('[AutoReframe] No motion found:', error)
-      globalToast.error(`Die Bewegung konnte nicht gefunden werden: ${(error as Error).message}`)
+      console.warn('[AutoReframe] Nothing to look at found:', error)
+      globalToast.error(
+        `${focusPoint === 'face' ? 'Ein Gesicht' : 'Die Bewegung'} konnte nicht gefunden werden: ${(error as Error).message}`,
+      )
     } finally {
-      setLooking(false)
+      setLooked(null)
     }
   }
   return (
@@ -70,15 +82,16 @@ export function ReframeSection() {
           <LabeledRow label="Fokuspunkt">
             <SelectField
               aria-label="Fokuspunkt"
-              value={stored?.focusPoint ?? 'center'}
-              options={clip.type === 'video' ? FOCUS : FOCUS.slice(0, 1)}
-              disabled={isLooking}
-              onChange={({ target }) => void chooseFocus(target.value as AutoReframe['focusPoint'])}
+              value={looked?.focusPoint ?? stored?.focusPoint ?? 'center'}
+              options={clip.type === 'video' ? FOCUS : FOCUS.filter(({ value }) => value !== 'motion')}
+              disabled={looked !== null}
+              onChange={({ target }) => void chooseFocus(target.value as FocusPoint)}
             />
           </LabeledRow>
-          {isLooking && (
+          {looked && (
             <p role="status" className="text-[11px] text-muted">
-              Die Bewegung im Film wird gesucht …
+              {looked.focusPoint === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht:{' '}
+              {looked.percent} %
             </p>
           )}
           <ResettableSlider

@@ -9,7 +9,7 @@ const DEFAULT_SAFE_ZONE = 80
 
 /** What has to stay in sight at a time of the source, in percent of the picture. */
 function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
-  const path = focusPoint === 'motion' ? focusPath : undefined
+  const path = focusPoint && focusPoint !== 'center' ? focusPath : undefined
   if (!path?.length) return { x: 50, y: 50 }
   const next = path.findIndex((place) => place.time > time)
   if (next <= 0) return next === 0 ? path[0]! : path.at(-1)!

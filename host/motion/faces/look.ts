@@ -1,0 +1,81 @@
+import { join } from 'node:path'
+import { enginesFolder } from '@/host/analysis'
+import { failureOf, resolveFfmpegPath, runProgram } from '@/host/media'
+import type { MotionJob } from '../camera'
+import { MARK_CUTS } from '../cuts'
+import { openStretch, type Stretch } from '../stretch'
+
+/** Places and sizes are shares of the picture. */
+export interface SeenFace {
+  x: number
+  y: number
+  width: number
+  height: number
+  /** How much its mouth moves; 0 for one that is alone. */
+  mouth: number
+}
+
+/** The faces of one picture. */
+export interface Look {
+  /** Source seconds. */
+  time: number
+  faces: SeenFace[]
+}
+
+const PICTURES_A_SECOND = 12
+/** Mouths are watched in all pictures, faces looked for in these only. */
+const EVERY = 3
+export const LOOK_SECONDS = EVERY / PICTURES_A_SECOND
+const LONGEST_SIDE = 640
+const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
+
+/** Finds the faces and the cuts in a stretch of a film. A program of its own does it: the host has others to answer. */
+export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob) {
+  const { width, height, first, seconds, fps } = await openStretch(job)
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
+  const small = { width: even(width * scale), height: even(height * scale) }
+  const filters = [
+    `scale=${small.width}:${small.height}:flags=area`,
+    MARK_CUTS,
+    `fps=${PICTURES_A_SECOND}:eof_action=pass`,
+    'format=rgb24',
+  ]
+  // FFmpeg can't seek in a still picture, not even to its start.
+  const seek = first > 0 ? ['-ss', `${first}`] : []
+  const input = [...seek, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0']
+  const options = ['-v', 'error', ...input, '-vf', filters.join(), '-f', 'rawvideo', 'pipe:1']
+  const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate: PICTURES_A_SECOND, every: EVERY }
+  const looks: Look[] = []
+  const cuts: number[] = []
+  let rest = ''
+  const take = (line: string) => {
+    const told = JSON.parse(line) as Look | { cut: number }
+    if ('cut' in told) return void cuts.push(first + told.cut)
+    const faces = told.faces.map(({ x, y, width: w, height: h, mouth }) => ({
+      x: x / small.width,
+      y: y / small.height,
+      width: w / small.width,
+      height: h / small.height,
+      mouth,
+    }))
+    looks.push({ time: first + told.time, faces })
+    progress(Math.min(100, Math.round((100 * told.time) / seconds)))
+  }
+  const result = await runProgram(
+    process.execPath,
+    [join(enginesFolder(), 'faces/look.mjs'), JSON.stringify(task)],
+    {
+      signal,
+      background: true,
+      onOutput(chunk) {
+        const lines = (rest + chunk.toString('utf8')).split('\n')
+        rest = lines.pop()!
+        lines.forEach(take)
+      },
+    },
+  )
+  signal.throwIfAborted()
+  const failure = failureOf('The search for faces', result)
+  if (failure) throw new Error(failure)
+  return { looks, cuts: cuts.sort((a, b) => a - b).filter((cut) => cut > first), fps }
+}
