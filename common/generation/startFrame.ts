@@ -4,7 +4,7 @@ import type { VideoEngine } from './videoEngines'
 export const keepsFirstFrame = (engine?: VideoEngine | null): boolean =>
   Boolean(engine?.i2v && engine.firstFrameFidelity === 'strong' && engine.provider !== 'openai')
 
-const acceptsStartFrame = (engine?: VideoEngine | null): boolean => Boolean(engine?.i2v)
+export const acceptsStartFrame = (engine?: VideoEngine | null): boolean => Boolean(engine?.i2v)
 
 /** Stands behind the engine's name. */
 export const startFrameRejectReason = (engine?: VideoEngine | null): string =>

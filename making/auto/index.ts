@@ -1,3 +1,5 @@
 export * from './brief'
+export type { AutoDeps, AutoStep } from './deps'
 export * from './manifest'
 export type * from './records'
+export { runBackgroundAuto } from './run'

@@ -1,6 +1,8 @@
+import type { SubtitleStyle } from '@/common/captions'
+import type { ProjectDetails } from '@/common/details'
 import type { VideoEngine } from '@/common/generation'
 import type { ProviderStates, VoiceCast } from '@/common/voices'
-import type { Progress } from '@/making/runs'
+import type { Cost, Progress } from '@/making/runs'
 import type {
   ReferenceCensus,
   ReferenceItem,
@@ -13,6 +15,7 @@ import type {
 } from '@/making/script'
 import type { SpokenWord } from '@/making/voices'
 import type { AutoBrief } from './brief'
+import type { CommitSummary } from './commit/build'
 
 /** A file that a run made; it is a medium of the project only once the film uses it. */
 export interface StoredFile {
@@ -109,6 +112,18 @@ export interface ReferenceStyle {
   reference: AutoBrief['reference']
 }
 
+/** What the footage says that the user has attached. */
+export interface MixReading {
+  script: { topic?: string } | null
+  /** Words of the footage. */
+  said: readonly string[]
+  /** For whoever writes the script. */
+  context: string
+  subtitleStyle: SubtitleStyle
+  musicWord: string
+  ratioId: string | null
+}
+
 /** What a run costs and takes, as its card shows it. */
 export interface AutoEstimate {
   shotCount: number
@@ -131,6 +146,8 @@ export interface AutoEstimate {
   sequential: boolean
   pricedAt: string
   overBudget: boolean
+  /** Everything that is to be paid, with who gets it. */
+  costs?: readonly Cost[]
 }
 
 interface SheetPicture {
@@ -187,6 +204,7 @@ export interface AutoVideoManifest {
   stageLog?: StageLogEntry[]
   timings?: { clipsS?: number; lipsyncS?: number; upscaleS?: number; upscaleStreamed?: number }
   warnings?: string[]
+  summary?: CommitSummary | null
 
   reworkNotes?: Record<string, string>
   shotHistory?: Record<string, (ShotAsset & { note: string })[]>
@@ -216,6 +234,10 @@ export interface AutoVideoManifest {
   voiceRefs?: Record<string, string>
   voiceSamples?: Record<string, unknown>
   speechMode?: 'in-clip' | 'tts'
+
+  /** Facts of the folder whose world the film lives in. */
+  details?: ProjectDetails | null
+  mix?: MixReading | null
 
   referenceItems?: ReferenceItem[]
   referenceSetups?: unknown[]

@@ -19,6 +19,7 @@ export const world: World = {
     shortcut: () => null,
     showPanel: () => false,
   },
+  projects: { retitle: async () => null },
 }
 
 export const provideWorld = (parts: Partial<World>): World => Object.assign(world, parts)

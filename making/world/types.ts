@@ -72,10 +72,17 @@ interface EditorWindow {
   showPanel(tab: string, inspectorCategory?: string): boolean
 }
 
+/** The list of all projects. */
+interface Projects {
+  /** Names a project after its film, while it still has the name that it got from the request; answers the new one. */
+  retitle(project: { path: string; id: string | null; name: string }, title: string): Promise<string | null>
+}
+
 /** What only the page has, and work without a page needs now and then. */
 export interface World {
   messages: Messages
   media: Media
   account: Account
   editor: EditorWindow
+  projects: Projects
 }

@@ -19,5 +19,12 @@ export const lendPage = () =>
       read: readMedium,
       convert: async (file, options) => (await import('@/ui/shell/ffmpeg')).convertFile(file, options),
     },
+    projects: {
+      async retitle({ path, id, name }, title) {
+        const { retitleProject } = await import('@/ui/projects')
+        const answer = await retitleProject({ projectPath: path, projectId: id, currentName: name, title })
+        return answer.success && !answer.skipped ? answer.name : null
+      },
+    },
     account: { token: () => authService.getAccessToken(), address: accountAddress },
   })

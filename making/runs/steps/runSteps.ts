@@ -23,7 +23,7 @@ export interface RunOptions<State extends object, World> {
   enterLane?: () => Place
   /** The run has to wait for others, or it is its turn now (0). */
   onQueue?: (ahead: number) => void
-  onStep?: (step: { id: string; label: string }) => void
+  onStep?: (step: { id: string; label: string }, state: State) => void
 }
 
 export interface RunEnd<State> {
@@ -82,7 +82,7 @@ export async function runSteps<State extends object, World>(
 
   /** False when the user doesn't want what is left to be paid. */
   async function isPaid(left: typeof steps): Promise<boolean> {
-    const costs = left.flatMap((step) => step.cost?.(state) ?? [])
+    const costs = left.flatMap((step) => step.cost?.(state, world) ?? [])
     const usd = sumOf(costs)
     if (usd < progress.approvedUsd + CENT) return true
     if (!(await turns.outside(() => untilStopped(approve(costs, state), signal)))) return false
@@ -106,8 +106,8 @@ export async function runSteps<State extends object, World>(
         backTo = id
       },
     }
-    const usd = sumOf(step.cost?.(state) ?? [])
-    onStep?.({ id: step.id, label: step.label(state) })
+    const usd = sumOf(step.cost?.(state, world) ?? [])
+    onStep?.({ id: step.id, label: step.label(state) }, state)
     change(await untilStopped(step.run(state, world, ctl), signal))
     const from = backTo === null ? -1 : steps.findIndex(({ id }) => id === backTo)
     const again = new Set(from < 0 ? [] : steps.slice(from).map(({ id }) => id))

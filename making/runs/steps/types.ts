@@ -32,7 +32,7 @@ export interface Step<In, Out = Partial<In>, World = unknown> {
   /** What the user reads while it works. */
   label(input: In): string
   /** Of all that is still to be done; nothing as long as that can't be known. */
-  cost?(input: In): readonly Cost[]
+  cost?(input: In, world: World): readonly Cost[]
   run(input: In, world: World, ctl: StepControl<In>): Promise<Out>
 }
 

@@ -5,6 +5,20 @@ import type { PersistedMedium } from './persistBlob'
 
 const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
 
+/** Lists a file that lies in the project already among its media. */
+export async function registerFile(
+  projectPath: string,
+  filePath: string,
+  kind: MediaKind,
+  source = 'ai-generated',
+): Promise<PersistedMedium> {
+  const imported = await desktop().assetAPI.import(projectPath, filePath, 'link', { type: kind, source })
+  if (!imported.success || !imported.uuid)
+    throw new Error((!imported.success && imported.error) || 'Import fehlgeschlagen')
+  const path = `${projectPath.replaceAll('\\', '/')}/${imported.metadata.local_path}`
+  return { id: imported.uuid, path, url: toLocalMediaUrl(path)! }
+}
+
 /** Copies a file into the project, whatever its size, and lists it there. */
 export async function persistFileToProject(
   projectPath: string,
@@ -12,15 +26,11 @@ export async function persistFileToProject(
   kind: MediaKind,
   source = 'ai-generated',
 ): Promise<PersistedMedium> {
-  const { fs, assetAPI } = desktop()
+  const { fs } = desktop()
   const folder = projectPath.replaceAll('\\', '/')
   const extension = /\.\w+$/.exec(filePath)?.[0] ?? ''
   const name = `${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
   const copied = await fs.copyFile(filePath, `${folder}/assets/media/${FOLDERS[kind]}/${name}`)
   if (!copied.success) throw new Error(copied.error || 'Kopieren fehlgeschlagen')
-  const imported = await assetAPI.import(projectPath, copied.path, 'link', { type: kind, source })
-  if (!imported.success || !imported.uuid)
-    throw new Error((!imported.success && imported.error) || 'Import fehlgeschlagen')
-  const path = `${folder}/${imported.metadata.local_path}`
-  return { id: imported.uuid, path, url: toLocalMediaUrl(path)! }
+  return registerFile(projectPath, copied.path, kind, source)
 }

@@ -1,0 +1,61 @@
+import type { StepStatus } from '@/making/chat/messages'
+import type { RunIo } from '@/making/runs'
+
+export type CardIo = Pick<RunIo, 'nextMsgId' | 'pushMessage' | 'patchMessage'>
+
+interface StepChange {
+  status: StepStatus
+  label: string
+  done?: number
+  total?: number
+  /** The step's own lines; what was noted under it stays below them. */
+  detail?: readonly string[]
+}
+
+/** One card of the chat for each phase of a run, and the notes under the one that works. */
+export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo) {
+  const cards = new Map<string, { id: string; own: readonly string[]; notes: string[] }>()
+  let current: string | null = null
+
+  function update(phase: string, { status, label, done = 0, total = 0, detail }: StepChange): void {
+    let card = cards.get(phase)
+    if (!card) {
+      card = { id: nextMsgId(), own: [], notes: [] }
+      cards.set(phase, card)
+      const createdAt = Date.now()
+      pushMessage({
+        id: card.id,
+        role: 'auto_step',
+        phase,
+        label,
+        done,
+        total,
+        status: 'running',
+        detail: [],
+        createdAt,
+      })
+    }
+    current = phase
+    if (detail) card.own = detail
+    patchMessage(card.id, { status, label, done, total, detail: [...card.own, ...card.notes] })
+  }
+
+  return {
+    update,
+    note(text?: string | null): void {
+      if (!text) return
+      if (!current) update('notes', { status: 'done', label: 'Hinweise' })
+      const card = cards.get(current!)!
+      card.notes.push(text)
+      patchMessage(card.id, { detail: [...card.own, ...card.notes] })
+    },
+    /** What is running is over. */
+    end(status: StepStatus, reason?: string): void {
+      const card = current && cards.get(current)
+      if (card)
+        patchMessage(card.id, { status, detail: [...card.own, ...card.notes, ...(reason ? [reason] : [])] })
+    },
+  }
+}
+
+export type StepCards = ReturnType<typeof createStepCards>

@@ -1,0 +1,225 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
+import { aspectRatioById } from '@/common/geometry'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
+import type { AutoAssets, ShotAsset } from '../records'
+import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
+
+/** A clip may carry its line when both begin and end together, in seconds. */
+const TOGETHER_S = 0.02
+const TOUCH_S = 0.000001
+
+type Span = { startS: number; endS: number }
+const overlaps = (a: Span, b: Span) => a.startS < b.endS - TOUCH_S && b.startS < a.endS - TOUCH_S
+
+export interface CommitRequest {
+  /** The project as it stands at this moment. */
+  baseState: EditorState
+  storyboard: Storyboard
+  layout: Pick<LineTiming, 'shots' | 'lines' | 'totalSeconds' | 'warnings'>
+  assets: AutoAssets
+  captionClips?: readonly TimelineClip[] | null
+  titleClip?: TimelineClip | null
+}
+
+export interface CommitSummary {
+  videoTrackId: string | null
+  audioTrackId: string | null
+  sfxTrackId: string | null
+  subtitleTrackId: string | null
+  titleTrackId: string | null
+  shotCount: number
+  lineCount: number
+  sfxCount: number
+  captionCount: number
+  totalSeconds: number
+  ratioId: string
+  fps: number
+  seamless: boolean
+}
+
+const engineOf = ({ engineId }: ShotAsset, storyboard: Storyboard): VideoEngine | null =>
+  videoEngineById(engineId ?? storyboard.brief.engineId ?? DEFAULT_VIDEO_ENGINE_ID)
+
+/** The rate that most clips have; smoothed ones have twice that of their engine. */
+export function commitFrameRate(storyboard: Storyboard, { shots }: Pick<AutoAssets, 'shots'>): number {
+  const counts = new Map<number, number>()
+  for (const asset of Object.values(shots)) {
+    const fps = asset.kind === 'image' ? 0 : (engineOf(asset, storyboard)?.fps ?? 0)
+    const rate = fps * (asset.raw ? 2 : 1)
+    if (rate > 0) counts.set(rate, (counts.get(rate) ?? 0) + 1)
+  }
+  const [best] = [...counts].sort(([rateA, a], [rateB, b]) => b - a || rateB - rateA)
+  return best?.[0] ?? engineFps(storyboard.brief.engineId)
+}
+
+/** Lines that are heard in the clip that shows their speaker. */
+function carriedLines({ layout, assets, storyboard }: CommitRequest): Map<string, string> {
+  const byShot = new Map<string, string>()
+  for (const shot of layout.shots) {
+    const asset = assets.shots[shot.id]
+    if (!asset?.voiced || !asset.voicedWhole || !engineOf(asset, storyboard)?.voicedClipHasLine) continue
+    const line = layout.lines.find(({ id }) => id === asset.voicedLineId)
+    const isWhole =
+      line &&
+      assets.lines[line.id] &&
+      Math.abs(line.startS - shot.startS) <= TOGETHER_S + TOUCH_S &&
+      line.durationS <= shot.durationS + TOGETHER_S + TOUCH_S
+    if (isWhole && ![...byShot.values()].includes(line.id)) byShot.set(shot.id, line.id)
+  }
+  return byShot
+}
+
+/** How loud a clip is beside its words and its noises. */
+function volumeOf(
+  asset: ShotAsset,
+  engine: VideoEngine | null,
+  { hasLine, isUnderSpeech, hasNoise }: { hasLine: boolean; isUnderSpeech: boolean; hasNoise: boolean },
+): number {
+  if (asset.kind === 'image') return 0
+  if (asset.voiced && engine?.voicedClipHasLine) return hasLine ? 100 : 0
+  if (engine?.ownSound && !asset.voiced && hasNoise) return 0
+  return engine?.nativeAudio || engine?.ownSound ? (isUnderSpeech ? 40 : 100) : 0
+}
+
+/** What puts the material of a run into a project, as ordinary tracks and clips. */
+export function buildAutoCommit(request: CommitRequest): {
+  actions: EditorAction[]
+  summary: CommitSummary
+  warnings: string[]
+} {
+  const { baseState, storyboard, layout, assets, captionClips, titleClip } = request
+  const { brief } = storyboard
+  const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
+  const fps = commitFrameRate(storyboard, assets)
+  const shots = new Map(allShots(storyboard).map((shot) => [shot.id, shot]))
+  const texts = new Map(allLines(storyboard).map((line) => [line.id, line.text]))
+  const actions: EditorAction[] = []
+  const media = (item: {
+    id: string
+    name: string
+    type: 'video' | 'image' | 'audio'
+    url: string
+    path: string
+    thumbnail?: string | null
+    duration: number
+  }) => void actions.push(actionWith('ADD_MEDIA', { ...item, source: 'ai-generated' }))
+
+  // What stands in a project keeps its size and rate.
+  if (baseState.tracks.every(({ clips }) => clips.length === 0))
+    actions.push(
+      actionWith('SET_CANVAS_SETTINGS', {
+        width: ratio.width,
+        height: ratio.height,
+        aspectRatio: ratio.id,
+        fps,
+      }),
+    )
+
+  const carried = carriedLines(request)
+  const spoken = layout.lines.filter(({ id }) => assets.lines[id] && ![...carried.values()].includes(id))
+  const isUnderSpeech = (span: Span) => spoken.some((line) => overlaps(span, line))
+
+  const placedShots = layout.shots.filter(({ id }) => assets.shots[id])
+  const videoClips = placedShots.map((placed) => {
+    const { id, startS, durationS, sourceSeconds } = placed
+    const asset = assets.shots[id]!
+    const action = shots.get(id)?.action || id
+    const { mediaId, url, path, thumbnail = null, kind } = asset
+    media({ id: mediaId, name: mediumName(action), type: kind, url, path, thumbnail, duration: durationS })
+    return placedClip({
+      type: kind,
+      file: asset,
+      title: clipTitle(action),
+      start: startS,
+      duration: durationS,
+      sourceSeconds: sourceSeconds || durationS,
+      volume: volumeOf(asset, engineOf(asset, storyboard), {
+        hasLine: carried.has(id),
+        isUnderSpeech: isUnderSpeech(placed),
+        hasNoise: Boolean(assets.sfx[id]),
+      }),
+    })
+  })
+  const lineClips = spoken.map(({ id, startS, durationS }) => {
+    const asset = assets.lines[id]!
+    const { mediaId, url, path } = asset
+    const text = texts.get(id)
+    media({ id: mediaId, name: mediumName(text), type: 'audio', url, path, duration: durationS })
+    const sourceSeconds = asset.durationS || durationS
+    return placedClip({
+      ...{ type: 'audio', file: asset, title: clipTitle(text), sourceSeconds, volume: 100 },
+      start: startS,
+      duration: durationS,
+    })
+  })
+  const noises = layout.shots.filter(({ id }) => assets.sfx[id])
+  const noiseClips = noises.map(({ id, startS, durationS }) => {
+    const asset = assets.sfx[id]!
+    const { mediaId, url, path } = asset
+    const text = shots.get(id)?.sfx ?? asset.text
+    const duration = Math.min(durationS, asset.durationS || durationS)
+    const sourceSeconds = asset.durationS || duration
+    media({ id: mediaId, name: mediumName(text || id), type: 'audio', url, path, duration: sourceSeconds })
+    return placedClip({
+      type: 'audio',
+      file: asset,
+      title: clipTitle(text),
+      start: startS,
+      duration,
+      sourceSeconds,
+      volume: isUnderSpeech({ startS, endS: startS + duration }) ? 30 : 70,
+    })
+  })
+
+  const end = baseState.tracks.length
+  const lay = (clips: readonly TimelineClip[], label: string, target: Parameters<typeof onTrack>[2]) => {
+    if (clips.length === 0) return null
+    const laid = onTrack(baseState, inRow(clips, label), target)
+    actions.push(...laid.actions)
+    return laid
+  }
+  const video = lay(videoClips, 'Videospur', { type: 'video', name: 'KI-Video', position: 0 })
+  const audio = lay(lineClips, 'Sprachspur', { type: 'audio', name: 'Sprecher', position: end })
+  const sfx = lay(noiseClips, 'Geräuschspur', {
+    type: 'audio',
+    name: 'Geräusche',
+    position: end + (audio?.added ? 1 : 0),
+    isNew: true,
+  })
+  const captions = (brief.subtitles && captionClips) || []
+  const subtitles = lay(captions, 'Untertitelspur', { type: 'text', name: 'Untertitel', position: 0 })
+  const title = lay(titleClip ? [titleClip] : [], 'Titelspur', {
+    type: 'text',
+    name: 'Titel',
+    position: 0,
+    isNew: true,
+  })
+
+  const stills = placedShots.filter(({ id }) => assets.shots[id]!.substituted).length
+  return {
+    actions,
+    warnings: [
+      ...layout.warnings,
+      ...(stills > 0
+        ? [`${stills} Shot(s) konnten nicht erzeugt werden und wurden durch ein Standbild ersetzt.`]
+        : []),
+    ],
+    summary: {
+      videoTrackId: video?.trackId ?? null,
+      audioTrackId: audio?.trackId ?? null,
+      sfxTrackId: sfx?.trackId ?? null,
+      subtitleTrackId: subtitles?.trackId ?? null,
+      titleTrackId: title?.trackId ?? null,
+      shotCount: videoClips.length,
+      lineCount: lineClips.length,
+      sfxCount: noiseClips.length,
+      captionCount: captions.length,
+      totalSeconds: layout.totalSeconds,
+      ratioId: ratio.id,
+      fps,
+      seamless: brief.cuts === false,
+    },
+  }
+}

@@ -1,0 +1,114 @@
+import { generateId } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import {
+  clipEnd,
+  type EditorState,
+  type TimelineClip,
+  type TimelineTrack,
+  type TrackType,
+} from '@/common/project'
+
+/** Starts and lengths are rounded apart from each other: that much two neighbours may lie on one another. */
+const ROUNDING_S = 0.002
+const TINY_S = 0.000001
+
+const shortened = (text: string | null | undefined, letters: number): string => {
+  const plain = (text ?? '').replace(/\s+/g, ' ').trim() || 'Clip'
+  return plain.length > letters ? `${plain.slice(0, letters - 1)}…` : plain
+}
+export const mediumName = (text?: string | null) => shortened(text, 48)
+export const clipTitle = (text?: string | null) => shortened(text, 32)
+
+interface Placed {
+  type: 'video' | 'image' | 'audio'
+  file: { mediaId: string; url: string; path: string; thumbnail?: string | null }
+  title: string
+  start: number
+  duration: number
+  /** Length of the whole file. */
+  sourceSeconds: number
+  volume: number
+}
+
+/** A clip as the timeline has them; its name is its own in every run. */
+export function placedClip({
+  type,
+  file,
+  title,
+  start,
+  duration,
+  sourceSeconds,
+  volume,
+}: Placed): TimelineClip {
+  return {
+    id: generateId(`${type}_clip`),
+    mediaId: file.mediaId,
+    title,
+    type,
+    start,
+    duration,
+    url: file.url,
+    path: file.path,
+    ...(type !== 'audio' && { thumbnail: file.thumbnail ?? null }),
+    inPoint: 0,
+    outPoint: duration,
+    originalDuration: sourceSeconds,
+    props: type === 'audio' ? { volume } : { opacity: 100, scale: 100, volume },
+  }
+}
+
+/** Neighbours that only rounding has laid onto each other lie side by side; any other overlap ends the run. */
+export function inRow(clips: readonly TimelineClip[], track: string): TimelineClip[] {
+  const row: TimelineClip[] = []
+  for (const clip of clips) {
+    const last = row.at(-1)
+    const over = last ? clipEnd(last) - clip.start : 0
+    if (last && over > ROUNDING_S + TINY_S)
+      throw new Error(
+        `[autovideo] ${track}: clip ${clip.id} starts at ${clip.start.toFixed(3)}s, inside ${last.id} which ends at ${clipEnd(last).toFixed(3)}s. The reducer would silently relocate it to the end of the track.`,
+      )
+    if (last && over > TINY_S) {
+      const duration = last.duration - over
+      row[row.length - 1] = { ...last, duration, ...('outPoint' in last && { outPoint: duration }) }
+    }
+    row.push(clip)
+  }
+  return row
+}
+
+interface Target {
+  type: TrackType
+  name: string
+  position: number
+  /** Never takes a track that is there. */
+  isNew?: boolean
+}
+
+/** Lays clips on an empty track of the project, or on one of their own. */
+export function onTrack(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clips: readonly TimelineClip[],
+  { type, name, position, isNew }: Target,
+): { trackId: string; actions: EditorAction[]; added: boolean } {
+  const free =
+    !isNew &&
+    tracks.find(
+      (track) => track.type === type && !track.isMainAudioTrack && !track.locked && track.clips.length === 0,
+    )
+  const track: TimelineTrack = free || {
+    id: generateId(`track_${type}`),
+    name,
+    type,
+    clips: [],
+    muted: false,
+    locked: false,
+    hidden: false,
+    gauge: 100,
+  }
+  const adding = clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }))
+  return {
+    trackId: track.id,
+    actions: free ? adding : [actionWith('ADD_TRACK', { track, position }), ...adding],
+    added: !free,
+  }
+}

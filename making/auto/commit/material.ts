@@ -1,0 +1,109 @@
+import { buildCaptionClips, buildTitleClip } from '@/common/captions'
+import { allLines, sumPlannedSeconds, timeLinesToShots } from '@/making/script'
+import { RunFault } from '../events'
+import { factsOf, plannedShots } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { faultOf } from '../setup/engines'
+
+const seconds = Math.round
+
+/** Length of the clips that were made. */
+export const madeSeconds = (run: AutoVideoManifest): number =>
+  plannedShots(run).reduce((sum, { id, quantisedSeconds }) => {
+    const asset = run.assets.shots[id]
+    return sum + (asset ? asset.durationS || quantisedSeconds : 0)
+  }, 0)
+
+/** A film with too many holes is no film. */
+export function checkWhole(run: AutoVideoManifest): void {
+  const planned = plannedShots(run)
+  const missing = planned.filter(({ id }) => !run.assets.shots[id]).length
+  const stills = planned.filter(({ id }) => run.assets.shots[id]?.substituted).length
+  const isEmpty = missing + stills === planned.length
+  if (!isEmpty && missing + stills <= Math.max(1, Math.floor(planned.length / 3))) return
+  const what = [
+    missing > 0 && `${missing} fehlen ganz`,
+    stills > 0 && `${stills} wurden durch ein Standbild ersetzt`,
+  ].filter(Boolean)
+  const [failure] = run.failures
+  throw new RunFault(
+    `Von ${planned.length} geplanten Clips ${what.join(' und ')} — das Video wäre nur ${seconds(madeSeconds(run))} s statt der geplanten ${seconds(sumPlannedSeconds(planned))} s lang.${failure ? ` Der Fehler war: ${failure.error}` : ''}`,
+    faultOf(factsOf(run).engine, 'incomplete', null),
+  )
+}
+
+/** Where every clip and every line stands, and the texts over them. */
+export function materialOf(run: AutoVideoManifest) {
+  const { brief, assets, runId } = run
+  const storyboard = run.storyboard!
+  const { type, speechInClip } = factsOf(run)
+  const planned = plannedShots(run)
+  const shotSeconds = Object.fromEntries(
+    planned.flatMap(({ id, quantisedSeconds }) =>
+      assets.shots[id] ? [[id, assets.shots[id].durationS || quantisedSeconds]] : [],
+    ),
+  )
+  const lineSeconds = Object.fromEntries(
+    Object.entries(assets.lines).map(([id, { durationS }]) => [id, durationS ?? 0]),
+  )
+  const { language } = brief
+  const layout = timeLinesToShots(storyboard, { shotSeconds, lineSeconds, language })
+  const timings = Object.fromEntries(layout.lines.map((line) => [line.id, line]))
+
+  const heard = allLines(storyboard).flatMap(({ id, text, speaker, kind }) => {
+    const spoken = assets.lines[id]
+    const isHeard = spoken || (speechInClip && kind !== 'beat' && text.trim())
+    if (!isHeard || !timings[id]) return []
+    const durationS = spoken?.durationS || timings[id].durationS
+    return [
+      {
+        lineId: id,
+        text,
+        speaker: speaker ?? 'narrator',
+        kind,
+        durationS,
+        words: spoken?.words ?? undefined,
+      },
+    ]
+  })
+  const batchId = runId.slice(0, 12).padEnd(12, '0')
+  const names = Object.fromEntries(
+    storyboard.entities.filter(({ kind }) => kind === 'character').map(({ id, name }) => [id, name]),
+  )
+  const captionClips =
+    brief.subtitles && heard.length > 0
+      ? buildCaptionClips({
+          lineResults: heard,
+          lineTimings: timings,
+          speakerNames: names,
+          batchId,
+          style: brief.subtitleStyle,
+        })
+      : null
+  const episode = `Folge ${brief.episodeNo ?? 1}`
+  const titleClip = type.dialogue
+    ? buildTitleClip({ title: storyboard.title, subtitle: episode, batchId })
+    : null
+  return { storyboard, layout, assets, captionClips, titleClip }
+}
+
+/** What the user should know of the film, the most important last. */
+export function closingWarnings(run: AutoVideoManifest, more: readonly string[]): string[] {
+  const made = madeSeconds(run)
+  const { targetSeconds } = run.brief
+  return [
+    ...more,
+    ...run.failures.flatMap(({ shotId, lineId, error }) =>
+      shotId && !run.assets.shots[shotId]
+        ? [`Shot ${shotId}: ${error}`]
+        : lineId && !run.assets.lines[lineId]
+          ? [`Sprachzeile ${lineId}: ${error}`]
+          : [],
+    ),
+    ...(made > 0 && made < targetSeconds * 0.9
+      ? [
+          `Das Video ist ${seconds(made)} s statt ${seconds(targetSeconds)} s lang — mehr hatte das Skript nicht herzugeben. Lieber kürzer als mit Pausen gestreckt.`,
+        ]
+      : []),
+  ]
+}

@@ -1,0 +1,73 @@
+import {
+  acceptsStartFrame,
+  DEFAULT_VIDEO_ENGINE_ID,
+  imageEngineById,
+  styleById,
+  videoEngineById,
+} from '@/common/generation'
+import { aspectRatioById } from '@/common/geometry'
+import {
+  EMPTY_STYLE,
+  type PlannedShot,
+  planShotDurations,
+  type StyleBible,
+  videoFormFor,
+  videoTypeFor,
+  withReferenceCamera,
+} from '@/making/script'
+import type { AutoVideoManifest } from './records'
+
+type Known = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'>
+
+/** What follows from the order and from the engines that were chosen for it. */
+export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Known) {
+  const { videoTypeId, referenceRhythm, speechSource } = brief
+  const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
+  const type = videoTypeFor(videoTypeId)
+  const form = videoFormFor(type.id, { ratioId: ratio.id, rhythm: referenceRhythm })
+  const engine = videoEngineById(engineId) ?? videoEngineById(DEFAULT_VIDEO_ENGINE_ID)!
+  const imageEngine = imageEngineById(imageEngineId)
+  const startImages = imageEngine !== null && acceptsStartFrame(engine)
+  const speaksThemselves = type.dialogue || form?.speaker === 'protagonist'
+  const speechInClip =
+    speaksThemselves && Boolean(engine.nativeAudio || (engine.speaksPrompt && speechSource !== 'recorded'))
+  return {
+    ratio,
+    type,
+    form,
+    engine,
+    imageEngine,
+    /** Each clip begins with the last picture of the one before. */
+    seamless: brief.cuts === false,
+    isSimple: brief.pipeline === 'simple',
+    startImages,
+    startFramesPerShot: startImages && (imageEngine!.refImages || !engine.referenceImages),
+    speechInClip,
+    audioDriven: !speechInClip && Boolean(engine.audioDriven),
+    style: withReferenceCamera(
+      (referenceStyle?.styleBible ?? styleById(brief.styleId)?.bible ?? EMPTY_STYLE) as StyleBible,
+      referenceRhythm,
+    ),
+  }
+}
+
+/** The shots of the script with the lengths that their clips are asked to have. */
+export function plannedShots(run: AutoVideoManifest): PlannedShot[] {
+  const { storyboard, brief } = run
+  if (!storyboard) return []
+  return planShotDurations(storyboard, {
+    engine: factsOf(run).engine,
+    language: brief.language,
+    targetSeconds: brief.targetSeconds,
+    measuredLineSeconds: lineSeconds(run),
+  })
+}
+
+/** Lengths of the lines that were spoken already. */
+export const lineSeconds = ({ assets }: Pick<AutoVideoManifest, 'assets'>): Record<string, number> =>
+  Object.fromEntries(
+    Object.entries(assets.lines).flatMap(([id, { durationS }]) => (durationS ? [[id, durationS]] : [])),
+  )
+
+export const missingShots = (run: AutoVideoManifest): PlannedShot[] =>
+  plannedShots(run).filter(({ id }) => !run.assets.shots[id])

@@ -1,0 +1,70 @@
+import type { StageEvent } from '@/common/generation'
+import { abortableSleep } from '@/making/generation'
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps } from './deps'
+
+/** What pictures and clips of a local engine need, in MiB; the second for hosts that don't count the server's own. */
+const RENDER_ROOM_MB = (34 + 4) * 1024
+const PLAIN_ROOM_MB = 8192
+/** No machine gives all of its memory to one program. */
+const LARGEST_SHARE = 0.6
+const MEMORY_WAIT_MS = 180_000
+const MEMORY_POLL_MS = 5000
+
+type Memory = Awaited<ReturnType<NonNullable<AutoDeps['systemMemory']>>>
+type Stop = Pick<StepControl, 'signal'>
+
+const gigabytes = (megabytes: number) => (megabytes / 1024).toFixed(1).replace('.', ',')
+
+function isShort({ availableMb, totalMb, comfyMb }: Memory): boolean {
+  const isCounted = comfyMb !== undefined
+  const need = Math.min(isCounted ? RENDER_ROOM_MB : PLAIN_ROOM_MB, totalMb * LARGEST_SHARE)
+  return availableMb + (comfyMb ?? 0) < need
+}
+
+/** Waits a while for free working memory; the run goes on in every case. */
+export async function waitForFreeMemory(
+  { systemMemory, tell }: Pick<AutoDeps, 'systemMemory' | 'tell'>,
+  { signal }: Stop,
+  onEvent?: (event: StageEvent) => void,
+): Promise<void> {
+  const read = async () => {
+    const memory = await systemMemory?.().catch(() => null)
+    return memory && Number.isFinite(memory.availableMb) ? memory : null
+  }
+  let memory = await read()
+  const begin = Date.now()
+  let hasTold = false
+  while (memory && isShort(memory) && Date.now() - begin < MEMORY_WAIT_MS) {
+    const summary = `Wenig Arbeitsspeicher frei (${gigabytes(memory.availableMb)} von ${gigabytes(memory.totalMb)} GB) — wartet…`
+    if (onEvent) onEvent({ stage: 'queue', status: 'running', summary })
+    else if (!hasTold) tell({ phase: 'warning', message: summary })
+    hasTold = true
+    await abortableSleep(MEMORY_POLL_MS, signal)
+    memory = (await read()) ?? memory
+  }
+  if (memory && isShort(memory))
+    tell({
+      phase: 'warning',
+      message: `Wenig Arbeitsspeicher frei (${gigabytes(memory.availableMb)} GB) — der Lauf geht weiter, aber der Rechner könnte ihn oder andere Programme beenden. Schließe große Programme, wenn das passiert.`,
+    })
+}
+
+interface Release {
+  /** Takes the language model off the card. */
+  chatModel?: boolean
+  keepComfy?: boolean
+  /** A local engine works next and needs memory. */
+  needsRoom?: boolean
+  onEvent?: (event: StageEvent) => void
+}
+
+/** Makes room on the card, and in memory, before something heavy. */
+export async function releaseEngines(
+  deps: Pick<AutoDeps, 'systemMemory' | 'tell' | 'releaseLocalEngine'>,
+  ctl: Stop,
+  { needsRoom = false, ...options }: Release = {},
+): Promise<void> {
+  await deps.releaseLocalEngine?.(options).catch(() => {})
+  if (needsRoom) await waitForFreeMemory(deps, ctl, options.onEvent)
+}

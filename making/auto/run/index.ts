@@ -1,0 +1,138 @@
+import { inWords } from '@/common/reasons'
+import { acquireRunLane } from '@/making/generation'
+import { isCancel } from '@/making/model'
+import { type RunIo, type RunnerArguments, type RunOutcome, runSteps } from '@/making/runs'
+import { makeId } from '@/making/script'
+import { initKeyStatus } from '@/making/world/proxy'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
+import { createTellers } from '../chat/phases'
+import { createStepCards } from '../chat/steps'
+import { createAutoDeps } from '../createDeps'
+import type { AutoDeps } from '../deps'
+import { type AutoPhaseEvent, RunFault } from '../events'
+import { missingShots } from '../facts'
+import { createDefaultFs, createManifest, saveManifest } from '../manifest'
+import type { AutoVideoManifest } from '../records'
+import { AUTO_STEPS } from '../steps'
+import { withCosts } from '../steps/plan'
+import { createNaming } from './naming'
+import { createReceiver, type Patience } from './receiver'
+import { startLocalServer } from './server'
+
+const CANCELLED =
+  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
+const HEADLESS_APPLY_NOTE =
+  'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
+
+/** Records of other versions say no more than that the costs were agreed to. */
+const progressOf = ({ steps, costApproved }: AutoVideoManifest) =>
+  steps ?? { done: [], approvedUsd: costApproved ? Number.MAX_SAFE_INTEGER : 0 }
+
+const needsClips = ({ storyboard, ...run }: AutoVideoManifest) =>
+  !storyboard || missingShots({ ...run, storyboard }).length > 0
+
+/** The card that says why there is no film, and offers what helps. */
+function tellFault(error: unknown, prompt: string, io: RunIo) {
+  const message = inWords(error)
+  const card = { id: io.nextMsgId(), message, createdAt: Date.now() }
+  if (!(error instanceof RunFault) || !error.fault.engineId)
+    return io.pushMessage({
+      ...{ ...card, role: 'pro_error', step: 'autovideo' },
+      ...(error instanceof RunFault && { rejected: error.fault.rejected }),
+    })
+  const { alternative = null, rejected: _, ...engine } = error.fault
+  io.pushMessage({ ...card, role: 'auto_blocked', ...engine, alternative, prompt, decision: null })
+}
+
+interface Services extends Patience {
+  createDeps?: typeof createAutoDeps
+}
+
+/** Makes a film from one sentence, with or without an editor. */
+export async function runBackgroundAuto(
+  { job, brief, resume, io, ctl }: RunnerArguments,
+  { createDeps = createAutoDeps, ...patience }: Services = {},
+): Promise<Partial<RunOutcome>> {
+  const projectPath = job.projectPath!
+  const known = resume as AutoVideoManifest | null
+  const order: AutoBrief = { ...DEFAULT_AUTO_BRIEF, ...brief, prompt: job.prompt }
+  const manifest = known ?? createManifest({ runId: makeId('run').slice('run_'.length), brief: order })
+  const cards = createStepCards(io)
+  const tellers = createTellers()
+  const rename = createNaming(job, ctl)
+  const { receiver, outcome } = createReceiver(projectPath, ctl, patience)
+  const fs = createDefaultFs()
+  /** Nobody is told the costs twice. */
+  let isPriced = known !== null
+
+  function tell(event: AutoPhaseEvent) {
+    tellers[event.phase]?.(event, cards)
+    if (event.phase === 'script' && event.title) void rename(event.title)
+  }
+  const notice = (content: string) =>
+    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
+  const save = (state: AutoVideoManifest, steps: AutoVideoManifest['steps'] & object) => {
+    const costApproved = isPriced && steps.done.includes('plan')
+    return saveManifest(fs, projectPath, { ...state, steps, costApproved })
+  }
+
+  async function work() {
+    io.onRunId?.(manifest.runId)
+    if (needsClips(manifest)) await startLocalServer(notice)
+    await initKeyStatus()
+    const deps = await createDeps({ ...receiver, runId: manifest.runId, tell })
+    const end = await runSteps<AutoVideoManifest, AutoDeps>({
+      steps: AUTO_STEPS,
+      state: manifest,
+      progress: progressOf(manifest),
+      world: deps,
+      signal: ctl.signal,
+      save,
+      async approve(costs, { estimate }) {
+        isPriced = await io.awaitApproval(withCosts(estimate!, costs))
+        return isPriced
+      },
+      enterLane: acquireRunLane,
+      onQueue: (ahead) => tell({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }),
+      onStep(_, { estimate }) {
+        if (isPriced || !estimate) return
+        isPriced = true
+        const id = io.nextMsgId()
+        io.pushMessage({ id, role: 'auto_gate', estimate, decision: 'free', createdAt: Date.now() })
+      },
+    })
+    // What nobody wants to pay is not offered again.
+    if (end.declined) await save({ ...end.state, phase: 'done' }, progressOf(end.state))
+    return end
+  }
+
+  try {
+    const { state, declined } = await work()
+    if (declined) return { outcome: 'cancelled', declined, error: null }
+    const { headless, ...made } = outcome()
+    const warnings = [...(state.warnings ?? []), ...(headless ? [HEADLESS_APPLY_NOTE] : [])]
+    for (const warning of warnings) cards.note(warning)
+    const { summary } = state
+    return {
+      outcome: 'done',
+      error: null,
+      appliedCount: made.changes.length,
+      warnings,
+      summary,
+      headless,
+      ...made,
+    }
+  } catch (error) {
+    if (isCancel(error) || ctl.isCancelled()) {
+      notice(CANCELLED)
+      return { outcome: 'cancelled', error: null }
+    }
+    cards.end('error')
+    tellFault(error, job.prompt, io)
+    return {
+      outcome: 'error',
+      error: inWords(error),
+      blocked: error instanceof RunFault && error.fault.engineId !== undefined,
+    }
+  }
+}

@@ -1,0 +1,66 @@
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import type { RunControl } from '@/making/runs'
+import {
+  applyActionsToProjectOnDisk,
+  editorOf,
+  loadProjectState,
+  type ProjectStep,
+  whenOpened,
+} from '@/making/world/projects'
+import type { AutoDeps } from '../deps'
+
+/** How long the film waits for an editor before it goes into the project's file. */
+const HEADLESS_GRACE_MS = 3000
+/** And for one that the user is opening. */
+const OPEN_REQUEST_WAIT_MS = 20_000
+
+export interface Patience {
+  graceMs?: number
+  openWaitMs?: number
+}
+
+/** The project that takes the film: the one in the editor, else its file. */
+export function createReceiver(
+  projectPath: string,
+  ctl: Pick<RunControl, 'signal' | 'isOpenRequested' | 'setStatus'>,
+  { graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Patience = {},
+) {
+  const changes: EditorAction[] = []
+  const steps: ProjectStep[] = []
+  let isHeadless = false
+
+  const receiver: Pick<AutoDeps, 'projectPath' | 'beforeCommit' | 'projectState' | 'applyToProject'> = {
+    projectPath,
+    async beforeCommit(onWait) {
+      if (editorOf(projectPath)) return
+      const isOpening = ctl.isOpenRequested()
+      if (isOpening) onWait()
+      await whenOpened(projectPath, isOpening ? openWaitMs : graceMs, ctl.signal)
+    },
+    projectState: async () => editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state,
+    async applyToProject(actionsFor) {
+      ctl.setStatus('committing')
+      let before: EditorState | undefined
+      const after = await applyActionsToProjectOnDisk({
+        projectPath,
+        label: 'KI-Video',
+        by: 'assistant',
+        actions(state) {
+          before = state
+          isHeadless = editorOf(projectPath) === null
+          const wanted = actionsFor(state)
+          changes.push(...(wanted ?? []))
+          return wanted
+        },
+      })
+      if (changes.length > 0) steps.push({ before: before!, after })
+      return after
+    },
+  }
+  return {
+    receiver,
+    /** For the card that takes the film back. */
+    outcome: () => ({ changes, steps, stateAfter: steps.at(-1)?.after ?? null, headless: isHeadless }),
+  }
+}

@@ -1,0 +1,53 @@
+import type { EditorState } from '@/common/project'
+import { buildAutoCommit, type CommitSummary } from '../commit/build'
+import { checkWhole, closingWarnings, materialOf } from '../commit/material'
+import { registerAssets } from '../commit/register'
+import type { AutoStep } from '../deps'
+import type { AutoVideoManifest } from '../records'
+
+const usedMedia = ({ tracks }: EditorState) =>
+  new Set(tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
+
+/** A run that was killed right after it wrote the film must not write it again. */
+const standsThere = (state: EditorState, { assets }: AutoVideoManifest): boolean => {
+  const used = usedMedia(state)
+  return Object.values(assets.shots).some(({ mediaId }) => used.has(mediaId))
+}
+
+/** Puts the film into the project, as it stands at that moment. */
+export const commit: AutoStep = {
+  id: 'commit',
+  label: () => 'Wird in die Timeline übernommen',
+  async run(run, deps, ctl) {
+    checkWhole(run)
+    const { captionClips } = materialOf(run)
+    if (captionClips) deps.tell({ phase: 'subtitles', status: 'done', count: captionClips.length })
+    ctl.throwIfStopped()
+    await ctl.waitForUser(() => deps.beforeCommit(() => deps.tell({ phase: 'commit', status: 'waiting' })))
+    deps.tell({ phase: 'commit', status: 'running' })
+    await ctl.keep({ assets: await registerAssets(deps.projectPath, run.assets, await deps.projectState()) })
+    ctl.throwIfStopped()
+
+    const made = materialOf(ctl.state())
+    let summary: CommitSummary | null = null
+    let warnings: string[] = []
+    await deps.applyToProject((baseState) => {
+      const plan = buildAutoCommit({ ...made, baseState })
+      summary = plan.summary
+      warnings = plan.warnings
+      return standsThere(baseState, ctl.state()) ? null : plan.actions
+    })
+    const { title } = made.storyboard
+    deps.tell({ phase: 'commit', status: 'done', title, summary: describe(summary) })
+    return { phase: 'done', warnings: closingWarnings(ctl.state(), warnings), summary }
+  },
+}
+
+/** Number of clips and length, as people read them. */
+function describe(summary: CommitSummary | null): string {
+  if (!summary) return ''
+  const { shotCount, totalSeconds } = summary as CommitSummary
+  const seconds = Math.round(totalSeconds)
+  const length = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+  return `${shotCount} ${shotCount === 1 ? 'Clip' : 'Clips'}, ${length}`
+}

@@ -1,0 +1,88 @@
+import { durationRange, estimateRun, PRICED_AT } from '@/common/generation'
+import {
+  allLines,
+  assignShotJoins,
+  emptyWorldState,
+  groundStyleInWorld,
+  type Storyboard,
+  splitLongLineShots,
+  storyboardSpeechSeconds,
+  sumPlannedSeconds,
+} from '@/making/script'
+import type { AutoStep } from '../deps'
+import { factsOf, lineSeconds, plannedShots } from '../facts'
+import type { AutoEstimate, AutoVideoManifest } from '../records'
+
+const OVER_BUDGET_USD = 25
+/** Services make several clips at once, the card of this machine one. */
+const CLOUD_CLIPS_AT_ONCE = 3
+
+export const clipParallelism = ({ local }: { local: boolean }): number => (local ? 1 : CLOUD_CLIPS_AT_ONCE)
+
+const cents = (usd: number) => Math.round(usd * 100) / 100
+
+/** What the clips of a run cost and take; other steps add their own costs. */
+export function estimateOf(run: AutoVideoManifest & { storyboard: Storyboard }): AutoEstimate {
+  const { storyboard, brief } = run
+  const { engine, ratio, seamless } = factsOf(run)
+  const shots = plannedShots(run)
+  const clips = estimateRun(shots, { sequential: seamless, parallelism: clipParallelism(engine) })
+  return {
+    ...clips,
+    videoCostUsd: clips.costUsd,
+    imageCostUsd: 0,
+    imageCount: 0,
+    imageEngineName: null,
+    engineName: engine.name,
+    engineId: engine.id,
+    sceneCount: storyboard.scenes.length,
+    lineCount: allLines(storyboard).length,
+    plannedSeconds: Math.min(
+      sumPlannedSeconds(shots),
+      storyboardSpeechSeconds(storyboard, {
+        language: brief.language,
+        measuredLineSeconds: lineSeconds(run),
+      }),
+    ),
+    targetSeconds: brief.targetSeconds,
+    ratioId: ratio.id,
+    seamless,
+    subtitles: brief.subtitles,
+    pricedAt: PRICED_AT,
+    overBudget: clips.costUsd > OVER_BUDGET_USD,
+  }
+}
+
+/** The estimate with everything that is to be paid, as the user is asked for it. */
+export function withCosts(estimate: AutoEstimate, costs: AutoEstimate['costs'] & object): AutoEstimate {
+  const costUsd = cents(costs.reduce((sum, { usd }) => sum + usd, 0))
+  return { ...estimate, costs, costUsd, overBudget: costUsd > OVER_BUDGET_USD }
+}
+
+/** Makes the list of clips out of the script, and says what they will cost. */
+export const plan: AutoStep = {
+  id: 'plan',
+  label: () => 'Clips werden geplant',
+  async run(run, { tell }) {
+    const { storyboard: written, brief, details } = run
+    if (!written) throw new Error('Der Lauf hat kein Skript.')
+    const { engine, seamless, speechInClip } = factsOf(run)
+    const { language } = brief
+    const { storyboard: split, splits } = splitLongLineShots(written, { engine, language })
+    for (const { shotId, seconds, parts } of splits)
+      tell({
+        phase: 'warning',
+        message: `Der Satz unter ${shotId} dauert ${seconds.toFixed(1).replace('.', ',')} s, länger als ein Clip von ${engine.name} (max. ${durationRange(engine).max} s) — er wird von ${parts} Clips hintereinander getragen.`,
+      })
+    const joined = assignShotJoins(split, { cuts: !seamless })
+    const storyboard = { ...joined, styleBible: groundStyleInWorld(joined.styleBible, details) }
+    const estimate = estimateOf({ ...run, storyboard })
+    return {
+      storyboard,
+      estimate,
+      phase: 'video',
+      speechMode: speechInClip ? 'in-clip' : 'tts',
+      world: run.world ?? emptyWorldState(),
+    }
+  },
+}

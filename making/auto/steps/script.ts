@@ -1,0 +1,111 @@
+import { messageOf } from '@/common/basics'
+import { isCancel, type QwenTransport, stoppable } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import {
+  assignShotJoins,
+  detectEpisodeRequest,
+  findReferencePerson,
+  fitPausesToTarget,
+  type ScriptProgress,
+  type Storyboard,
+  storyboardFromModel,
+  writeStoryboard,
+} from '@/making/script'
+import type { AutoDeps, AutoStep } from '../deps'
+import { RunFault } from '../events'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+
+/** A way to the model that ends with the run. */
+function transportOf({ qwen }: AutoDeps, { signal }: StepControl) {
+  if (!qwen)
+    throw new RunFault('Es ist kein Sprachmodell da, das das Skript schreibt.', { faultCode: 'script' })
+  const transport = stoppable(qwen)
+  signal.addEventListener('abort', transport.stop)
+  return transport
+}
+
+async function write(run: AutoVideoManifest, transport: QwenTransport, deps: AutoDeps, ctl: StepControl) {
+  const { brief, referenceStyle, mix, details } = run
+  const { engine, style } = factsOf(run)
+  const onProgress: ScriptProgress = (stage, done, total, { attempt, attempts } = {}) =>
+    deps.tell({ phase: 'script', status: 'running', stage, done, total, attempt, attempts })
+  try {
+    return await writeStoryboard({
+      brief,
+      transport,
+      engine,
+      styleFallback: style,
+      styleLocked: Boolean(referenceStyle?.styleBible),
+      projectDetails: details,
+      referenceStory: referenceStyle?.story,
+      referenceContinues: Boolean(referenceStyle?.story && detectEpisodeRequest(brief.prompt)),
+      worldContext: mix?.context,
+      onProgress,
+      throwIfCancelled: ctl.throwIfStopped,
+    })
+  } catch (error) {
+    ctl.throwIfStopped()
+    if (isCancel(error)) throw error
+    throw new RunFault(`Das Skript konnte nicht geschrieben werden: ${messageOf(error)}`, {
+      faultCode: 'script',
+    })
+  }
+}
+
+/** People of a reference film look as they do there. */
+const withLooks = (storyboard: Storyboard, { referenceStyle }: AutoVideoManifest): Storyboard => ({
+  ...storyboard,
+  entities: storyboard.entities.map((entity) => {
+    if (entity.kind !== 'character') return entity
+    const people = referenceStyle?.story?.people ?? []
+    const person = findReferencePerson(people, entity.figure) ?? findReferencePerson(people, entity.name)
+    const looks = person?.looks?.trim()
+    return looks ? { ...entity, descriptor: looks } : entity
+  }),
+})
+
+/** Turns the order into the script: who, what is said, and a picture for every sentence. */
+export const script: AutoStep = {
+  id: 'script',
+  label: () => 'Skript wird geschrieben',
+  async run(run, deps, ctl) {
+    if (run.storyboard) return {}
+    const { brief, referenceStyle, mix } = run
+    const { form, style, seamless } = factsOf(run)
+    deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'outline' })
+    await releaseEngines(deps, ctl)
+    const written = await write(run, transportOf(deps, ctl), deps, ctl)
+    const { outline, entities, scenes, spine, styleBible } = written
+    const music = outline.music ?? (mix?.musicWord ? { present: true, mood: mix.musicWord } : form?.music)
+    const { title, logline } = outline
+    const read = storyboardFromModel(
+      { title, logline, music, entities, scenes, spine, styleBible },
+      { brief, styleFallback: style },
+    )
+    if (!read.storyboard)
+      throw new RunFault(`Skript unbrauchbar: ${read.errors.join(' ')}`, { faultCode: 'script' })
+    const looking = withLooks(read.storyboard, run)
+    const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
+    const storyboard = assignShotJoins(
+      {
+        ...looking,
+        scenes: fit.scenes,
+        // The look of a reference goes before what the model makes of it.
+        styleBible: referenceStyle?.styleBible ? { ...style } : looking.styleBible,
+      },
+      { cuts: !seamless },
+    )
+    deps.tell({
+      phase: 'script',
+      status: 'done',
+      done: 1,
+      total: 1,
+      title: storyboard.title,
+      warnings: [...written.warnings, ...read.warnings],
+      offTarget: fit.needsRevision ? fit.deltaSeconds : 0,
+    })
+    return { storyboard }
+  },
+}

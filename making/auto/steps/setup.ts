@@ -1,0 +1,35 @@
+import { isSameReference } from '@/making/generation'
+import type { AutoStep } from '../deps'
+import { missingShots } from '../facts'
+import { readDetails, rhythmOf } from '../setup/details'
+import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
+import { fitBrief } from '../setup/form'
+import { readMix, readReference, withMix } from '../setup/reference'
+
+/** Fits the order to what is there, and fails early where it can't be done. */
+export const setup: AutoStep = {
+  id: 'setup',
+  label: () => 'Wird vorbereitet',
+  async run(run, deps, ctl) {
+    let brief = fitBrief(run.brief, deps.tell)
+    const { reference } = brief
+    const isKnown = isSameReference(run.referenceStyle?.reference, reference)
+    const referenceStyle = !reference
+      ? null
+      : isKnown
+        ? run.referenceStyle
+        : await readReference(reference, deps, ctl)
+    // What a written script says is settled.
+    const mix = run.storyboard ? (run.mix ?? null) : await readMix(brief, deps, ctl)
+    brief = withMix(brief, mix)
+    const details = await readDetails(brief.projectFolder, deps)
+    brief.referenceRhythm ??= referenceStyle?.rhythm ?? rhythmOf(details)
+
+    const ready = { ...run, brief, referenceStyle, mix, details }
+    // A run that is taken up again stays with its engine; who has all clips needs none.
+    if (run.storyboard && (run.engineId || missingShots(run).length === 0)) return ready
+    const engine = chooseVideoEngine(ready, deps)
+    const imageEngineId = brief.pipeline === 'simple' ? null : chooseImageEngine(brief, engine, deps)
+    return { ...ready, engineId: engine.id, imageEngineId }
+  },
+}

@@ -1,0 +1,68 @@
+import { clamp, messageOf } from '@/common/basics'
+import { isCancel } from '@/making/model'
+import type { AutoStep } from '../deps'
+import { factsOf, plannedShots } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { withVoiceSource } from '../setup/form'
+
+/** ElevenLabs counts noises by their seconds. */
+const USD_PER_SECOND = 0.01
+const secondsOf = ({ quantisedSeconds }: { quantisedSeconds: number }) =>
+  clamp(quantisedSeconds || 3, 0.5, 22)
+
+/** Shots whose noise the script names and nothing else makes. */
+function silentShots(run: AutoVideoManifest) {
+  const { engine } = factsOf(run)
+  if (engine.nativeAudio || engine.ownSound) return []
+  return plannedShots(run).filter(({ id, sfx }) => sfx && !run.assets.sfx[id])
+}
+
+/** Makes the noises that the script names; then the card belongs to the clips. */
+export const sounds: AutoStep = {
+  id: 'sounds',
+  label: () => 'Geräusche werden erzeugt',
+  cost: (run, deps) => {
+    const seconds = silentShots(run).reduce((sum, shot) => sum + secondsOf(shot), 0)
+    return seconds > 0 && withVoiceSource(deps, run.brief.voiceSource).tts?.soundEffect
+      ? [{ what: 'Geräusche', provider: 'ElevenLabs', usd: seconds * USD_PER_SECOND }]
+      : []
+  },
+  async run(run, all, ctl) {
+    const deps = withVoiceSource(all, run.brief.voiceSource)
+    const { tell, tts, persist } = deps
+    const shots = silentShots(run)
+    const total = shots.length
+    if (total > 0 && !tts?.soundEffect)
+      tell({
+        phase: 'warning',
+        message: `${total} ${total === 1 ? 'Geräusch' : 'Geräusche'} im Skript, aber kein ElevenLabs-Key — die Clips bleiben ohne Ton.`,
+      })
+    else if (total > 0) {
+      tell({ phase: 'sounds', status: 'running', done: 0, total })
+      for (const [index, shot] of shots.entries()) {
+        ctl.throwIfStopped()
+        const text = shot.sfx!
+        try {
+          const address = URL.createObjectURL(await tts!.soundEffect!(text, { duration: secondsOf(shot) }))
+          const { duration, ...file } = await persist(address, 'audio').finally(() =>
+            URL.revokeObjectURL(address),
+          )
+          const asset = { ...file, durationS: duration || null, text }
+          await ctl.keep(({ assets }) => ({
+            assets: { ...assets, sfx: { ...assets.sfx, [shot.id]: asset } },
+          }))
+        } catch (error) {
+          ctl.throwIfStopped()
+          if (isCancel(error)) throw error
+          tell({
+            phase: 'warning',
+            message: `Geräusch für ${shot.id} („${text}“) fehlgeschlagen: ${messageOf(error)}`,
+          })
+        }
+        tell({ phase: 'sounds', status: 'running', done: index + 1, total })
+      }
+      tell({ phase: 'sounds', status: 'done', done: Object.keys(ctl.state().assets.sfx).length, total })
+    }
+    return {}
+  },
+}
