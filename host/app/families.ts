@@ -23,7 +23,11 @@ import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers 
 import { registerMotionHandlers } from '@/host/motion'
 import { registerMulticamHandlers } from '@/host/multicam'
 import { registerNarrationJoinHandlers } from '@/host/narration'
-import { registerLinkDownloadHandlers, registerWebSearchHandlers } from '@/host/outside'
+import {
+  registerLinkDownloadHandlers,
+  registerSocialPublishHandlers,
+  registerWebSearchHandlers,
+} from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -86,6 +90,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'link download', register: registerLinkDownloadHandlers },
   { label: 'web search', register: registerWebSearchHandlers },
+  { label: 'publishing', register: () => void registerSocialPublishHandlers() },
   { label: 'remote', register: registerRemoteReads },
 ]
 

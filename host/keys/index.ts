@@ -1,2 +1,3 @@
 export { registerApiProxyHandlers } from './handlers'
 export { viaPc } from './lookup'
+export { createUserKeyStore } from './userKeys'

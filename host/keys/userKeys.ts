@@ -21,8 +21,13 @@ function parseKeys(text: string): UserKeys {
   return value as UserKeys
 }
 
-export function createUserKeyStore(userData: string, secrets: SecretStore): UserKeyStore {
-  const path = join(userData, USER_KEYS_FILE)
+/** Texts by name in one sealed file; that of the services' keys unless another is named. */
+export function createUserKeyStore(
+  userData: string,
+  secrets: SecretStore,
+  file = USER_KEYS_FILE,
+): UserKeyStore {
+  const path = join(userData, file)
   let keys: Promise<UserKeys> | undefined
   let isUnreadable = false
 

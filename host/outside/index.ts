@@ -1,2 +1,3 @@
 export { registerLinkDownloadHandlers } from './link'
 export { registerWebSearchHandlers } from './search'
+export { registerSocialPublishHandlers } from './social'

@@ -1,0 +1,71 @@
+import { randomBytes } from 'node:crypto'
+import { createServer } from 'node:http'
+import { escapeMarkup } from '@/common/text'
+
+const PORT = 19843
+const PATH = '/callback/'
+/** People may have to find their password first. */
+const PATIENCE_MS = 10 * 60_000
+
+const port = () => Number(process.env.ZQ_SOCIAL_PORT || PORT)
+export const redirectUri = () => `http://127.0.0.1:${port()}${PATH}`
+
+const page = (
+  text: string,
+) => `<!doctype html><html lang="de"><head><meta charset="utf-8"><title>Zerquill</title>
+<style>body{margin:0;height:100vh;display:grid;place-content:center;text-align:center;background:#131313;color:#e8e8e8;font:14px/1.5 system-ui,sans-serif}</style>
+</head><body><p>${escapeMarkup(text)}</p></body></html>`
+
+export const newSecret = () => randomBytes(32).toString('base64url')
+
+/**
+ * Waits for the browser to come back from a sign-in and answers its code. `open` shows the page to the user and
+ * answers why that failed.
+ */
+export function waitForCode(
+  state: string,
+  open: () => Promise<string>,
+  signal: AbortSignal,
+): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const finish = (settle: () => void) => {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', cancel)
+      server.close()
+      settle()
+    }
+    const fail = (text: string) => finish(() => reject(new Error(text)))
+    const cancel = () => fail('Die Anmeldung wurde abgebrochen.')
+    const server = createServer((request, response) => {
+      const url = URL.parse(request.url ?? '', 'http://127.0.0.1')
+      // Others on this computer can ask here too; only the platform knows the state.
+      if (url?.pathname !== PATH || url.searchParams.get('state') !== state)
+        return void response.writeHead(404, { connection: 'close' }).end()
+      const code = url.searchParams.get('code')
+      const reason = url.searchParams.get('error_description') ?? url.searchParams.get('error')
+      const text = code
+        ? 'Verbunden. Du kannst dieses Fenster schließen und zu Zerquill zurückkehren.'
+        : `Nicht verbunden: ${reason ?? 'Die Anmeldung wurde abgelehnt.'}`
+      response
+        .writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
+        .end(page(text))
+      // Some platforms end the code with a mark of their own.
+      if (code) finish(() => resolve(code.replace(/#_$/, '')))
+      else fail(text)
+    })
+    const timer = setTimeout(() => fail('Die Anmeldung im Browser wurde nicht abgeschlossen.'), PATIENCE_MS)
+    server.on('error', (error: NodeJS.ErrnoException) =>
+      fail(
+        error.code === 'EADDRINUSE'
+          ? `Ein anderes Programm belegt den Anschluss ${port()}, an den die Anmeldung zurückkommt.`
+          : error.message,
+      ),
+    )
+    server.listen(port(), '127.0.0.1', async () => {
+      const error = await open()
+      if (error) fail(error)
+    })
+    signal.addEventListener('abort', cancel)
+    if (signal.aborted) cancel()
+  })
+}

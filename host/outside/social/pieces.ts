@@ -1,0 +1,98 @@
+import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { Transform } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type HttpAnswer, send } from '@/host/ground/http'
+import { refusalOf } from './requests'
+import type { Posting } from './types'
+
+/** A multiple of what every platform counts in. */
+export const PIECE_BYTES = 8 * 1024 ** 2
+const SILENCE_MS = 120_000
+/** A connection that breaks off, and a platform that is busy, get some more chances for a piece. */
+const PAUSES_MS = [1000, 4000, 15_000]
+
+interface Upload {
+  label: string
+  url: string
+  /** Where a platform counts in its own way. */
+  pieces?: { start: number; end: number }[]
+  /** Where the next piece begins; the end of this one otherwise. */
+  nextStart?: (answer: HttpAnswer, end: number) => number
+}
+
+const rangeOf = (start: number, end: number, size: number) => ({
+  'Content-Type': 'video/mp4',
+  'Content-Range': `bytes ${start}-${end - 1}/${size}`,
+})
+
+async function sendPiece(request: Parameters<typeof send>[0], signal: AbortSignal): Promise<HttpAnswer> {
+  for (const pause of [...PAUSES_MS, null]) {
+    try {
+      const answer = await send({ ...request, signal, silence: SILENCE_MS, redirects: 0 })
+      if (answer.status < 500 || pause === null) return answer
+      answer.body.on('error', () => {}).destroy()
+    } catch (error) {
+      if (signal.aborted || pause === null) throw error
+    }
+    await sleep(pause, undefined, { signal })
+  }
+  throw new Error('unreachable')
+}
+
+/** Sends a film piece by piece and tells how far it is; answers the last answer. */
+export async function uploadInPieces(
+  { video, size, signal, tell }: Posting,
+  { label, url, pieces, nextStart }: Upload,
+): Promise<HttpAnswer> {
+  const file = await open(video.filePath)
+  try {
+    let start = 0
+    for (;;) {
+      const piece = pieces?.find((one) => one.start === start)
+      const end = piece?.end ?? Math.min(size, start + PIECE_BYTES)
+      const body = Buffer.alloc(end - start)
+      const { bytesRead } = await file.read(body, 0, body.length, start)
+      if (bytesRead < body.length) throw new Error('Die Videodatei hat sich während des Hochladens geändert.')
+      const headers = rangeOf(start, end, size)
+      const answer = await sendPiece({ url, method: 'PUT', headers, body }, signal)
+      if (!answer.isOk && answer.status !== 308) throw await refusalOf(label, answer)
+      start = answer.status === 308 && nextStart ? nextStart(answer, end) : end
+      tell({ sent: start, total: size })
+      if (start >= size) return answer
+      answer.body.on('error', () => {}).destroy()
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+/** Sends a film in one request, for platforms that take no pieces. */
+export async function uploadWhole(
+  { video, size, signal, tell }: Posting,
+  { label, url, headers }: { label: string; url: string; headers: Record<string, string> },
+): Promise<void> {
+  let sent = 0
+  const count = new Transform({
+    transform(chunk: Buffer, _, next) {
+      const before = Math.floor(sent / PIECE_BYTES)
+      sent += chunk.length
+      if (Math.floor(sent / PIECE_BYTES) > before || sent === size) tell({ sent, total: size })
+      next(null, chunk)
+    },
+  })
+  const file = createReadStream(video.filePath)
+  file.on('error', (error) => count.destroy(error))
+  const length = { ...headers, 'Content-Length': String(size) }
+  const request = {
+    url,
+    method: 'POST',
+    headers: length,
+    body: file.pipe(count),
+    signal,
+    silence: SILENCE_MS,
+  }
+  const answer = await send(request).finally(() => file.destroy())
+  if (!answer.isOk) throw await refusalOf(label, answer)
+  answer.body.on('error', () => {}).destroy()
+}

@@ -1,0 +1,107 @@
+import { uploadWhole } from '../pieces'
+import { ask, endOf, platformAddress, withQuery } from '../requests'
+import type { Platform, Posting, Tokens } from '../types'
+
+const LABEL = 'Instagram'
+const GRAPH = 'https://graph.instagram.com'
+const VERSION = 'v23.0'
+const MOST_POLLS = 120
+
+interface LongToken {
+  access_token: string
+  expires_in?: number
+}
+
+const tokensOf = ({ access_token, expires_in }: LongToken): Tokens => ({
+  access: access_token,
+  expiresAt: endOf(expires_in),
+})
+
+/** The video waits at the platform until it has been processed; only then can it be published. */
+async function waitUntilReady(container: string, { token, signal, size, tell, pause }: Posting) {
+  for (let poll = 0; poll < MOST_POLLS; poll++) {
+    tell({ sent: size, total: size, phase: 'Instagram verarbeitet das Video…' })
+    const { status_code, status } = await ask<{ status_code: string; status?: string }>(
+      LABEL,
+      `${GRAPH}/${VERSION}/${container}?fields=status_code,status`,
+      { token, signal },
+    )
+    if (status_code === 'FINISHED') return
+    if (status_code === 'ERROR' || status_code === 'EXPIRED')
+      throw new Error(`Instagram konnte das Video nicht verarbeiten${status ? `: ${status}` : '.'}`)
+    await pause()
+  }
+  throw new Error('Instagram ist mit dem Video nicht fertig geworden. Versuche es später noch einmal.')
+}
+
+export const instagram: Platform = {
+  key: 'instagram',
+  label: LABEL,
+  idLabel: 'App-ID',
+  secretLabel: 'App-Secret',
+  setup:
+    'Bei „Meta for Developers“ eine App mit „Instagram API mit Instagram Login“ anlegen; das Instagram-Konto muss ein Business- oder Creator-Konto sein.',
+  visibilities: ['public'],
+
+  signInPage: ({ id, redirectUri, state }) =>
+    withQuery('https://www.instagram.com/oauth/authorize', {
+      client_id: id,
+      redirect_uri: redirectUri,
+      response_type: 'code',
+      scope: 'instagram_business_basic,instagram_business_content_publish',
+      state,
+    }),
+
+  async signIn({ id, secret, redirectUri, code }) {
+    const proof = { code, redirect_uri: redirectUri, grant_type: 'authorization_code' }
+    const short = await ask<{ access_token: string }>(LABEL, 'https://api.instagram.com/oauth/access_token', {
+      form: { ...proof, client_id: id, client_secret: secret },
+    })
+    const exchange = { grant_type: 'ig_exchange_token', client_secret: secret }
+    const tokens = tokensOf(
+      await ask(LABEL, withQuery(`${GRAPH}/access_token`, { ...exchange, access_token: short.access_token })),
+    )
+    const me = await ask<{ user_id: string; username: string }>(
+      LABEL,
+      `${GRAPH}/${VERSION}/me?fields=user_id,username`,
+      { token: tokens.access },
+    )
+    return { tokens, account: { name: me.username, id: String(me.user_id) } }
+  },
+
+  async renew({ access }) {
+    const query = { grant_type: 'ig_refresh_token', access_token: access }
+    return tokensOf(await ask(LABEL, withQuery(`${GRAPH}/refresh_access_token`, query)))
+  },
+
+  async post(posting) {
+    const { video, size, token, account, signal } = posting
+    const caption = [video.title, video.description].filter(Boolean).join('\n\n')
+    const user = `${GRAPH}/${VERSION}/${account.id}`
+    const { id: container } = await ask<{ id: string }>(LABEL, `${user}/media`, {
+      token,
+      signal,
+      json: { media_type: 'REELS', upload_type: 'resumable', caption },
+    })
+    await uploadWhole(posting, {
+      label: LABEL,
+      url: platformAddress(`https://rupload.facebook.com/ig-api-upload/${VERSION}/${container}`),
+      headers: {
+        Authorization: `OAuth ${token}`,
+        'Content-Type': 'application/octet-stream',
+        offset: '0',
+        file_size: String(size),
+      },
+    })
+    await waitUntilReady(container, posting)
+    const published = { token, signal, json: { creation_id: container } }
+    const { id } = await ask<{ id: string }>(LABEL, `${user}/media_publish`, published)
+    // It is posted, with or without its link.
+    const { permalink = null } = await ask<{ permalink?: string }>(
+      LABEL,
+      `${GRAPH}/${VERSION}/${id}?fields=permalink`,
+      { token, signal },
+    ).catch(() => ({ permalink: undefined }))
+    return { id, url: permalink, visibility: 'public' }
+  },
+}

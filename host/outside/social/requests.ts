@@ -1,0 +1,68 @@
+import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
+
+const WITHIN_MS = 60_000
+
+/** `ZQ_PUBLISHING_BASE` names a server that answers for all platforms, each below the name of its host. */
+export function platformAddress(address: string): string {
+  const base = process.env.ZQ_PUBLISHING_BASE?.trim().replace(/\/+$/, '')
+  const { host, pathname, search } = new URL(address)
+  return base ? `${base}/${host}${pathname}${search}` : address
+}
+
+/** Platforms say why in one of several places. */
+function reasonIn(text: string): string {
+  try {
+    const { error, error_description, error_message, message } = JSON.parse(text)
+    const said =
+      error_description ?? error_message ?? error?.message ?? error?.error_user_msg ?? message ?? error
+    if (typeof said === 'string' && said) return said
+  } catch {
+    // no JSON: the text itself
+  }
+  return text
+    .replace(/<[^>]*>/g, ' ')
+    .trim()
+    .slice(0, 200)
+}
+
+export async function refusalOf(label: string, answer: HttpAnswer): Promise<Error> {
+  const said = reasonIn(await readText(answer, 1024 ** 2))
+  return new Error(`${label} hat abgelehnt (${answer.status})${said ? `: ${said}` : '.'}`)
+}
+
+interface Question extends Pick<HttpRequest, 'headers' | 'signal' | 'method'> {
+  token?: string
+  form?: Record<string, string>
+  json?: unknown
+}
+
+/** Asks a platform and answers its JSON; a refusal is told in its own words. */
+export async function ask<Answer>(label: string, address: string, question: Question = {}): Promise<Answer> {
+  const { token, form, json, headers, ...request } = question
+  const body = form
+    ? new URLSearchParams(form).toString()
+    : json === undefined
+      ? undefined
+      : JSON.stringify(json)
+  const type = form ? 'application/x-www-form-urlencoded' : 'application/json; charset=UTF-8'
+  const answer = await send({
+    method: body === undefined ? 'GET' : 'POST',
+    ...request,
+    url: platformAddress(address),
+    body,
+    headers: {
+      ...(body === undefined ? {} : { 'Content-Type': type }),
+      ...(token ? { Authorization: `Bearer ${token}` } : {}),
+      ...headers,
+    },
+    within: WITHIN_MS,
+  })
+  if (!answer.isOk) throw await refusalOf(label, answer)
+  return JSON.parse((await readText(answer)) || '{}') as Answer
+}
+
+/** An address with a query. */
+export const withQuery = (address: string, query: Record<string, string>) =>
+  `${address}?${new URLSearchParams(query)}`
+
+export const endOf = (seconds?: number) => (seconds ? Date.now() + seconds * 1000 : undefined)
