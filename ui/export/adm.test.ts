@@ -67,7 +67,11 @@ test('the sound tracks of a project stand where they were panned to', () => {
     clips: [clip(pan)],
     ...more,
   })
-  const text = admText([track('Wind', 100, { audioTrackType: '5.1' }), track('Stumm', 0, { muted: true })])
+  const text = admText({
+    fps: 25,
+    media: [],
+    tracks: [track('Wind', 100, { audioTrackType: '5.1' }), track('Stumm', 0, { muted: true })],
+  })
   expect(text).toContain('<position coordinate="azimuth">90</position>')
   expect(text).toContain('audioObjectName="Bed_5.1"')
   expect(text).not.toContain('Stumm')

@@ -1,14 +1,14 @@
 import { padded } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
+import { soundsApart } from './prepare'
 import {
   clipName,
-  fileNameOf,
   type InterchangeProject,
   inPointOf,
   pictureTracks,
   rateOf,
   shownClips,
-  sourceOf,
+  sourceNameOf,
   wholeRate,
 } from './source'
 
@@ -38,28 +38,41 @@ function editOf({ transitionIn, transition }: TimelineClip, rate: number): strin
   return /wipe/i.test(type) ? `W001 ${frames}` : 'C'.padEnd(9)
 }
 
-const isDropFrame = (fps: number) => Math.abs(fps - 29.97) < 0.05 || Math.abs(fps - 59.94) < 0.1
+/** Those of television: 30 and 60 themselves drop none. */
+const isDropFrame = (fps: number) => [29.97, 59.94].some((rate) => Math.abs(fps - rate) < 0.01)
 
-/** The film's main track as an edit decision list in the form CMX 3600. */
-export function exportEDL({ tracks, media, fps, projectName }: InterchangeProject): string {
+/** Lists know four sounds beside each other. */
+const MOST_SOUNDS = 4
+const soundField = (index: number) => `A${index > 0 ? Math.min(MOST_SOUNDS, index + 1) : ''}`.padEnd(4)
+
+/** The film's main track and everything that is heard, as an edit decision list in the form CMX 3600. */
+export function exportEDL(project: InterchangeProject): string {
+  const { tracks, media, fps, projectName } = project
   const rate = wholeRate(fps)
   const lines = [
     `TITLE: ${(projectName || 'Untitled').replace(/[^ -~]/g, '_')}`,
     `FCM: ${isDropFrame(fps) ? 'DROP FRAME' : 'NON-DROP FRAME'}`,
     '',
   ]
-  const [track] = pictureTracks(tracks)
-  for (const [index, clip] of (track ? shownClips(track) : []).entries()) {
-    const source = sourceOf(clip, media)
-    const file = source && fileNameOf(source)
+  const [picture] = pictureTracks(tracks)
+  const sounds = [
+    ...soundsApart(project),
+    ...tracks.filter(({ type, muted }) => type === 'audio' && !muted),
+  ].filter(({ clips }) => clips.length > 0)
+  const events = [
+    ...(picture ? shownClips(picture) : []).map((clip) => ({ clip, field: 'V   ' })),
+    ...sounds.flatMap((track, i) => shownClips(track).map((clip) => ({ clip, field: soundField(i) }))),
+  ]
+  for (const [index, { clip, field }] of events.entries()) {
+    const file = sourceNameOf(clip, media)
     const reel = reelOf(file)
     const from = inPointOf(clip)
     const times = [from, from + clip.duration, clip.start, clip.start + clip.duration]
     const number = padded(Math.min(MOST_EVENTS, index + 1), 3)
-    const event = [number, reel, 'V   ', editOf(clip, rate), ...times.map((time) => timecode(time, rate))]
+    const event = [number, reel, field, editOf(clip, rate), ...times.map((time) => timecode(time, rate))]
     lines.push(event.join(' '))
     if (file) lines.push(`* FROM CLIP NAME: ${file}`)
-    const name = clipName(clip)
+    const name = clipName(clip).replace(/\s+/g, ' ')
     if (name && name !== file) lines.push(`* CLIP NAME: ${name}`)
     const speed = rateOf(clip)
     if (speed !== 1)

@@ -7,13 +7,13 @@ import {
 import {
   addressOf,
   clipName,
-  fileNameOf,
   type InterchangeProject,
   inPointOf,
   mediumOf,
   pictureTracks,
   rateOf,
   shownClips,
+  sourceNameOf,
   sourceOf,
   wholeRate,
 } from './source'
@@ -66,7 +66,7 @@ function createResources(project: InterchangeProject, times: Times) {
         name: 'asset',
         attributes: {
           id,
-          name: fileNameOf(source),
+          name: sourceNameOf(clip, project.media),
           start: '0/1s',
           duration: times.of(length || clip.duration + inPointOf(clip)),
           format: clip.type === 'audio' ? null : 'r0',

@@ -1,4 +1,5 @@
 import type { TimelineClip } from '@/common/project'
+import { soundsApart } from './prepare'
 import {
   byStart,
   clipName,
@@ -40,9 +41,9 @@ function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: str
 
 /** The sound tracks in this editor's own form of OMF, for work on sound elsewhere. Times count in samples. */
 export function exportOMF(project: InterchangeProject, rate = SAMPLE_RATE): string {
-  const tracks = project.tracks
+  const tracks = [...project.tracks, ...soundsApart(project)]
     .map((track, i) => ({ ...track, index: i + 1 }))
-    .filter(({ type }) => type === 'audio')
+    .filter(({ type, clips }) => type === 'audio' && clips.length > 0)
   const paths = tracks.flatMap(({ clips }) => clips.map((clip) => sourceOf(clip, project.media)))
   const sources = [...new Set(paths.filter((path) => path !== null))]
   const head: XmlElement = {
@@ -69,11 +70,11 @@ export function exportOMF(project: InterchangeProject, rate = SAMPLE_RATE): stri
   }
   const composition: XmlElement = {
     name: 'Composition',
-    content: tracks.map(({ index, clips }) => ({
+    content: tracks.map(({ index, name, clips }) => ({
       name: 'Track',
       attributes: { index, type: 'audio' },
       content: [
-        leaf('Name', `Audio ${index}`),
+        leaf('Name', name || `Audio ${index}`),
         ...byStart(clips).map((clip) => segmentOf(clip, project, sources, rate)),
       ],
     })),

@@ -1,5 +1,15 @@
 import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
-import { addressOf, byStart, clipName, type InterchangeProject, inPointOf, rateOf, sourceOf } from './source'
+import { soundsApart } from './prepare'
+import {
+  addressOf,
+  byStart,
+  clipName,
+  type InterchangeProject,
+  inPointOf,
+  rateOf,
+  sourceNameOf,
+  sourceOf,
+} from './source'
 
 const LEAST_GAP = 0.001
 const GENERATED = new Set(['text', 'shape', 'solid'])
@@ -21,6 +31,7 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
     const { duration } = media.find(({ id }) => id === clip.mediaId) ?? ({} as Partial<MediaItem>)
     return {
       OTIO_SCHEMA: 'ExternalReference.1',
+      name: sourceNameOf(clip, media),
       target_url: addressOf(source),
       available_range: duration ? range(0, duration, rate) : null,
     }
@@ -96,9 +107,10 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
 /** The timeline as an OpenTimelineIO record. */
 export function exportOTIO(project: InterchangeProject): OtioRecord {
   const active = project.compositions?.find(({ id }) => id === project.activeCompositionId)
-  const rate = active?.frameRate || project.fps || 30
+  const rate = project.fps || active?.frameRate || 30
   // The open composition lies in the tracks, where it may be newer than in the list.
-  const tracks = project.tracks.length > 0 ? project.tracks : (active?.tracks ?? [])
+  const shown = project.tracks.length > 0 ? project.tracks : (active?.tracks ?? [])
+  const tracks = [...shown, ...soundsApart({ ...project, tracks: shown })]
   return {
     OTIO_SCHEMA: 'Timeline.1',
     name: project.projectName || 'Untitled',

@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { playedSourceLength } from '@/common/speed'
 
-type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
+type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
   src?: string
 }
 
@@ -36,6 +36,16 @@ export function sourceOf(clip: TimelineClip, media: readonly SourceMedia[]): str
 
 export const fileNameOf = (source: string) => source.split(/[/\\]/).at(-1) ?? source
 
+/** A source as people know it: its file in the project may have another name. */
+export function sourceNameOf(clip: TimelineClip, media: readonly SourceMedia[]): string | null {
+  const source = sourceOf(clip, media)
+  if (!source) return null
+  const file = fileNameOf(source)
+  const name = mediumOf(clip, media)?.name
+  const extension = /\.\w+$/.exec(file)?.[0] ?? ''
+  return name ? name + (/\.\w+$/.test(name) ? '' : extension) : file
+}
+
 /** As an address that any program can open. */
 export function addressOf(source: string): string {
   if (/^[a-z][a-z\d+.-]+:/i.test(source)) return source
@@ -56,7 +66,9 @@ export function rateOf(clip: TimelineClip): number {
   return playedSourceLength(clip) / duration
 }
 
-export const clipName = ({ name, title }: TimelineClip) => name || title || ''
+/** Titles and captions are called by all that they say; their own names are cut short. */
+export const clipName = ({ type, name, title, text, props }: TimelineClip): string =>
+  (type === 'text' && (props?.text || text)) || name || title || ''
 
 export const byStart = (clips: readonly TimelineClip[]) => clips.toSorted((a, b) => a.start - b.start)
 

@@ -82,6 +82,12 @@ test('a caption on a frame keeps that frame', () => {
   expect(frames).toEqual(frames.map((_, frame) => frame % 30))
 })
 
-test.each(['none', 'both', 'stream', 'cea608', 'cea708'])('a project remembers %s', (mode) => {
-  expect(captionModeOf(captionWishOf(mode))).toBe(mode)
+test('a project remembers every choice of captions', () => {
+  for (const inPicture of [true, false])
+    for (const inside of [true, false])
+      for (const beside of [null, 'srt', 'vtt', 'scc', 'mcc'] as const) {
+        const wish = { inPicture, inside, beside }
+        expect(captionWishOf(captionModeOf(wish))).toEqual(wish)
+      }
+  expect(captionWishOf(undefined)).toEqual({ inPicture: true, inside: false, beside: null })
 })

@@ -14,26 +14,25 @@ export interface CaptionWish {
 
 const PICTURE_ONLY: CaptionWish = { inPicture: true, inside: false, beside: null }
 
-/** What a project's caption mode asks for beside the picture; the other modes ask for nothing. */
-const MODES: Readonly<Record<string, Partial<CaptionWish>>> = {
+/** What each word of a project's caption mode asks for beside the picture; words joined by "+" ask for all of it. */
+const WORDS: Readonly<Record<string, Partial<CaptionWish>>> = {
   both: { beside: 'srt' },
-  sidecar: { beside: 'srt' },
-  stream: { inside: true },
+  sidecar: { beside: 'srt', inPicture: false },
+  vtt: { beside: 'vtt' },
   cea608: { beside: 'scc' },
   cea708: { beside: 'mcc' },
+  stream: { inside: true },
+  off: { inPicture: false },
 }
 
-export const captionWishOf = (mode: string | null | undefined): CaptionWish => ({
-  ...PICTURE_ONLY,
-  ...MODES[mode ?? ''],
-})
+export const captionWishOf = (mode: string | null | undefined): CaptionWish =>
+  Object.assign({}, PICTURE_ONLY, ...(mode ?? '').split('+').map((word) => WORDS[word]))
 
 /** What the project remembers of a choice. */
 export function captionModeOf({ inPicture, inside, beside }: CaptionWish): string {
-  if (beside === 'scc') return 'cea608'
-  if (beside === 'mcc') return 'cea708'
-  if (beside) return inPicture ? 'both' : 'sidecar'
-  return inside ? 'stream' : 'none'
+  const file = { srt: inPicture ? 'both' : 'sidecar', vtt: 'vtt', scc: 'cea608', mcc: 'cea708' }
+  const words = [beside && file[beside], inside && 'stream', !inPicture && beside !== 'srt' && 'off']
+  return words.filter(Boolean).join('+') || 'none'
 }
 
 /** The rules that captions are held against before they go out this way. */

@@ -1,6 +1,8 @@
 import { findFormat } from '@/common/export'
+import { stretchOf } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
+import { renderRangeOf } from '../exportPayload'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
 
@@ -11,18 +13,26 @@ interface Written {
 
 type Write = (order: FilmOrder) => Promise<Written>
 
+/** Documents hold the same stretch as a film would. */
+const shownTracks = (state: FilmOrder['state']) => stretchOf(state.tracks, renderRangeOf(state))
+
+function lengthOf(state: FilmOrder['state']) {
+  const { startSec, endSec } = renderRangeOf(state)
+  return endSec - startSec || undefined
+}
+
 const drawingOf = ({ state, settings, canvas, baseName }: FilmOrder) => ({
   name: state.projectName || baseName,
-  tracks: state.tracks,
+  tracks: shownTracks(state),
   compositions: state.compositions,
   // Drawings have no pixels: whoever shows them chooses their size.
   resolution: canvas,
   fps: settings.fps,
-  duration: state.projectDuration || undefined,
+  duration: lengthOf(state),
 })
 
 const projectOf = ({ state, settings, size }: FilmOrder) => ({
-  tracks: state.tracks,
+  tracks: shownTracks(state),
   media: state.media,
   compositions: state.compositions,
   activeCompositionId: state.activeCompositionId,
@@ -44,7 +54,7 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   edl: timelineAs('exportEDL'),
   fcpxml: timelineAs('exportFCPXML'),
   omf: timelineAs('exportOMF'),
-  adm: async ({ state }) => ({ content: (await import('../admMix')).admText(state.tracks), warnings: [] }),
+  adm: async (order) => ({ content: (await import('../admMix')).admText(projectOf(order)), warnings: [] }),
   async lottie(order) {
     const { exportCompositionToLottie } = await import('@/common/graphics/lottie')
     const { json, warnings } = exportCompositionToLottie(drawingOf(order))

@@ -1,0 +1,43 @@
+import { clipCarriesAudio } from '@/common/audio'
+import { pieceOf } from '@/common/editing/ops/cut'
+import type { TimelineTrack } from '@/common/project'
+import type { InterchangeProject } from './source'
+
+interface Stretch {
+  startSec: number
+  endSec: number
+}
+
+/** Shorter ones are no picture. */
+const SHORTEST = 1e-4
+
+/** The timeline between two times, counted from the first: what a document says is what a film would show. */
+export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }: Stretch): TimelineTrack[] =>
+  tracks.map((track) => ({
+    ...track,
+    clips: track.clips.flatMap((clip) => {
+      const from = Math.max(0, startSec - clip.start)
+      const to = Math.min(clip.duration, endSec - clip.start)
+      if (to - from < SHORTEST) return []
+      const piece = from > 0 || to < clip.duration ? pieceOf(clip, from, to, clip.id) : clip
+      return [{ ...piece, start: piece.start - startSec }]
+    }),
+  }))
+
+/** What is heard of the films on the picture tracks, on sound tracks of its own: other programs look for it there. */
+export function soundsApart({ tracks, media }: InterchangeProject): TimelineTrack[] {
+  const byId = new Map(media.map((medium) => [medium.id, medium]))
+  return tracks
+    .filter(({ type, hidden }) => type !== 'audio' && !hidden)
+    .flatMap((track) => {
+      const clips = track.clips.filter((clip) => clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')))
+      if (clips.length === 0) return []
+      const name = track.name ? `Ton von ${track.name}` : 'Ton'
+      const sounds = clips.map(({ transitionIn: _, transitionOut: __, ...clip }) => ({
+        ...clip,
+        id: `${clip.id}-ton`,
+        type: 'audio' as const,
+      }))
+      return [{ ...track, id: `${track.id}-ton`, name, type: 'audio' as const, clips: sounds }]
+    })
+}
