@@ -7,6 +7,7 @@ export function registerExtractionHandlers() {
     ffmpegHandler.extractTimelineAudio(clips, options ?? {}),
   )
   handleForPage('ffmpeg:extractFrame', (_, path, options) => ffmpegHandler.extractFrame(path, options ?? {}))
+  handleForPage('ffmpeg:frameStrip', (_, path, options) => ffmpegHandler.frameStrip(path, options))
   handleForPage('ffmpeg:extractAudioClip', (_, path, options) =>
     ffmpegHandler.extractAudioClip(path, options ?? {}),
   )

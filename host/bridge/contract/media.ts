@@ -239,6 +239,23 @@ export const ffmpegEncodeAPI = {
       ) => HandlerResult<{ base64: string; mimeType: string; bytes: number }>
     >(),
   ),
+  /** Many small frames of one stretch at once; its bytes are grey levels or red, green and blue. */
+  frameStrip: request(
+    'ffmpeg:frameStrip',
+    of<
+      (
+        inputPath: string,
+        opts: {
+          fromS: number
+          toS: number
+          everyS: number
+          width: number
+          height: number
+          isGrey?: boolean
+        },
+      ) => HandlerResult<{ data: Uint8Array; times: number[] }>
+    >(),
+  ),
   extractAudioClip: request(
     'ffmpeg:extractAudioClip',
     of<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),

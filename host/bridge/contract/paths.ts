@@ -77,6 +77,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:smoothMotion': ['0', '1'],
   'ffmpeg:extractTimelineAudio': ['0[].filePath'],
   'ffmpeg:extractFrame': ['0'],
+  'ffmpeg:frameStrip': ['0'],
   'ffmpeg:extractAudioClip': ['0'],
   'ffmpeg:extractVideoClip': ['0'],
   'ffmpeg:audioOffset': ['0', '1'],

@@ -1,5 +1,6 @@
 export { extractVideoClip } from './clip'
 export { deinterlaceIfNeeded } from './deinterlace'
 export { extractFrame } from './frame'
+export { frameStrip } from './strip'
 export { extractTimelineAudio } from './timelineAudio'
 export { extractAudioClip } from './voice'

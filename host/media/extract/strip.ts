@@ -1,0 +1,55 @@
+import type { HandlerResult } from '@/common/results'
+import { failureOf } from '@/host/ground/process'
+import { answer } from '../run/answer'
+import { runFfmpeg } from '../run/programs'
+import { timeArg } from '../run/seek'
+
+export interface StripOptions {
+  /** The moment of the first frame, in seconds. */
+  fromS: number
+  /** Behind the last one. */
+  toS: number
+  everyS: number
+  width: number
+  height: number
+  /** One byte a pixel; three, for red, green and blue, otherwise. */
+  isGrey?: boolean
+}
+
+export interface FrameStrip {
+  /** The pixels of all frames, one frame behind the other. */
+  data: Uint8Array
+  /** When each was shown. */
+  times: number[]
+}
+
+const MOST_FRAMES = 2000
+const MOST_BYTES = 256 * 1024 ** 2
+
+/** Many small frames of one stretch from a single run: each by itself would take a third of a second. */
+export function frameStrip(inputPath: string, options: StripOptions): Promise<HandlerResult<FrameStrip>> {
+  return answer('frameStrip', async () => {
+    const { fromS, toS, everyS, isGrey = false } = options
+    const [width, height] = [options.width, options.height].map(Math.round) as [number, number]
+    const count = Math.ceil((toS - fromS) / everyS - 1e-6)
+    if (!inputPath || !(fromS >= 0) || !(everyS > 0) || !(count > 0) || !(width > 0 && height > 0))
+      throw new Error('inputPath, fromS, toS, everyS, width and height required')
+    const frameBytes = width * height * (isGrey ? 1 : 3)
+    if (count > MOST_FRAMES || count * frameBytes > MOST_BYTES) throw new Error('too many frames at once')
+    // Rounded up, each moment has the picture that stands at it, not the one that comes next.
+    const filters = `setpts=PTS-STARTPTS,fps=1/${everyS}:round=up,scale=${width}:${height}:flags=area`
+    const result = await runFfmpeg([
+      ...['-v', 'error', '-ss', timeArg(fromS), '-t', (toS - fromS).toFixed(3), '-i', inputPath, '-an'],
+      ...['-vf', `${filters},format=${isGrey ? 'gray' : 'rgb24'}`, '-frames:v', String(count)],
+      ...['-f', 'rawvideo', '-'],
+    ])
+    const failure = failureOf('ffmpeg', result)
+    if (failure) throw new Error(failure)
+    const frames = Math.floor(result.stdout.length / frameBytes)
+    if (frames === 0) throw new Error('no frame in this stretch')
+    return {
+      data: result.stdout.subarray(0, frames * frameBytes),
+      times: Array.from({ length: frames }, (_, at) => Number((fromS + at * everyS).toFixed(3))),
+    }
+  })
+}
