@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import type { Gif } from '@/making/stock'
 import { Spinner } from '@/ui/shell/kit'
-import type { Gif } from '@/ui/stock'
 import { StarButton } from '../library/StarButton'
 
 export const STICKER_GRID = 'grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-2xs:grid-cols-2'

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
+import { GiphyKeyError, saveGiphyKey } from '@/making/stock'
 import { Button, EmptyState, inputClass } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { GiphyKeyError, saveGiphyKey } from '@/ui/stock'
 import { SiteLink } from '../library/Browser'
 
 const PORTAL = 'https://developers.giphy.com/dashboard/'

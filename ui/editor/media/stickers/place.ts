@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
-import type { Gif, StockItem } from '@/ui/stock'
+import type { Gif, StockItem } from '@/making/stock'
 
 const SECONDS = 3
 

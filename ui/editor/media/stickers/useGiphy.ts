@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
+import { findGiphyKey, type Gif, type GifSearch, GiphyKeyError, searchGiphy } from '@/making/stock'
 import { useEditor } from '@/ui/editor/state'
-import { findGiphyKey, type Gif, type GifSearch, GiphyKeyError, searchGiphy } from '@/ui/stock'
 import { usePages } from '../library/pages'
 import { useStoredList } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'

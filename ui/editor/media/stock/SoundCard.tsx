@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
+import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
 import { Button, IconButton } from '@/ui/shell/kit'
-import type { StockItem } from '@/ui/stock'
 import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
 import { StarButton } from '../library/StarButton'
 

@@ -1,4 +1,3 @@
-import { hasApiKey } from '@/making/world/proxy'
 import {
   getPexelsCuratedImages,
   getPexelsTrendingVideos,
@@ -7,7 +6,8 @@ import {
   searchPexelsVideos,
   searchPixabayImages,
   searchPixabayVideos,
-} from '@/ui/stock'
+} from '@/making/stock'
+import { hasApiKey } from '@/making/world/proxy'
 import type { Found } from '../library/pages'
 import { STOCK_IMAGE_CATEGORIES, STOCK_VIDEO_CATEGORIES, type StockCategory } from './categories'
 

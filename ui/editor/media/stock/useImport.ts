@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
+import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { importStockAsset, mediaItemOfStock, type StockItem } from '@/ui/stock'
 
 interface Order {
   item: StockItem
