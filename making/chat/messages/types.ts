@@ -113,6 +113,9 @@ export interface QuestionsDecision {
   auto: boolean
 }
 
+/** What the user can do about a film whose engine doesn't run. */
+export type BlockedDecision = 'dismiss' | 'switch' | 'start' | 'restart'
+
 /** What each role carries besides the fields of all. */
 interface Roles {
   user: { text: string; attachments?: StoredAttachment[] }

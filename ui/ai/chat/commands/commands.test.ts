@@ -56,7 +56,7 @@ test('an automatic video that was interrupted long ago goes on before all', asyn
     getLastRun: () => record({}),
     findUnfinishedManifest: async () => manifest,
     loadManifest: async () => manifest,
-    describeResume: () => '3 von 5 Clips fertig',
+    describeResume: async () => '3 von 5 Clips fertig',
   })
   expect(said.at(-1)).toBe('3 von 5 Clips fertig …')
   expect(started).toEqual([{ prompt: 'Wale', resume: manifest }])

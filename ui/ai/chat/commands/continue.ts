@@ -38,7 +38,7 @@ async function continueAuto(plan: PlanFor<'auto'>, env: CommandEnvironment, path
   if (!runAuto) return io.pushNotice(RESUME_NOTICES.no_auto)
   const known = plan.runId ? await loadManifest?.(path, plan.runId) : null
   const resume: AutoManifest | null = known ?? (await findUnfinishedManifest?.(path)) ?? null
-  io.pushNotice(resume ? `${describeResume?.(resume) ?? 'Lauf fortsetzen'} …` : NO_CHECKPOINT)
+  io.pushNotice(resume ? `${(await describeResume?.(resume)) ?? 'Lauf fortsetzen'} …` : NO_CHECKPOINT)
   await runAuto({ prompt: plan.prompt, resume })
 }
 

@@ -9,7 +9,6 @@ import type { EditorAgent } from '@/making/runs'
 export interface AutoManifest {
   runId?: string
   brief?: { prompt?: string }
-  [more: string]: unknown
 }
 
 export interface StandardStart {
@@ -45,7 +44,7 @@ export interface CommandEnvironment {
   openStylePicker?(): void
   loadManifest?(projectPath: string, runId: string): Promise<AutoManifest | null>
   findUnfinishedManifest?(projectPath: string): Promise<AutoManifest | null>
-  describeResume?(manifest: AutoManifest): string
+  describeResume?(manifest: AutoManifest): Promise<string>
   lastProAttachments?(): ProAttachments | null
   rebuildFile?(sourcePath: string | null, fileName: string): Promise<PathFile | null>
 }

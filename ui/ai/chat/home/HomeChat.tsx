@@ -53,7 +53,7 @@ export function HomeChat(props: HomeChatProps) {
     [],
   )
   const handOff: ProjectHandoff = useCallback(
-    (text, _mode, { fromChatId, fromDraft }) => start({ prompt: text, fromChatId, fromDraft }),
+    (text, mode, { fromChatId, fromDraft }) => start({ prompt: text, mode, fromChatId, fromDraft }),
     [start],
   )
   // Runs that need a project of their own ask the home page for it.

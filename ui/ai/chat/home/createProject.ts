@@ -6,6 +6,7 @@ interface NewProjectOptions {
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
   fileNames?: readonly string[]
+  fps?: number
 }
 
 const LANDSCAPE = { width: 1920, height: 1080 }
@@ -24,7 +25,7 @@ async function projectNames(): Promise<string[]> {
 export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
-  const { projectType = 'video', resolution, fileNames = [] } = options
+  const { projectType = 'video', resolution, fileNames = [], fps = 30 } = options
   const title = name || (await within(askProjectTitle({ prompt, fileNames }), TITLE_WITHIN_MS, ''))
   // Another request may have made its project meanwhile.
   const existing = await projectNames()
@@ -32,13 +33,13 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
     ? uniqueProjectName(chatTitleFrom(name), existing)
     : provisionalProjectName({ title, prompt, existing, fileNames })
   const answer = await api.create(chosen, {
-    fps: 30,
-    resolution: resolution ?? LANDSCAPE,
+    fps,
+    resolution: resolution ? { width: resolution.width, height: resolution.height } : LANDSCAPE,
     sampleRate: 48_000,
     projectType,
   })
   if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
   const { projectId, projectPath } = answer
-  enterProject({ name: chosen, id: projectId, path: projectPath, projectType, fps: 30 })
+  enterProject({ name: chosen, id: projectId, path: projectPath, projectType, fps })
   return { projectId, projectPath, name: chosen }
 }

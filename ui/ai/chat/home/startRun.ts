@@ -1,5 +1,8 @@
 import { messageOf } from '@/common/basics'
+import { engineFps } from '@/common/generation'
+import { aspectRatioById } from '@/common/geometry'
 import { requestOpenChatTab, runTargetFor } from '@/making/chat/handoff'
+import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { loadChatList, projectChatId, projectIdFromChatId } from '@/making/chat/storage'
 import { type RunRegistry, runRegistry } from '@/making/runs'
@@ -8,6 +11,8 @@ import { createProjectFromPrompt } from './createProject'
 
 export interface RunRequest {
   prompt: string
+  /** "auto" makes a film of it. */
+  mode?: ChatModeId
   /** The chat that it was written in; without one the new project opens. */
   fromChatId?: string
   fromDraft?: boolean
@@ -31,6 +36,16 @@ interface Place {
   projectId: string | null
   projectPath: string
   projectName?: string
+  /** Its name comes from the request and may get better. */
+  autoNamed?: boolean
+}
+
+/** What was ordered last, and the project that such a film needs. */
+async function filmOrder() {
+  const { loadAutoBrief } = await import('@/making/auto')
+  const brief = loadAutoBrief()
+  const ratio = aspectRatioById(brief.ratioId)
+  return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId) }
 }
 
 /** Carries a request out in the project of its chat, or in a new one. */
@@ -44,10 +59,11 @@ export async function startRunForPrompt(
     create = createProjectFromPrompt,
   }: Surroundings,
 ): Promise<HandoffResult> {
-  const { prompt, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
+  const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
+  const film = mode === 'auto' ? await filmOrder() : null
   const start = (place: Place): HandoffResult => {
     const run = registry.startRun({
-      kind: 'standard',
+      ...(film ? { kind: 'auto', brief: film.brief } : { kind: 'standard' }),
       ...place,
       prompt,
       userMessage: true,
@@ -72,7 +88,11 @@ export async function startRunForPrompt(
 
   let project: Awaited<ReturnType<typeof create>>
   try {
-    project = await create(prompt, name, { projectType, resolution })
+    project = await create(prompt, name, {
+      projectType,
+      resolution: resolution ?? film?.resolution,
+      fps: film?.fps,
+    })
   } catch (error) {
     const message = `Projekt konnte nicht erstellt werden: ${messageOf(error)}`
     notifyError(message)
@@ -84,7 +104,13 @@ export async function startRunForPrompt(
     return { ok: false, error: message }
   }
   const { projectId: id, projectPath, name: projectName } = project
-  const result = start({ chatId: projectChatId(id)!, projectId: id, projectPath, projectName })
+  const result = start({
+    chatId: projectChatId(id)!,
+    projectId: id,
+    projectPath,
+    projectName,
+    autoNamed: true,
+  })
   if (fromChatId || !result.ok) return { ...result, projectName }
   if (noOpen) {
     registry.requestOpen({ chatId: result.chatId })

@@ -4,6 +4,7 @@ import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/mo
 import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
 import {
   activeChatId,
+  aiVideosFor,
   type ChatStorageEvent,
   deleteStoredChat,
   dropChatData,
@@ -14,6 +15,7 @@ import {
   projectIdFromChatId,
   saveChatMessages,
   setActiveChatId,
+  storeAiVideos,
   storeChatType,
   storedChatType,
   subscribeChatList,
@@ -48,6 +50,8 @@ export function createChat(inputs: () => AIChatInputs) {
     error: null,
     returnedPrompt: '',
     stylePickerWanted: false,
+    aiVideos: aiVideosFor(first.chatId),
+    startingLocalServer: false,
   })
   const patch = (change: Partial<AIChatState>) => state.set((now) => ({ ...now, ...change }))
   const refreshChatList = () => patch({ chatList: loadChatList() })
@@ -55,7 +59,7 @@ export function createChat(inputs: () => AIChatInputs) {
   const isPinned = () => Boolean(inputs().pinnedChatId)
 
   function show(chatId: string, messages: readonly ChatMessage[], isDraft = false) {
-    patch({ chatId, messages, isDraft, chatType: typeOf(chatId) })
+    patch({ chatId, messages, isDraft, chatType: typeOf(chatId), aiVideos: aiVideosFor(chatId) })
     if (!isPinned() && !isDraft) setActiveChatId(chatId)
   }
 
@@ -157,6 +161,10 @@ export function createChat(inputs: () => AIChatInputs) {
       if (!isChatType(type)) return
       storeChatType(state.get().chatId, type)
       patch({ chatType: type })
+    },
+    setAiVideos(on: boolean) {
+      storeAiVideos(state.get().chatId, on)
+      patch({ aiVideos: on })
     },
     setFullAnalysis(on: boolean) {
       storeFullAnalysis(on)

@@ -1,9 +1,11 @@
+import type { AutoVideoManifest } from '@/making/auto'
 import { proAttachmentsFrom } from '@/making/chat/handoff'
 import { newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '@/making/chat/turns'
 import { editorOf } from '@/making/world/projects'
 import type { CommandEnvironment } from '../commands'
+import { startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { projectOf } from './project'
 import { startStandardRun } from './standard'
@@ -55,6 +57,22 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
     getLastRun: getChatRun,
     inferRun: () => inferChatRun(messages),
     runStandard: async (start) => void (await startStandardRun(chat, inputs, start)?.finished),
+    async runAuto({ prompt, resume }) {
+      const manifest = resume as AutoVideoManifest | null
+      await (await startAutoRun(chat, inputs, { prompt, resume: manifest }))?.finished
+    },
+    async loadManifest(path, runId) {
+      const { createDefaultFs, loadManifest } = await import('@/making/auto')
+      return loadManifest(createDefaultFs(), path, runId)
+    },
+    async findUnfinishedManifest(path) {
+      const { createDefaultFs, findUnfinishedManifest } = await import('@/making/auto')
+      return findUnfinishedManifest(createDefaultFs(), path)
+    },
+    async describeResume(manifest) {
+      const { describeResume } = await import('@/making/auto')
+      return describeResume(manifest as AutoVideoManifest)
+    },
     undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
     openStylePicker: () => chat.patch({ stylePickerWanted: true }),
     lastProAttachments: () => proAttachmentsFrom(chat.state.get().messages),

@@ -7,6 +7,7 @@ import {
   modelForMode,
   NO_INTERRUPTED_RUN_TEXT,
   parseSlashCommand,
+  sendModeFor,
 } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
@@ -15,6 +16,7 @@ import {
   loadChatMessages,
   projectChatId,
   rememberSentChatType,
+  storeAiVideos,
   storeChatType,
   upsertChatListEntry,
   upsertChatMessages,
@@ -23,6 +25,7 @@ import { runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
+import { startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { startStandardRun } from './standard'
@@ -61,7 +64,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     enqueueChatMessage({
       chatId,
       text,
-      opts: { ...options, mode: options.mode ?? 'standard' },
+      opts: { ...options, mode: options.mode ?? sendModeFor(state.get()).mode },
       owner: chat.token,
     })
   }
@@ -93,13 +96,14 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   async function handOff(text: string, mode: ChatModeId): Promise<void> {
-    const { chatId, isDraft, chatType } = state.get()
+    const { chatId, isDraft, chatType, aiVideos } = state.get()
     let reason: string
     try {
       const options = { fromChatId: chatId, fromDraft: isDraft, shown: true }
       const result = await inputs().onProjectHandoff!(text, mode, options)
       if (result.ok && result.chatId) {
         storeChatType(result.chatId, chatType)
+        storeAiVideos(result.chatId, aiVideos)
         upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
         moveQueuedChatMessages(chatId, result.chatId)
         if (isShown(chatId) && !chat.isPinned()) chat.openChat(result.chatId)
@@ -122,13 +126,14 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
 
   /** Makes the project of a new chat and answers its chat; null when there is none to be had. */
   async function settleDraft(text: string, mode: ChatModeId, hold: Hold): Promise<string | null> {
-    const { chatId, chatType } = state.get()
+    const { chatId, chatType, aiVideos } = state.get()
     try {
       const projectId = await inputs().onCreateProjectForPrompt?.(text, { mode, fileNames: [] })
       const target = projectChatId(projectId)
       if (!target) throw new Error(NO_DESKTOP)
       hold(target)
       storeChatType(target, chatType)
+      storeAiVideos(target, aiVideos)
       moveQueuedChatMessages(chatId, target)
       if (isShown(chatId)) chat.show(target, [])
       dropChatData(chatId)
@@ -162,7 +167,9 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       model: modelId,
       messageCount: loadChatMessages(chatId).length,
     })
-    return startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
+    return mode === 'auto'
+      ? startAutoRun(chat, inputs(), { prompt: text }, chatId)
+      : startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
   }
 
   /** "Weiter" can mean a long run that was interrupted. */
@@ -192,8 +199,8 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
     }
     if (CONTINUE_PATTERN.test(text) && (await continues(text))) return
-    // Videos from a request, and cuts after a reference, bring their own ways from here on.
-    const mode = 'standard'
+    // Cuts after a reference bring their own ways from here on.
+    const mode = options.mode ?? sendModeFor(state.get()).mode
     rememberSentChatType(state.get().chatType)
     if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode), text)
     const started = await whilePreparing((hold) => startHere(text, mode, hold, options.shown))

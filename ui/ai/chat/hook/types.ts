@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/making/chat/messages'
+import type { BlockedDecision, ChatMessage } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
@@ -70,6 +70,10 @@ export interface AIChatState {
   readonly returnedPrompt: string
   /** "/style" was sent. */
   readonly stylePickerWanted: boolean
+  /** Requests of this chat order films. */
+  readonly aiVideos: boolean
+  /** The generation server is on its way for a film that waits for it. */
+  readonly startingLocalServer: boolean
 }
 
 export interface AIChat extends AIChatState {
@@ -95,11 +99,14 @@ export interface AIChat extends AIChatState {
   refreshChatList(): void
   setChatType(type: ChatTypeId): void
   setFullAnalysis(on: boolean): void
+  setAiVideos(on: boolean): void
   clearReturnedPrompt(): void
   cancelQueuedPrompt(id: string): void
   undoTurn(cardId: string): void
   retryTurn(): void
   consumeStylePicker(): void
+  /** What to do about a film whose engine doesn't run. */
+  autoBlockedDecision(messageId: string, action: BlockedDecision): Promise<void>
   /** "discard", or anything else to apply. */
   planDecision(messageId: string, decision: string): Promise<void>
 }

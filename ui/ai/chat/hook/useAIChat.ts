@@ -1,4 +1,6 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { BlockedDecision } from '@/making/chat/messages'
+import { sendModeFor } from '@/making/chat/modes'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
@@ -8,6 +10,7 @@ import {
   releaseChatQueueOwner,
   subscribeChatQueue,
 } from '../queue'
+import { decideBlocked } from './blocked'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { activeChatMeta } from './project'
@@ -40,11 +43,14 @@ function createOperations(inputs: () => AIChatInputs) {
       refreshChatList: chat.refreshChatList,
       setChatType: chat.setChatType,
       setFullAnalysis: chat.setFullAnalysis,
+      setAiVideos: chat.setAiVideos,
       clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),
       cancelQueuedPrompt: cancelQueuedChatMessage,
       undoTurn: (undoCard: string) => void sendPrompt('/undo', false, { undoCard }),
       retryTurn: () => void sendPrompt('/retry'),
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
+      autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
+        decideBlocked(chat, sendPrompt, messageId, action),
       planDecision: (messageId: string, decision: string) => decidePlan(chat, inputs(), messageId, decision),
     },
   }
@@ -72,14 +78,15 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
 
   const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
   const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
+  const { mode } = sendModeFor(state)
   return {
     ...state,
     ...operations,
     isPinned: Boolean(pinnedChatId),
     preparedRequest: sender.preparedRequest(),
     activeChatMeta: activeChatMeta(state),
-    mode: 'standard',
-    modelTier: 'standard',
+    mode,
+    modelTier: mode,
     handsOffToProject: !agent && Boolean(onProjectHandoff),
     activeRun,
     queuedPrompts,

@@ -139,6 +139,12 @@ export function AIChatSection(props: AIChatSectionProps) {
             Die KI setzt den Prompt hier im Chat im Projekt um — der Editor muss dafür nicht offen sein.
           </p>
         )}
+        {chat.modelTier === 'auto' && chat.handsOffToProject && (
+          <p className="text-center text-muted text-xs">
+            Das Video entsteht hier im Chat, im Projekt dieses Chats oder in einem neuen. Der Editor bleibt
+            zu. Die Kosten werden vorher angezeigt.
+          </p>
+        )}
         <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.cancel(activeRun.id)} />
         <CraftPanel runId={activeRun?.id ?? null} />
         <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />

@@ -12,7 +12,7 @@ const OPTIONS = OFFERED.map((type) => {
 
 /** How the chat works: under the field, beside the button that sends. */
 export function ModeRow({ chat, busy }: { chat: AIChat; busy: boolean }) {
-  const { chatType, setChatType, modelTier, fullAnalysis, setFullAnalysis } = chat
+  const { chatType, setChatType, aiVideos, setAiVideos, modelTier, fullAnalysis, setFullAnalysis } = chat
   return (
     <div className="flex items-center gap-2">
       <Dropdown
@@ -23,6 +23,18 @@ export function ModeRow({ chat, busy }: { chat: AIChat; busy: boolean }) {
         title={CHAT_TYPES[chatType].desc}
         className="bg-transparent! text-muted"
         onChange={({ value }) => setChatType(value)}
+      />
+      <Toggle
+        label="KI-Videos"
+        checked={aiVideos}
+        disabled={busy}
+        className="w-auto! text-xs"
+        title={
+          aiVideos
+            ? 'An: Jeder Clip wird direkt vom KI-Videomodell erzeugt — ohne Figurenblätter und 3D-Skizzen.'
+            : 'Aus: Die KI arbeitet mit deinen Videos und dem Projekt.'
+        }
+        onChange={setAiVideos}
       />
       {modelTier === 'pro' && (
         <Toggle

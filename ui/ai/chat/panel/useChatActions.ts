@@ -7,9 +7,12 @@ import type { ChatActions } from './messages/actions'
 export function useChatActions(chat: AIChat): ChatActions {
   const latest = useRef(chat)
   latest.current = chat
+  const { startingLocalServer } = chat
   return useMemo(
     () => ({
       onPlanDecision: (id, decision) => void latest.current.planDecision(id, decision),
+      startingLocalServer,
+      onAutoBlockedDecision: (id, decision) => void latest.current.autoBlockedDecision(id, decision),
       onAutoDecision: (id, approved) => void runRegistry.decideGateByMessage(id, approved),
       onProQuestionsAnswer: (id, answers, more) =>
         void runRegistry.answerQuestionsByMessage(id, { answers, ...more }),
@@ -17,6 +20,6 @@ export function useChatActions(chat: AIChat): ChatActions {
       onRetryTurn: () => latest.current.retryTurn(),
       onDeleteMessage: (id) => latest.current.deleteMessage(id),
     }),
-    [],
+    [startingLocalServer],
   )
 }

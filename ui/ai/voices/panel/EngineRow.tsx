@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
-import { type InstallStep, LocalVoiceClient, type LocalEngine, type LocalVoiceProbe } from '@/making/voices'
+import { type InstallStep, type LocalEngine, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 

@@ -1,8 +1,6 @@
-import type { MessageOf } from '@/making/chat/messages'
+import type { BlockedDecision, MessageOf } from '@/making/chat/messages'
 import { Button, Icon } from '@/ui/shell/kit'
 import { CardFrame } from './CardFrame'
-
-export type BlockedDecision = 'dismiss' | 'switch' | 'start' | 'restart'
 
 const DECIDED: Readonly<Record<string, string>> = {
   dismissed: 'Belassen. Es wurde nichts erzeugt.',

@@ -1,5 +1,4 @@
-import type { QuestionsDecision } from '@/making/chat/messages'
-import type { BlockedDecision } from '../cards/BlockedEngineCard'
+import type { BlockedDecision, QuestionsDecision } from '@/making/chat/messages'
 
 /** What people can do from the messages of a chat. An action that is missing isn't offered. */
 export interface ChatActions {

@@ -1,0 +1,39 @@
+import type { AutoVideoManifest } from '@/making/auto'
+import { patchChatRun } from '@/making/chat/records'
+import { runRegistry, type StartedRun } from '@/making/runs'
+import type { Chat } from './chat'
+import { projectOf } from './project'
+import type { AIChatInputs } from './types'
+
+interface AutoStart {
+  prompt: string
+  /** Where an interrupted run goes on. */
+  resume?: AutoVideoManifest | null
+}
+
+/** Has a film made from a request; null when it may not start. */
+export async function startAutoRun(
+  chat: Chat,
+  inputs: AIChatInputs,
+  { prompt, resume = null }: AutoStart,
+  chatId = chat.state.get().chatId,
+): Promise<StartedRun | null> {
+  const { loadAutoBrief } = await import('@/making/auto')
+  const project = projectOf({ ...chat.state.get(), chatId }, inputs)
+  const started = runRegistry.startRun({
+    kind: 'auto',
+    chatId,
+    ...project,
+    prompt: prompt || resume?.brief.prompt || '',
+    brief: { ...(resume?.brief ?? loadAutoBrief()) },
+    resume,
+    onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
+  })
+  if (!started)
+    chat.patch({
+      error: project.projectPath
+        ? 'In diesem Chat läuft bereits ein Auto-Lauf.'
+        : 'Auto-Video braucht ein Projekt.',
+    })
+  return started
+}
