@@ -13,6 +13,7 @@ import {
   screenPictures,
   wholePictures,
 } from '../footage'
+import { factsOf, probe } from '../probe'
 import { type JobProgress, runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { resolveFfprobePath } from '../run/programs'
@@ -27,7 +28,7 @@ import {
   SOFTWARE_ENCODER,
   staysOnCard,
 } from './hardware'
-import { PREVIEW_ARGS, PROXY_PROFILES, type ProxyProfile } from './profiles'
+import { fewerPictures, PREVIEW_ARGS, PROXY_PROFILES, type ProxyProfile } from './profiles'
 
 export const PROXY_FOLDER = 'assets/proxies'
 
@@ -75,13 +76,13 @@ export function proxyArgs(
   profile: ProxyProfile,
   decoder: HwDecoder | null,
   encoder: string,
-  traits?: PictureTraits,
+  { traits, fps }: { traits?: PictureTraits; fps?: number } = {},
 ): string[] {
-  if (traits && isConverted(traits)) return convertedArgs(source, profile, traits)
+  if (traits && isConverted(traits)) return convertedArgs(source, profile, traits, fps)
   return [
     ...buildDecoderArgs(decoder),
     ...['-i', source, '-sn', '-dn'],
-    ...['-vf', buildScaleFilter(profile, decoder, encoder)],
+    ...['-vf', [...fewerPictures(fps), buildScaleFilter(profile, decoder, encoder)].join(',')],
     ...buildEncoderArgs(encoder, profile),
     // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
     ...(staysOnCard(decoder, encoder) ? [] : ['-pix_fmt', 'yuv420p']),
@@ -92,8 +93,17 @@ export function proxyArgs(
 }
 
 /** For pictures that have to become others first, which cards don't do. */
-function convertedArgs(source: string, profile: ProxyProfile, traits: PictureTraits): string[] {
-  const filters = [...wholePictures(traits), buildScaleFilter(profile, null, SOFTWARE_ENCODER)]
+function convertedArgs(
+  source: string,
+  profile: ProxyProfile,
+  traits: PictureTraits,
+  fps: number | undefined,
+): string[] {
+  const filters = [
+    ...wholePictures(traits),
+    ...fewerPictures(fps),
+    buildScaleFilter(profile, null, SOFTWARE_ENCODER),
+  ]
   const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-ac', '2'] : ['-c:a', 'aac', '-movflags', '+faststart']
   return [
     ...[...decoderArgs(traits), '-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
@@ -134,9 +144,10 @@ export async function generateProxy(
 
   const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
   const duration = await probeDuration(assetPath)
+  const { fps } = factsOf(await probe(assetPath))
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
-    const args = [...proxyArgs(assetPath, profile, decoder, encoder, traits), partial, '-y']
+    const args = [...proxyArgs(assetPath, profile, decoder, encoder, { traits, fps }), partial, '-y']
     console.log('[ProxyGenerator] FFmpeg args:', args.join(' '))
     return runJob(args, { background: true, signal, durationS: duration || 60, onProgress: report })
   }

@@ -13,5 +13,14 @@ export const PROXY_PROFILES: Readonly<Record<string, ProxyProfile>> = {
   '480p': { resolution: '854:480', bitrate: '1M', crf: 25, suffix: '_480p' },
 }
 
+const MOST_FPS = 30
+
 /** Made for seeking: half a second between key frames, nothing decoded out of order. */
-export const PREVIEW_ARGS = ['-fpsmax', '30', '-g', '15', '-bf', '0']
+export const PREVIEW_ARGS = ['-fpsmax', `${MOST_FPS}`, '-g', '15', '-bf', '0']
+
+/**
+ * Of fast footage a copy has the pictures that a film shows at the same moments. Some files round their times, by
+ * less than a quarter of a picture.
+ */
+export const fewerPictures = (fps = 0) =>
+  fps > MOST_FPS * 1.01 ? [`setpts=PTS-${0.25 / fps}/TB`, `fps=${MOST_FPS}:round=up`] : []

@@ -51,6 +51,27 @@ const bigFilm = () =>
     'yuv420p10le',
   )
 
+test.each([50, 120, 240])(
+  'the copy of a film of %i fps shows what the film shows at each moment',
+  async (fps) => {
+    const uuid = `fast${fps}`
+    const [step, width] = [960 / fps, 1000]
+    const picture = `color=black:s=${width}x16:r=${fps}:d=1,geq=lum='if(gt(X,${step}*N),235,16)':cb=128:cr=128`
+    const source = await media.make(`${uuid}.mkv`, '-f', 'lavfi', '-i', picture)
+    addAsset(uuid, {})
+    const generator = new ProxyGenerator()
+    generator.addToQueue(project, uuid, source)
+    expect(await settled(generator)).toBe('completed')
+    const copy = join(project, `assets/proxies/${uuid}_720p30.mp4`)
+    const raw = await media.decode(copy, '-vf', `scale=${width}:1,format=gray`, '-f', 'rawvideo')
+    const shown = Array.from({ length: raw.length / width }, (_, frame) => {
+      const edge = raw.subarray(frame * width, (frame + 1) * width).findIndex((grey) => grey > 128)
+      return Math.round(edge / step)
+    })
+    expect(shown).toEqual(Array.from({ length: 30 }, (_, frame) => Math.floor((frame * fps) / 30 + 0.01)))
+  },
+)
+
 test('a heavy film gets a copy that is light to seek in', async () => {
   const source = await bigFilm()
   addAsset('film', {})
