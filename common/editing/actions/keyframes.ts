@@ -11,6 +11,7 @@ import type {
   TimelineClip,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
+import { onFrame } from '@/common/time'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { updateClipById } from '../ops/find'
 import {
@@ -20,7 +21,6 @@ import {
   keyframeIndexOf,
   keyframesOf,
   setKeyframeAt,
-  toFrame,
   withKeyframes,
 } from '../ops/keyframes'
 import { simplifyPolyline } from '../ops/polyline'
@@ -72,7 +72,7 @@ type Move = PropertyTarget & KeyframeTarget & { newTime: number; fps?: number }
 const moveKeyframe = (state: EditorState, payload: Move) =>
   changeKeyframe(state, payload, (keyframe) => ({
     ...keyframe,
-    time: payload.fps ? toFrame(payload.newTime, payload.fps) : payload.newTime,
+    time: payload.fps ? onFrame(payload.newTime, payload.fps) : payload.newTime,
   }))
 
 const MIRRORED: Partial<Record<EasingName, EasingName>> = { 'ease-in': 'ease-out', 'ease-out': 'ease-in' }
@@ -143,7 +143,7 @@ export const keyframeActions = {
     (state, payload: PropertyTarget & { keyframe: Keyframe; fps?: number }) =>
       changeList(state, payload, (list) => {
         const { keyframe, fps } = payload
-        return setKeyframeAt(list, fps ? { ...keyframe, time: toFrame(keyframe.time, fps) } : keyframe)
+        return setKeyframeAt(list, fps ? { ...keyframe, time: onFrame(keyframe.time, fps) } : keyframe)
       }),
     ({ clipId, property, keyframe }, after, before) =>
       labelled(

@@ -11,11 +11,6 @@ export function setKeyframeAt<T extends { time: number }>(list: T[] | undefined,
   return [...(list ?? []).filter((other) => !isSameTime(other.time, entry.time)), entry].sort(byTime)
 }
 
-export const toFrame = (time: number, fps?: number) => {
-  const rate = fps && fps > 0 ? fps : 30
-  return Math.round(time * rate) / rate
-}
-
 export interface KeyframeTarget {
   keyframeId?: string | null
   keyframeIndex?: number | null

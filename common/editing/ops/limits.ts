@@ -1,5 +1,6 @@
 import { type EditorState, isFreeDurationClip, isRemapped, type TimelineClip } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
+import { wholeFrames } from '@/common/time'
 import { compositionLength, compositionOf, sourceLimits } from '@/common/timeline'
 
 /** Shorter clips can't be taken hold of any more. */
@@ -35,12 +36,13 @@ export function meanRate(clip: TimelineClip): number {
 /** Both ways between the clip's time and its source, past its edges too. */
 export const sourceWaysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
-/** By how many timeline seconds each edge could still be pulled outwards. */
+/** By how many timeline seconds each edge could still be pulled outwards, in whole pictures. */
 export function headroom(state: EditorState, clip: TimelineClip) {
   const { from, to } = sourceLimitsOf(state, clip)
   // Past its keyframes a time remap stands still.
   if (isEndless(clip) || isRemapped(clip))
     return { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY }
   const { toClip } = sourceWaysOf(clip)
-  return { start: Math.max(0, -toClip(from)), end: Math.max(0, toClip(to) - toClip(sourceRangeOf(clip).out)) }
+  const room = (seconds: number) => Math.max(0, wholeFrames(seconds, state.fps))
+  return { start: room(-toClip(from)), end: room(toClip(to) - toClip(sourceRangeOf(clip).out)) }
 }

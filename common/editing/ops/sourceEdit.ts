@@ -6,6 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { onFrame } from '@/common/time'
 
 const EPSILON = 0.000001
 const SHORTEST_GUESS_S = 5
@@ -79,10 +80,9 @@ export function resolveSourceEdit(
     start = from ?? (to === undefined ? playhead : to - duration)
   }
   // Marks are set by eye and lie between two pictures; what they make must not push all later clips off the grid.
-  const onFrame = (time: number) => Math.round(time * (state.fps || 30)) / (state.fps || 30)
   srcIn = Math.max(0, srcIn)
-  start = Math.max(0, onFrame(start))
-  duration = Math.max(duration > EPSILON ? 1 / (state.fps || 30) : 0, onFrame(duration))
+  start = Math.max(0, onFrame(start, state.fps))
+  duration = Math.max(duration > EPSILON ? 1 / (state.fps || 30) : 0, onFrame(duration, state.fps))
   if (!(duration > EPSILON)) return undefined
   const targets = targetsOf(state, media)
   if (!targets.video && !targets.audio) return undefined

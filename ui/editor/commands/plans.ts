@@ -8,6 +8,7 @@ import {
   findClipAndTrack,
   findTargetClipAt,
   frameRate,
+  frameTime,
   projectDuration,
   selectionOf,
 } from './targeting'
@@ -92,7 +93,7 @@ export const multicamAngleCommand = (angle: number): CommandDefinition => ({
     return {
       type: 'RECORD_MULTICAM_CUT',
       payload: {
-        splitTime: commandTime(state, args),
+        splitTime: frameTime(state, args),
         newMediaId: clip.mediaId ?? clip.id,
         trackId: outputTrackId,
       },

@@ -10,6 +10,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { onFrame } from '@/common/time'
 import type { CommandArgs, CommandContext } from './context'
 import { getSourcePlayerTime } from './sourcePlayer'
 
@@ -27,6 +28,10 @@ const finite = (value: unknown): value is number => typeof value === 'number' &&
 
 export const commandTime = (state: EditorState, args: CommandArgs): number =>
   finite(args.time) ? args.time : (state.playheadPosition ?? 0)
+
+/** Where a command edits: on a frame, also while the film plays. */
+export const frameTime = (state: EditorState, args: CommandArgs): number =>
+  onFrame(commandTime(state, args), state.fps)
 
 export const contextTime = (context: CommandContext, args: CommandArgs): number =>
   args.time ?? context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0

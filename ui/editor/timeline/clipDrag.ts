@@ -1,10 +1,12 @@
 import { sourceLengthOf } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { onFrame } from '@/common/time'
 import type { DragPoint } from './edgeScroll'
 import { GESTURES } from './gestures'
 import { crossfadesOnDrop } from './gestures/crossfade'
 import { showCutFrames } from './gestures/cutFrames'
 import { type ClipDrag, type ClipGesture, type GestureDefinition, NO_DRAG_VIEW } from './gestures/drag'
+import { movedOnFrames } from './gestures/frames'
 import { lanesOnScreen } from './gestures/lanes'
 import { moveGesture } from './gestures/move'
 import type { DragMode } from './gestures/press'
@@ -32,13 +34,13 @@ function definitionOf(stage: Stage, mode: DragMode): GestureDefinition {
 }
 
 function snapPoints(stage: Stage, clip: TimelineClip, mode: DragMode): number[] {
-  const { selectedClipIds, markers } = stage.editor.getState()
+  const { selectedClipIds, markers, fps } = stage.editor.getState()
   const moving = mode === 'move' && selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
   return [
-    stage.editor.playhead.getTime(),
+    onFrame(stage.editor.playhead.getTime(), fps),
     0,
     ...clipEdgeTimes(stage.tracks(), new Set(moving)),
-    ...markers.map((marker) => marker.time),
+    ...markers.map((marker) => onFrame(marker.time, fps)),
   ]
 }
 
@@ -112,6 +114,7 @@ export function startClipDrag(
     pressed,
     pxPerSec: () => editor.zoom.pxPerSec,
     dispatch: editor.dispatch,
+    moved: (time, travel) => movedOnFrames(time, travel, editor.getState().fps),
     latest: () => findClip(stage.tracks(), clip.id)?.clip,
     snap(edge, time) {
       if (editor.getState().snapping) return holds[edge].snap(time, points, editor.zoom.pxPerSec)
@@ -153,7 +156,8 @@ export function startClipDrag(
     end() {
       if (gesture) gesture.finish?.()
       else onClick()
-      if (mode === 'move') addCrossfades(stage, transaction, clip, track)
+      // Only choosing a sound changes nothing.
+      if (gesture && mode === 'move') addCrossfades(stage, transaction, clip, track)
       leave()
       transaction.end()
     },

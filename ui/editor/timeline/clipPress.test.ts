@@ -19,7 +19,7 @@ test.each([
     editor: { dispatch, getState: () => ({ toolMode: 'razor', selectedClipIds: [], media: [] }) },
     operations: { onClipSelect: vi.fn() },
     tracks: () => tracks,
-    timeAt: () => 4,
+    frameAt: () => 4,
   } as unknown as Stage
   const event = { button, clientX: 400, target: { closest: () => element } } as unknown as PointerEvent
   expect(pressClip(stage, event)).toBe(true)

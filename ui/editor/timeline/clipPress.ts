@@ -92,7 +92,7 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   })
 
   const act = withoutDrag[result]
-  if (act) act(stage, pressed, stage.timeAt(event.clientX))
+  if (act) act(stage, pressed, stage.frameAt(event.clientX))
   else if (result === 'select') selectAtPress(stage, event, clip)
   else if (
     result === 'slip' &&

@@ -15,7 +15,7 @@ export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: Poin
   const { toolMode } = stage.editor.getState()
   const lane = (event.target as Element).closest<HTMLElement>('[data-track-id]')
   const track = stage.tracks().find(({ id }) => id === lane?.dataset.trackId)
-  const time = stage.timeAt(event.clientX)
+  const time = stage.frameAt(event.clientX)
   if (track && !track.locked && time >= 0) {
     if (toolMode === 'razor') stage.editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
     const reached =

@@ -15,8 +15,7 @@ function playheadSeeker(stage: Stage) {
   const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
   let last: number | null = null
   return ({ clientX }: DragPoint) => {
-    const { fps } = editor.playhead
-    const time = Math.min(end, Math.max(0, Math.round(stage.timeAt(clientX) * fps) / fps))
+    const time = Math.min(end, Math.max(0, stage.frameAt(clientX)))
     const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
     const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null
     const isHeld = snap !== null && snap === last

@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
+import { onFrame } from '@/common/time'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { ProjectFormat } from './drops/formatCheck'
 import { HEADER_WIDTH } from './geometry'
@@ -53,6 +54,8 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   tracks(): TimelineTrack[]
   /** Timeline seconds under a screen position; negative over the track headers. */
   timeAt(clientX: number): number
+  /** The picture that begins nearest to it: where a cut can go. */
+  frameAt(clientX: number): number
 }
 
 export function panelTracks(state: EditorState, compositionId: string | undefined): TimelineTrack[] {
@@ -87,6 +90,7 @@ export function createStage(
       const x = clientX - area.getBoundingClientRect().left + area.scrollLeft - HEADER_WIDTH
       return x / editor.zoom.pxPerSec
     },
+    frameAt: (clientX) => onFrame(stage.timeAt(clientX), editor.getState().fps),
   }
   return stage
 }

@@ -1,6 +1,6 @@
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
-import { commandTime, editPointAtClip, findClipAndTrack, hasSelection } from '../targeting'
+import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection } from '../targeting'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
@@ -78,7 +78,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
         payload: {
           clipId: found.clip.id,
           trackId: found.track.id,
-          freezeTime: commandTime(state, args),
+          freezeTime: frameTime(state, args),
           duration: 2,
         },
       }

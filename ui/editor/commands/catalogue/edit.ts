@@ -8,6 +8,7 @@ import {
   commandTime,
   findClipAndTrack,
   findTargetClipAt,
+  frameTime,
   hasSelection,
   ROUNDING,
   seekAction,
@@ -46,7 +47,7 @@ const ROUNDING_OF_CUTS = 0.001
 const planRippleTrim =
   (half: 'head' | 'tail') =>
   (state: EditorState, args: CommandArgs): Plan => {
-    const time = commandTime(state, args)
+    const time = frameTime(state, args)
     const clip = findTargetClipAt(state, time)?.clip
     if (!clip) return null
     const suffix = half === 'head' ? '_a' : '_b'
@@ -72,7 +73,7 @@ const planRippleTrim =
 function planExtend(state: EditorState, args: CommandArgs): Plan {
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   if (!clip) return null
-  const time = commandTime(state, args)
+  const time = frameTime(state, args)
   const direction = time - clip.start < clipEnd(clip) - time ? 'left' : 'right'
   return [
     Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
@@ -84,7 +85,7 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
 const planTrimTo =
   (kept: 'start' | 'end') =>
   (state: EditorState, args: CommandArgs): Plan => {
-    const time = commandTime(state, args)
+    const time = frameTime(state, args)
     const found = findClipAndTrack(state, state.selectedClipId)
     if (!found || found.track.locked || !canCutAt(found.clip, time)) return null
     const { clip, track } = found
@@ -139,7 +140,7 @@ const canPlace = (state: EditorState) =>
 const planPlace =
   (edit: 'INSERT' | 'OVERWRITE') =>
   (state: EditorState, args: CommandArgs): Plan => {
-    const targetTime = commandTime(state, args)
+    const targetTime = frameTime(state, args)
     if (state.sourceMediaId) {
       const payload = { targetTime, sourceTime: sourceTimeOf(state, args) }
       const placed = resolveSourceEdit(state, payload)
@@ -187,7 +188,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Einfügen',
     category: 'Bearbeiten',
     enabled: (state) => state.clipboard?.length,
-    plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } }),
   },
   {
     id: 'edit.delete',
@@ -224,7 +225,7 @@ export const editCommands: CommandDefinition[] = [
     agentSafe: true,
     emits: ['SPLIT_CLIP'],
     plan(state, args) {
-      const splitTime = commandTime(state, args)
+      const splitTime = frameTime(state, args)
       return splitTargetClips(state, splitTime).map(({ clip }) => ({
         type: 'SPLIT_CLIP',
         payload: { clipId: clip.id, splitTime },
@@ -239,7 +240,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     agentSafe: true,
     emits: ['SPLIT_ALL_AT_TIME'],
-    plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: frameTime(state, args) } }),
   },
   {
     id: 'timeline.trimEnd',

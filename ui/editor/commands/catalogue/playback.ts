@@ -5,6 +5,7 @@ import {
   commandTime,
   contextTime,
   frameRate,
+  frameTime,
   nextEditPoint,
   previousEditPoint,
   projectDuration,
@@ -85,13 +86,13 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     id: 'playback.setInPoint',
     keys: 'I',
     label: 'In-Punkt setzen',
-    plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: frameTime(state, args) } }),
   },
   {
     id: 'playback.setOutPoint',
     keys: 'O',
     label: 'Out-Punkt setzen',
-    plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: frameTime(state, args) } }),
   },
   {
     id: 'playback.goToIn',

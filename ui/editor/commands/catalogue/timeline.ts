@@ -7,6 +7,7 @@ import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
   commandTime,
   findClipAndTrack,
+  frameTime,
   lastBefore,
   nextAfter,
   projectDuration,
@@ -22,7 +23,7 @@ const ZOOM_EPSILON = 0.000001
 const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
 
 function planMarker(state: EditorState, args: CommandArgs): Plan {
-  const time = commandTime(state, args)
+  const time = frameTime(state, args)
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   if (!clip)
     return {
@@ -50,7 +51,7 @@ function shownValue({ keyframes, props }: TimelineClip, property: string, time: 
 }
 
 function planKeyframes(state: EditorState, args: CommandArgs): Plan {
-  const time = commandTime(state, args)
+  const time = frameTime(state, args)
   const under = state.tracks
     .flatMap((track) => track.clips)
     .filter((clip) => clip.start <= time && time <= clipEnd(clip))
@@ -147,14 +148,14 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Alt+I',
     label: 'Arbeitsbereich-Anfang setzen',
     category: 'Timeline',
-    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: frameTime(state, args) } }),
   },
   {
     id: 'timeline.workAreaOut',
     keys: 'Alt+O',
     label: 'Arbeitsbereich-Ende setzen',
     category: 'Timeline',
-    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: commandTime(state, args) } }),
+    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: frameTime(state, args) } }),
   },
   {
     id: 'timeline.nextKeyframe',

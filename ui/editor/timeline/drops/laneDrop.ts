@@ -1,10 +1,10 @@
+import { takesEffect } from '@/common/editing/effects'
 import {
   applyEffectToClips,
   EFFECT_DRAG_KEY,
   isStabilizer,
   NO_EFFECT_PICTURE,
   openStabilizer,
-  takesEffects,
 } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
@@ -69,7 +69,7 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
     .find(({ id }) => id === trackId)
     ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
   if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
-  else if (!takesEffects(clip)) globalToast.info(NO_EFFECT_PICTURE)
+  else if (!takesEffect(clip, effectId)) globalToast.info(NO_EFFECT_PICTURE)
   else if (isStabilizer(effectId)) openStabilizer(stage.editor, clip)
   else applyEffectToClips(stage.editor.apply, [clip.id], effectId)
   return true

@@ -41,6 +41,8 @@ export interface ClipDrag {
   pressed: DragPoint
   pxPerSec(): number
   dispatch(action: EditorAction): void
+  /** Where a time of the timeline has come by the pointer's way: on a frame, and where it was for none. */
+  moved(time: number, travel: number): number
   /** The clip as the last step left it. */
   latest(): TimelineClip | undefined
   /** The snap point that holds this time, if any. Both ends of a clip hold on their own. */

@@ -91,7 +91,8 @@ describe('trims', () => {
     expect(inPoint).toBeCloseTo(clipTimeToSourceTime(of, 2), 9)
     expect(trimEndTo(origin(of, 20), 14).outPoint).toBeCloseTo(clipTimeToSourceTime(of, 4), 9)
     expect(trimEndTo(origin(of, 11), 60).outPoint).toBeCloseTo(11, 9)
-    expect(trimStartTo(origin(of, 20), 0).inPoint).toBeCloseTo(0, 9)
+    // Less than one of its fast pictures is left.
+    expect(trimStartTo(origin(of, 20), 0).inPoint).toBeLessThan(5 / 30)
   })
 
   test('both edges stop at the neighbours', () => {

@@ -44,7 +44,7 @@ export function clipMover(context: MoveContext): Mover {
       elsewhere = held.elsewhere
       // Nothing on the packed track lies where it is held, so there is nothing to snap to.
       const isPacked = leader !== null && !elsewhere
-      start = isPacked ? Math.max(0, clip.start + held.travel) : snappedStart(drag, held.travel)
+      start = isPacked ? Math.max(0, drag.moved(clip.start, held.travel)) : snappedStart(drag, held.travel)
       if (isPacked) drag.show({ snapTime: null })
       if (leader) arrange(leader)
       else if (!elsewhere) moveTo(context, clip, nearestFree(others, clip.duration, start))

@@ -34,7 +34,7 @@ export interface Mover {
 
 /** Start of the clip at the pointer, with the nearer of its two edges on a snap point. */
 export function snappedStart(drag: ClipDrag, travel: number): number {
-  const start = Math.max(0, drag.clip.start + travel)
+  const start = Math.max(0, drag.moved(drag.clip.start, travel))
   const end = start + drag.clip.duration
   const lead = drag.snap('lead', start)
   const trail = drag.snap('trail', end)

@@ -1,4 +1,5 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
+import { wholeFrames } from '@/common/time'
 import { ONE_DAY, type SourceStretch } from './source'
 
 const MIN_LENGTH = 0.1
@@ -30,9 +31,14 @@ export function rollLimits(
   leftSource: SourceStretch,
   right: TimelineClip,
   rightSource: SourceStretch,
+  fps?: number,
 ): RollLimits {
-  const rightHeadroom = rightSource.endless ? right.start : -rightSource.toClip(rightSource.from)
-  const furthest = left.start + (leftSource.endless ? ONE_DAY : leftSource.toClip(leftSource.to))
+  const rightHeadroom = rightSource.endless
+    ? right.start
+    : wholeFrames(-rightSource.toClip(rightSource.from), fps)
+  const furthest = leftSource.endless
+    ? ONE_DAY
+    : clipEnd(left) + wholeFrames(leftSource.toClip(leftSource.to) - left.duration, fps)
   // A clip that is shorter already stays as it is.
   return {
     min: Math.min(right.start, Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom)),

@@ -26,7 +26,7 @@ export const slip: GestureDefinition = {
     let applied = 0
     return {
       step(travel, point) {
-        const range = slippedRange(source, travel * source.rate)
+        const range = slippedRange(source, drag.moved(0, travel) * source.rate)
         const amount = range.in - source.in
         if (amount !== applied) {
           drag.anew(() =>
@@ -53,7 +53,7 @@ export const slide: GestureDefinition = {
     const { clip, track } = drag
     return {
       step(travel, point) {
-        const payload = { clipId: clip.id, trackId: track.id, slideAmount: travel }
+        const payload = { clipId: clip.id, trackId: track.id, slideAmount: drag.moved(0, travel) }
         drag.anew(() => drag.dispatch({ type: 'SLIDE_CLIP', payload }))
         // The neighbours may have held the clip back.
         const moved = (drag.latest()?.start ?? clip.start) - clip.start
@@ -86,7 +86,10 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
       return {
         step(travel, point) {
           if (!(stretch > 0)) return
-          const wanted = clip.duration + (edge === 'end' ? travel : -travel)
+          const wanted =
+            edge === 'end'
+              ? drag.moved(clipEnd(clip), travel) - clip.start
+              : clipEnd(clip) - drag.moved(clip.start, travel)
           const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(MIN_STRETCHED, wanted)))
           const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
           const payload = { clipId: clip.id, speed, keeps: edge === 'start' ? 'end' : 'start' } as const
@@ -118,13 +121,14 @@ function roll(edge: 'left' | 'right'): GestureDefinition {
       if (!left || !right) return NOTHING
       const state = drag.editor.getState()
       const sourceOf = (side: typeof left) => sourceStretch(side, { duration: sourceLengthOf(state, side) })
-      const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right))
+      const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right), state.fps)
       const origin = edge === 'left' ? clip.start : clipEnd(clip)
       let last = origin
       return {
         step(travel, point) {
-          const snap = drag.snap('lead', origin + travel)
-          const candidate = snap ?? origin + travel
+          const held = drag.moved(origin, travel)
+          const snap = drag.snap('lead', held)
+          const candidate = snap ?? held
           const editPoint = Math.min(max, Math.max(min, candidate))
           const blocked = candidate > max || candidate < min
           drag.show({

@@ -6,6 +6,7 @@ import { findClip } from '../selection'
 import { clipEdgeTimes, SnapHold } from '../snapping'
 import { GESTURES } from '.'
 import type { ClipDrag } from './drag'
+import { movedOnFrames } from './frames'
 import { moveGesture } from './move'
 import type { DragMode } from './press'
 import { sourceStretch } from './source'
@@ -30,6 +31,7 @@ export function hold(history: EditorHistory, clipId: string, mode: DragMode) {
     source: sourceStretch(clip, { duration: sourceLengthOf(history.getState(), clip) }),
     pressed: { clientX: 0, clientY: 0 },
     pxPerSec: () => PX_PER_SEC,
+    moved: (time, travel) => movedOnFrames(time, travel, history.getState().fps),
     latest: () => findClip(tracks(), clipId)?.clip,
     snap: (edge, time) => (history.getState().snapping ? holds[edge].snap(time, points, PX_PER_SEC) : null),
     show() {},

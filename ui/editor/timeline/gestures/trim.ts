@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import { clipEnd, type TimelineClip } from '@/common/project'
+import { wholeFrames } from '@/common/time'
 import { ONE_DAY, type SourceStretch } from './source'
 
 const MIN_LENGTH = 0.5
@@ -8,6 +9,7 @@ export interface TrimOrigin {
   start: number
   duration: number
   source: SourceStretch
+  fps?: number
   /** How far the edges may go without covering a neighbour. */
   earliest: number
   latest: number
@@ -33,6 +35,10 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
   return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
 }
 
+/** As far as the source reaches from here, in whole pictures. */
+const reach = ({ source, fps }: TrimOrigin, from: number, to: number) =>
+  source.endless ? ONE_DAY : wholeFrames(source.toClip(to) - source.toClip(from), fps)
+
 function result({ source, ...origin }: TrimOrigin, start: number, duration: number): TrimmedClip {
   const head = start - origin.start
   const inPoint = Math.max(source.from, source.toSource(head))
@@ -45,7 +51,7 @@ function result({ source, ...origin }: TrimOrigin, start: number, duration: numb
 export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(MIN_LENGTH, duration)
-  const longest = Math.min(source.endless ? ONE_DAY : source.toClip(source.to), latest - start)
+  const longest = Math.min(duration + reach(origin, source.out, source.to), latest - start)
   const length = clamp(end - start, shortest, Math.max(shortest, longest))
   return result(origin, start, length)
 }
@@ -55,7 +61,7 @@ export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
   const shortest = Math.min(MIN_LENGTH, duration)
-  const lowest = source.endless ? earliest : Math.max(earliest, origin.start + source.toClip(source.from))
+  const lowest = Math.max(earliest, origin.start - reach(origin, source.from, source.in))
   const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
   return result(origin, from, end - from)
 }

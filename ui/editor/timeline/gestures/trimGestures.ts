@@ -8,7 +8,8 @@ function trimOrigin(drag: ClipDrag, ripples: boolean): TrimOrigin {
   const room = ripples
     ? { earliest: Number.NEGATIVE_INFINITY, latest: Number.POSITIVE_INFINITY }
     : roomAround(track.clips, clip)
-  return { start: clip.start, duration: clip.duration, source, ...room }
+  const { fps } = drag.editor.getState()
+  return { start: clip.start, duration: clip.duration, source, fps, ...room }
 }
 
 /** Takes the snap point only where the trim can really end there. */
@@ -52,7 +53,7 @@ export const trimStart: GestureDefinition = {
     const trimTo = (start: number) => trimStartTo(origin, start)
     return {
       step(travel) {
-        const trimmed = trimTo(drag.clip.start + travel)
+        const trimmed = trimTo(drag.moved(drag.clip.start, travel))
         // On the packed track the clip's place stays, so there is nothing that its start could snap to.
         if (ripples) rippleStart(drag, trimmed)
         else trimFull(drag, snapped(drag, 'lead', trimmed, trimTo))
@@ -69,7 +70,7 @@ export const trimEnd: GestureDefinition = {
     const trimTo = (end: number) => trimEndTo(origin, end)
     return {
       step(travel) {
-        const trimmed = snapped(drag, 'trail', trimTo(clipEnd(drag.clip) + travel), trimTo)
+        const trimmed = snapped(drag, 'trail', trimTo(drag.moved(clipEnd(drag.clip), travel)), trimTo)
         if (ripples) rippleEnd(drag, trimmed)
         else trimFull(drag, trimmed)
       },
@@ -82,7 +83,7 @@ export const rippleTrimStart: GestureDefinition = {
   start(drag) {
     if (isBoundToPicture(drag.editor.getState(), drag.clip)) return trimStart.start(drag)
     const origin = trimOrigin(drag, true)
-    return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.clip.start + travel)) }
+    return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.moved(drag.clip.start, travel))) }
   },
 }
 
@@ -90,6 +91,6 @@ export const rippleTrimEnd: GestureDefinition = {
   cut: 'end',
   start(drag) {
     const origin = trimOrigin(drag, true)
-    return { step: (travel) => rippleEnd(drag, trimEndTo(origin, clipEnd(drag.clip) + travel)) }
+    return { step: (travel) => rippleEnd(drag, trimEndTo(origin, drag.moved(clipEnd(drag.clip), travel))) }
   },
 }

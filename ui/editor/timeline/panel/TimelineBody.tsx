@@ -98,7 +98,7 @@ export function TimelineBody({ rows, tracks }: Props) {
           onDoubleClick={(event) => {
             const clip = clipUnder(stage, event.target)?.clip
             if (clip && !(event.target as Element).closest('button')) {
-              stage.operations.onClipDoubleClick(clip.id, stage.timeAt(event.clientX))
+              stage.operations.onClipDoubleClick(clip.id, stage.frameAt(event.clientX))
             }
           }}
           onContextMenu={(event) => {

@@ -79,7 +79,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         transaction.begin()
         stage.editor.dispatch({
           type: 'UPDATE_MARKER',
-          payload: { markerId: marker.id, updates: { time: Math.max(0, stage.timeAt(clientX)) } },
+          payload: { markerId: marker.id, updates: { time: Math.max(0, stage.frameAt(clientX)) } },
         })
       },
       end() {

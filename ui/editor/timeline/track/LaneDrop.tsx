@@ -28,7 +28,7 @@ export function useLaneDrop(track: TimelineTrack) {
     !(stage.secondary && carries(dataTransfer, PANCAKE_TYPE))
   /** Media dropped a little too far to the left, on the header, go to where the visible lane begins. */
   const timeAt = ({ clientX }: DragEvent) =>
-    Math.max(stage.timeAt(clientX), (stage.area?.scrollLeft ?? 0) / stage.editor.zoom.pxPerSec)
+    Math.max(stage.frameAt(clientX), (stage.area?.scrollLeft ?? 0) / stage.editor.zoom.pxPerSec)
   const clear = (lane: HTMLElement) => {
     delete lane.dataset.target
     setIndicatorX(null)
