@@ -91,9 +91,15 @@ export function decodeWavToAudioBuffer<Buffer extends SampleBuffer>(
 
 const HEADER_BYTES = 44
 
-/** What stands before the 16-bit samples of a WAV file. */
-export function wavHeader(channels: number, sampleRate: number, frames: number): Uint8Array<ArrayBuffer> {
-  const frameBytes = channels * 2
+/** What stands before the samples of a WAV file: 16-bit integers, or 32-bit floats. */
+export function wavHeader(
+  channels: number,
+  sampleRate: number,
+  frames: number,
+  isFloat = false,
+): Uint8Array<ArrayBuffer> {
+  const bits = isFloat ? 32 : 16
+  const frameBytes = (channels * bits) / 8
   const dataBytes = Math.min(frames * frameBytes, UNKNOWN_SIZE - HEADER_BYTES)
   const header = new Uint8Array(HEADER_BYTES)
   const view = new DataView(header.buffer)
@@ -105,14 +111,24 @@ export function wavHeader(channels: number, sampleRate: number, frames: number):
     header.set(new TextEncoder().encode(text), at)
   view.setUint32(4, HEADER_BYTES - 8 + dataBytes, true)
   view.setUint32(16, 16, true)
-  view.setUint16(20, INTEGER, true)
+  view.setUint16(20, isFloat ? FLOAT : INTEGER, true)
   view.setUint16(22, channels, true)
   view.setUint32(24, sampleRate, true)
   view.setUint32(28, sampleRate * frameBytes, true)
   view.setUint16(32, frameBytes, true)
-  view.setUint16(34, 16, true)
+  view.setUint16(34, bits, true)
   view.setUint32(40, dataBytes, true)
   return header
+}
+
+/** Interleaved 32-bit samples, for what is encoded later; what is too loud is cut off. */
+export function toFloat32(channels: readonly Float32Array[]): Uint8Array<ArrayBuffer> {
+  const frames = channels[0]?.length ?? 0
+  const samples = new Float32Array(frames * channels.length)
+  for (const [channel, source] of channels.entries())
+    for (let frame = 0, at = channel; frame < frames; frame++, at += channels.length)
+      samples[at] = Math.min(1, Math.max(-1, source[frame]!))
+  return new Uint8Array(samples.buffer)
 }
 
 /** Interleaved 16-bit samples; what is too loud is cut off. */

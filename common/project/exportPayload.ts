@@ -67,5 +67,8 @@ export interface ExportTimelinePayload {
   renderPass?: RenderPass
 }
 
-/** "normal": which way surfaces look; "ao": the shade that clips throw on what lies close. */
-export type RenderPass = 'normal' | 'ao'
+/**
+ * "normal": which way surfaces look; "ao": the shade that clips throw on what lies close; "shadow": the shadows that
+ * people gave them; "depth": the nearer, the lighter.
+ */
+export type RenderPass = 'normal' | 'ao' | 'shadow' | 'depth'

@@ -123,6 +123,8 @@ export const formatControls = (formatId: string, mode: ExportMode, codec?: strin
   sound: codecsOf(formatId).length > 0 || WITH_MIX.has(formatId),
   quality: mode === 'desktop' && codecsOf(formatId).length > 0 && !LOSSLESS.has(codec ?? ''),
   alpha: formatId === 'png-seq' || formatId === 'tiff-seq',
+  /** Spoken words, in the picture or beside it. */
+  captions: !WITHOUT_SIZE.has(formatId) && formatId !== 'fcpxml',
   /** Texts that viewers switch on. */
   subtitles: codecsOf(formatId).length > 0,
 })

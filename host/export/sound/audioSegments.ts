@@ -46,7 +46,7 @@ const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
   ]),
   ...cuts.flatMap(({ length, target }, i) => [
     ...['-t', length.toFixed(3), '-map', `${i}:a:0`, '-vn', ...AS_LOUD],
-    ...['-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
+    ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
   ]),
 ]
 

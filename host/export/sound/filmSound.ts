@@ -130,7 +130,8 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     }
     // Sound that ends a moment early would cut off the last pictures.
     const length = ['-af', 'apad', '-t', `${seconds}`]
-    await runJob(['-i', wav, ...length, ...codec.options, '-y', path], { signal })
+    // Very long films have more of it than the file's head can say.
+    await runJob(['-ignore_length', '1', '-i', wav, ...length, ...codec.options, '-y', path], { signal })
     return { path, isMissing: false, skipped: mix.skippedClips }
   }
 }

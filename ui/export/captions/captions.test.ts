@@ -5,7 +5,7 @@ import { captionFileText } from '.'
 import { sccTimecode } from './cues'
 import { buildMccText, cea708CaptionBytes } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
-import { buildSccText } from './scc'
+import { buildSccText, sccRows } from './scc'
 
 const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
   {
@@ -60,9 +60,15 @@ test('line 21 gets the bytes of a caption frame by frame', () => {
   expect(rolling).not.toContain('942f')
 })
 
-test('line 21 writes what its seven bits can hold, and no more than a row', () => {
+test('line 21 writes what its seven bits can hold, in up to four rows', () => {
   expect(linesOf(buildSccText([cue('Größe')]))).toEqual(linesOf(buildSccText([cue('Grosse')])))
-  expect(linesOf(buildSccText([cue('x'.repeat(40))]))).toEqual(linesOf(buildSccText([cue('x'.repeat(32))])))
+  const said = 'Am Abend zieht der Fischer sein Netz aus dem Wasser, und es ist leer.'
+  const rows = ['Am Abend zieht der Fischer sein', 'Netz aus dem Wasser, und es ist', 'leer.']
+  expect(sccRows(said)).toEqual({ rows, left: '' })
+  expect(sccRows(`${said} ${said}`).left).toContain('ist leer.')
+  // The last of them stands in the lowest row.
+  const written = buildSccText([cue(said)])
+  for (const preamble of ['13e0', '9440', '94e0']) expect(written.split(preamble).length).toBe(2)
 })
 
 test('digital captions open a window of their size', () => {

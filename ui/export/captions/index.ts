@@ -3,7 +3,7 @@ import type { TimelineTrack } from '@/common/project'
 import { escapeMarkup } from '@/common/text'
 import { type CaptionCue, captionCues, type FilmRange } from './cues'
 import { buildMccText } from './mcc'
-import { buildSccText } from './scc'
+import { buildSccText, sccRows } from './scc'
 
 export { hasCaptions, withoutCaptions } from './cues'
 
@@ -29,6 +29,22 @@ const WRITERS: Record<CaptionFormat, (cues: readonly Cue[], fps: number) => stri
   vtt: vttText,
   scc: (cues, fps) => buildSccText(broadcastCues(cues), fps),
   mcc: (cues, fps) => buildMccText(broadcastCues(cues), fps),
+}
+
+/** What a caption file could not take, in the user's words. */
+export function captionFileWarnings(
+  format: CaptionFormat | null,
+  tracks: readonly TimelineTrack[],
+  range?: FilmRange,
+): string[] {
+  if (format !== 'scc') return []
+  const cut = captionCues(tracks, range).filter(({ text }) => sccRows(text).left)
+  if (cut.length === 0) return []
+  const times = cut.slice(0, 5).map(({ start }) => captionTime(wholeMilliseconds(start), ',').slice(0, 8))
+  const more = cut.length > times.length ? ' und weitere' : ''
+  return [
+    `Die SCC-Datei fasst vier Zeilen mit je 32 Zeichen. Länger sind die Untertitel bei ${times.join(', ')}${more}: Ihr Ende fehlt dort.`,
+  ]
 }
 
 /** The texts of a timeline as a caption file; null when there are none. */

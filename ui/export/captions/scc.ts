@@ -47,6 +47,8 @@ interface Cea608Event {
 /** Two fields carry one pair of bytes each about every 33 ms. */
 const STEP = 0.033
 const MOST_CHARACTERS = 32
+const MOST_ROWS = 4
+const LOWEST_ROW = 15
 
 /** Line 21 knows seven bits: letters lose their marks rather than become others. */
 const plainText = (text: string) =>
@@ -57,21 +59,57 @@ const plainText = (text: string) =>
     .replace(/\s/g, ' ')
     .replace(/[^ -~]/gu, '?')
 
+/** The text in rows that a television can show; `left` is what no row has room for. */
+export function sccRows(text: string): { rows: string[]; left: string } {
+  const rows: string[] = []
+  for (const line of text.split(/\r?\n/)) {
+    let row = ''
+    for (const word of plainText(line).split(' ').filter(Boolean)) {
+      if (row && row.length + 1 + word.length > MOST_CHARACTERS) {
+        rows.push(row)
+        row = ''
+      }
+      row = row ? `${row} ${word}` : word
+      // A word longer than a row goes on in the next one.
+      for (; row.length > MOST_CHARACTERS; row = row.slice(MOST_CHARACTERS))
+        rows.push(row.slice(0, MOST_CHARACTERS))
+    }
+    if (row) rows.push(row)
+  }
+  return { rows: rows.slice(0, MOST_ROWS), left: rows.slice(MOST_ROWS).join(' ') }
+}
+
 const OPENINGS: Record<string, readonly BytePair[]> = {
   popup: [CEA608_CODES.RCL, CEA608_CODES.ENM],
   rollup: [CEA608_CODES.RU2],
   painton: [CEA608_CODES.RDC],
 }
 
-function eventsOf({ startTime, endTime, text, style = 'popup', row = 15 }: CaptionCue): Cea608Event[] {
+function eventsOf({
+  startTime,
+  endTime,
+  text,
+  style = 'popup',
+  row = LOWEST_ROW,
+}: CaptionCue): Cea608Event[] {
   const at = (steps: number, bytes: BytePair): Cea608Event => ({ time: startTime + steps * STEP, bytes })
-  const sent = plainText(text).slice(0, MOST_CHARACTERS)
-  const pairs = sent.match(/..?/g) ?? []
+  const { rows } = sccRows(text)
+  let step = 2
+  let end = step
+  const written = rows.flatMap((sent, i) => {
+    const pairs = sent.match(/..?/g) ?? []
+    const first = step
+    end = first + sent.length / 2
+    step += pairs.length
+    return [
+      at(first, cea608PreambleCode(Math.max(1, row - rows.length + 1 + i))),
+      ...pairs.map((pair, index) => at(first + index, [pair.charCodeAt(0), pair.charCodeAt(1) || 0])),
+    ]
+  })
   return [
     ...OPENINGS[style]!.map((code, index) => at(index, code)),
-    at(2, cea608PreambleCode(row)),
-    ...pairs.map((pair, index) => at(2 + index, [pair.charCodeAt(0), pair.charCodeAt(1) || 0])),
-    ...(style === 'popup' ? [at(2 + sent.length / 2, CEA608_CODES.EOC)] : []),
+    ...written,
+    ...(style === 'popup' ? [at(end, CEA608_CODES.EOC)] : []),
     { time: endTime, bytes: CEA608_CODES.EDM },
   ]
 }

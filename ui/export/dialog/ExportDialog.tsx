@@ -101,7 +101,6 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
 
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
-  const isFilm = format.group === 'video'
   const controls = formatControls(format.id, 'desktop')
   const rate = fpsOf(format.id, settings.fps)
   const resolutions = resolutionsFor(canvas)
@@ -282,7 +281,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
               onChange={setMatchLoudness}
             />
           )}
-          {project.hasTexts && isFilm && (
+          {project.hasTexts && controls.captions && (
             <CaptionChoices
               wish={captions}
               canHide={project.hasCaptions}

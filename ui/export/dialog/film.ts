@@ -9,7 +9,7 @@ import {
   type WysiwygExportSuccess,
 } from '@/common/export'
 import type { EditorState, ExportTimelinePayload } from '@/common/project'
-import { type CaptionFormat, captionFileText, withoutCaptions } from '../captions'
+import { type CaptionFormat, captionFileText, captionFileWarnings, withoutCaptions } from '../captions'
 import type { CaptionWish } from '../captions/modes'
 import { buildExportTimelinePayload } from '../exportPayload'
 import { exportInQueue } from '../queue/run'
@@ -130,6 +130,7 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
   console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
 
   const warnings = filmWarnings(request.payload, result)
+  warnings.push(...captionFileWarnings(order.captions.beside, order.state.tracks, request.payload))
   if (sidecarError) warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${sidecarError}`)
   return { path, captionsPath: sidecarPath, warnings, reusedFrames: result.reusedFrames }
 }

@@ -1,4 +1,4 @@
-import { findFormat, fpsOf } from '@/common/export'
+import { findFormat, formatControls, fpsOf } from '@/common/export'
 import { Emoji } from '@/ui/shell/fonts'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
@@ -9,6 +9,7 @@ import type { Size } from './sizes'
 
 const TIPS: Record<string, string> = {
   mp4: 'MP4 mit H.264 ist das am weitesten verbreitete Format und funktioniert auf fast allen Geräten.',
+  webm: 'WebM ist optimiert für Web-Wiedergabe und bietet gute Qualität bei kleiner Dateigröße.',
   mov: 'MOV ist ideal für die Weiterbearbeitung in professionellen Schnittprogrammen wie Final Cut Pro.',
 }
 
@@ -26,11 +27,11 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
   const isFlawless = warnings.length === 0
   const isFilm = format.group === 'video'
   const what = isFilm ? 'Video' : format.label
-  const hasPicture = format.group !== 'audio'
+  const { size: hasSize, rate: hasRate } = formatControls(format.id, 'desktop', settings.codec)
   const details = {
-    ...(hasPicture && { 'Auflösung:': `${size.width}x${size.height}` }),
+    ...(hasSize && { 'Auflösung:': `${size.width}x${size.height}` }),
     'Format:': format.label,
-    ...(hasPicture && { 'Bildrate:': `${fpsOf(format.id, settings.fps).toLocaleString('de-DE')} fps` }),
+    ...(hasRate && { 'Bildrate:': `${fpsOf(format.id, settings.fps).toLocaleString('de-DE')} fps` }),
     ...(film.reusedFrames && { 'Übernommen:': `${film.reusedFrames} Bilder aus einem früheren Export` }),
   }
   return (

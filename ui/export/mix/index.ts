@@ -1,4 +1,4 @@
-import { toPcm16, wavHeader } from '@/common/audio'
+import { toFloat32, wavHeader } from '@/common/audio'
 import type { ExportAudioMix } from '@/common/export'
 import { Mixer, type MixOptions } from './mixer'
 
@@ -14,10 +14,10 @@ export async function mixTimelineAudio(
   const mixer = new Mixer(options)
   const { sounds, skipped, rate, frames } = mixer
   if (!sounds.length || !(options.durationSec > 0)) return null
-  await options.write(wavHeader(2, rate, frames))
+  await options.write(wavHeader(2, rate, frames, true))
   let written: Promise<unknown> = Promise.resolve()
   for await (const channels of mixer.mix()) {
-    const bytes = toPcm16(channels)
+    const bytes = toFloat32(channels)
     // The next stretch is mixed while this one is on its way.
     await written
     written = options.write(bytes)

@@ -16,6 +16,8 @@ import {
   Toggle,
 } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { hasCaptions } from '../captions'
+import { captionModeOf, captionWishOf } from '../captions/modes'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
@@ -39,7 +41,7 @@ const all = <T,>(value: T) => value
 
 /** Collects what is to be exported, and has it made while people go on editing. */
 export function RenderQueue({ onClose }: { onClose: () => void }) {
-  const { getState, view } = useEditor()
+  const { getState, dispatch, view } = useEditor()
   const jobs = useStoreSelector(renderJobs, all)
   const queue = useStoreSelector(exportQueue, all)
   const [{ compositions, durationOf }] = useState(() => {
@@ -57,6 +59,15 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const duration = durationOf(compositionId)
   const [range, setRange] = useState({ start: 0, end: duration })
   const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
+  const [captions, setCaptions] = useState(() => {
+    const { captionExportMode, tracks } = getState()
+    return hasCaptions(tracks) ? captionWishOf(captionExportMode) : null
+  })
+  const showCaptions = (inPicture: boolean) => {
+    const wish = { ...captions!, inPicture }
+    setCaptions(wish)
+    dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf(wish) })
+  }
   const [importsResult, setImportsResult] = useState(false)
   const [opensFolder, setOpensFolder] = useState(false)
 
@@ -189,6 +200,9 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
           </p>
         )}
       </section>
+      {captions && (
+        <Toggle label="Untertitel fest im Bild" checked={captions.inPicture} onChange={showCaptions} />
+      )}
       <div className="flex items-center gap-2">
         <SelectField
           fullWidth

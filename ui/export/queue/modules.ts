@@ -128,6 +128,8 @@ export interface PassOption {
 
 export const RENDER_PASS_OPTIONS: readonly PassOption[] = [
   { id: 'beauty', label: 'Beauty', description: 'Der Film, wie ihn die Vorschau zeigt', isAlwaysOn: true },
+  { id: 'shadow', label: 'Shadow', description: 'Nur die Schlagschatten der Clips' },
+  { id: 'depth', label: 'Depth', description: 'Je näher, desto heller' },
   { id: 'normal', label: 'Normal', description: 'Wohin die Flächen schauen, als Farbe' },
   { id: 'ao', label: 'AO', description: 'Weiche Schatten um die Clips' },
 ]

@@ -3,6 +3,7 @@ import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { computeTracksDuration, type EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
 import { enqueueExport } from './run'
@@ -11,10 +12,11 @@ import { enqueueExport } from './run'
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
   const composition = state.compositions.find(({ id }) => id === compositionId)
   if (!composition || composition.id === state.activeCompositionId) return exportedState(state)
-  const { tracks, resolution, frameRate, backgroundColor } = composition
+  const { tracks, markers = [], resolution, frameRate, backgroundColor } = composition
   return {
     ...state,
     tracks,
+    markers,
     activeCompositionId: composition.id,
     projectDuration: computeTracksDuration(tracks),
     fps: frameRate || state.fps,
@@ -25,6 +27,8 @@ function stateOf(state: EditorState, compositionId: string | null): EditorState 
     timelineOutPoint: null,
   }
 }
+
+const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null }
 
 const FORMATS: Readonly<Record<string, string>> = { png: 'png-seq' }
 
@@ -59,7 +63,8 @@ export function requestOf(
       canvas: { width: canvasSettings.width || 1920, height: canvasSettings.height || 1080 },
       size: { width, height },
       preferHardware: false,
-      captions: { inPicture: true, inside: false, beside: null },
+      // Passes are put together with the picture, which has them already.
+      captions: pass === 'beauty' ? captionWishOf(state.captionExportMode) : NO_CAPTIONS,
     },
     outputPath,
   )
