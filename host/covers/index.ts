@@ -1,6 +1,6 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { failed, replaceFile } from '@/host/ground'
+import { failed, readWholeFile, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { validatePath } from '@/host/paths'
@@ -10,7 +10,7 @@ import { findFirstVideo } from './firstVideo'
 const coverPath = (projectPath: string) => join(projectPath, 'draft_cover.jpg')
 
 async function readPicture(path: string): Promise<string | null> {
-  const bytes = await readFile(path)
+  const bytes = await readWholeFile(validatePath(path))
   return bytes.length > 0 ? `data:image/jpeg;base64,${bytes.toString('base64')}` : null
 }
 

@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { realpath, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ensureFolder } from './ensureFolder'
+import { fileToReplace } from './ownPlace'
 import { besideFile } from './paths'
 
 /**
@@ -15,8 +16,7 @@ export async function replaceFile(
   /** The name until the file is whole: some programs write by its ending. */
   partOf = (file: string) => besideFile(file, `.part-${randomBytes(6).toString('hex')}`),
 ): Promise<void> {
-  // Behind a link lies the file that is meant.
-  const file = await realpath(target).catch(() => target)
+  const file = await fileToReplace(target)
   const part = partOf(file)
   await ensureFolder(dirname(part))
   try {

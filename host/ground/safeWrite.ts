@@ -4,6 +4,7 @@ import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import { codeOf } from './failures'
+import { fileToReplace } from './ownPlace'
 import { asideName, readTextFile, setAside } from './readFile'
 
 export interface SafeWriteOptions {
@@ -36,6 +37,7 @@ export async function writeFileWithRetry(
   attempts = 5,
   { writeBackup = true, isDamaged = false, mode }: SafeWriteOptions = {},
 ): Promise<true> {
+  await fileToReplace(target)
   const temp = tempNameFor(target)
   const sign = await writeVerified(temp, content, mode)
   const isSound = await keepDamaged(target, isDamaged)

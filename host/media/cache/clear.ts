@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs'
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { ensureFolder, isOwnPlace, messageOf } from '@/host/ground'
 
 type CacheKind = 'thumbnails' | 'waveforms' | 'render'
 
@@ -13,8 +13,12 @@ const FOLDERS: { kind: CacheKind | null; folder: string; name: string }[] = [
   { kind: null, folder: 'filmstrips', name: 'filmstrips' },
 ]
 
-/** Pending work and clips that the timeline plays; nobody makes them again by asking. */
-const LASTING = new Set(['proxy-queue.json', 'reversed'])
+/** What is made again by asking; pending work, reversed clips and what people keep there stay. */
+const REMADE: readonly RegExp[] = [
+  /^thumbnails\/[^/]+\/frame_\d+(\.partial)?\.jpg$/,
+  /^filmstrips\/[^/]+\/strip_\d+(\.partial)?\.jpg$/,
+  /^waveforms\/[^/]+\.json$/,
+]
 
 /** Empties one kind of cache, or all of them. */
 export async function clearCache(
@@ -26,6 +30,9 @@ export async function clearCache(
   for (const { kind, folder, name } of FOLDERS) {
     if (type && type !== kind) continue
     const path = join(projectPath, 'cache', folder)
+    // One that was moved by a link may hold other things too.
+    const isThere = await lstat(path).catch(() => null)
+    if (isThere?.isSymbolicLink() || (isThere && !(await isOwnPlace(path, projectPath)))) continue
     try {
       await rm(path, { recursive: true, force: true })
       await ensureFolder(path)
@@ -49,14 +56,18 @@ export async function tidyCache(
   { maxBytes = Number.POSITIVE_INFINITY, maxAgeDays = 30 } = {},
 ): Promise<{ deletedCount: number }> {
   const cache = join(projectPath, 'cache')
-  const names = (await readdir(cache).catch(() => [])).filter((name) => !LASTING.has(name))
   const files: { path: string; size: number; usedAt: number }[] = []
-  const look = async (path: string) => {
+  const look = async (inside: string) => {
+    const path = join(cache, inside)
     const info = await lstat(path)
-    if (info.isDirectory()) for (const name of await readdir(path)) await look(join(path, name))
-    else files.push({ path, size: info.size, usedAt: lastUse(info) })
+    // Never through a link: behind it lies what else its folder holds.
+    if (info.isDirectory()) for (const name of await readdir(path)) await look(`${inside}/${name}`)
+    else if (info.isFile() && REMADE.some((made) => made.test(inside)))
+      files.push({ path, size: info.size, usedAt: lastUse(info) })
   }
-  for (const name of names) await look(join(cache, name))
+  const isOwn = await isOwnPlace(join(cache, 'thumbnails'), projectPath)
+  const names = isOwn ? await readdir(cache).catch(() => []) : []
+  for (const name of names) await look(name)
 
   const oldest = Date.now() - maxAgeDays * 24 * 60 * 60 * 1000
   let bytes = files.reduce((sum, { size }) => sum + size, 0)

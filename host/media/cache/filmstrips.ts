@@ -1,6 +1,6 @@
-import { rename, stat } from 'node:fs/promises'
+import { rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { createSerialQueue, ensureFolder, messageOf } from '@/host/ground'
+import { createSerialQueue, ensureFolder, fileToReplace, messageOf } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile, partialPath } from '../run/makeFile'
 import { cachePath } from './folders'
@@ -77,6 +77,11 @@ async function extractTogether(assetPath: string, frames: readonly { time: numbe
   ).flat()
   if (missing.length < 2) return
   await ensureFolder(dirname(missing[0]!.path))
+  for (const { path } of missing)
+    for (const place of [path, partialPath(path)]) {
+      await fileToReplace(place)
+      await rm(place, { force: true })
+    }
   const inputs = missing.flatMap(({ time }) => ['-threads', '1', '-ss', time.toFixed(2), '-i', assetPath])
   const outputs = missing.flatMap(({ path }, i) => [
     ...['-map', `${i}:V:0`, ...stillArgs('scale=-1:80', 3), partialPath(path)],

@@ -6,6 +6,7 @@ import type { HandlerResult } from '@/common/results'
 import {
   ensureFolder,
   isEqualOrUnder,
+  isOwnPlace,
   isPlainFileName,
   pathExists,
   readJsonFile,
@@ -146,7 +147,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
           continue
         }
         console.log('[ProxyGenerator] Proxy is incomplete, rebuilding:', proxy)
-        await rm(proxy, { force: true }).catch(() => {})
+        if (await isOwnPlace(proxy, projectPath)) await rm(proxy, { force: true }).catch(() => {})
       }
       if (!source || !(await pathExists(source))) continue
       await updateAsset(projectPath, uuid, {
@@ -168,7 +169,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
       const asset = (await loadIndex(projectPath)).assets[assetUuid]
       if (!asset?.proxy_available) return { success: false, error: 'Kein Proxy vorhanden' }
       const path = proxyFileOf(projectPath, asset.proxy_path)
-      if (!path) return { success: false, error: `Proxy lies outside of ${PROXY_FOLDER}` }
+      if (!path || !(await isOwnPlace(path, projectPath)))
+        return { success: false, error: `Proxy lies outside of ${PROXY_FOLDER}` }
       await unlink(path)
       await updateAsset(projectPath, assetUuid, { proxy_available: false, proxy_path: null })
       return { success: true }
@@ -231,6 +233,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
             isLater,
             status: 'queued',
           }))
+        if (!(await isOwnPlace(path, projectPath))) return
         if (jobs.length === 0) await rm(path, { force: true })
         else await writeJsonFile(path, jobs, { writeBackup: false })
       })
@@ -242,6 +245,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
   /** Halves of copies that a crash left behind. */
   private async removeStalePartials(projectPath: string) {
     const folder = join(projectPath, PROXY_FOLDER)
+    if (!(await isOwnPlace(join(folder, 'x'), projectPath))) return
     const own = this.currentJob?.projectPath === projectPath ? this.currentJob.assetUuid : null
     for (const name of await readdir(folder).catch(() => [])) {
       if (!/\.partial\.(mp4|webm)$/.test(name) || (own && name.startsWith(own))) continue

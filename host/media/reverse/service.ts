@@ -4,7 +4,7 @@ import { dirname, extname, join, relative, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
-import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
+import { cancelNamed, createSerialQueue, isOwnPlace, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
 import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
@@ -170,9 +170,13 @@ function steadyRate({ r_frame_rate = '', avg_frame_rate = '' }: NonNullable<Prob
   return Math.abs(real - average) / Math.max(real, average) > 0.1 ? avg_frame_rate : r_frame_rate
 }
 
+const WORK = /^[0-9a-f]{12}_reversed\.partial\.work$/
+
 /** Work of a render that the end of the editor cut off. */
 async function removeLeftovers(folder: string) {
+  const projectPath = resolve(folder, '../..')
+  if (!(await isOwnPlace(join(folder, 'x'), projectPath))) return
   for (const name of await readdir(folder)) {
-    if (name.endsWith('.work')) await rm(join(folder, name), { recursive: true, force: true })
+    if (WORK.test(name)) await rm(join(folder, name), { recursive: true, force: true })
   }
 }

@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { besideFile, createKeyedQueue, pathExists, replaceFile } from '@/host/ground'
+import { besideFile, createKeyedQueue, fileToReplace, pathExists, replaceFile } from '@/host/ground'
 
 /** Two at once would write into the same half file. */
 const writing = createKeyedQueue()
@@ -25,6 +25,7 @@ export function partialPath(path: string): string {
  */
 export function writeWhole(path: string, make: (partial: string) => Promise<void>): Promise<void> {
   const makeWhole = async (part: string) => {
+    await fileToReplace(part)
     await rm(part, { force: true })
     await make(part)
     if (await hasContent(part)) return

@@ -1,44 +1,9 @@
-import { readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
-import { codeOf, isEqualOrUnder } from '@/host/ground'
-import { validatePath } from '@/host/paths'
-import { LOCK, manifestPath, UNFINISHED } from '../disk/layout'
+import { codeOf } from '@/host/ground'
+import { manifestPath } from '../disk/layout'
+import { filesOf, type LinkedPlace, REMADE } from './files'
 import { ZipWriter } from './zip'
-
-/** Made again by whoever opens the project; their folders are kept, empty. */
-const REMADE = ['cache', 'logs', '.cache']
-/** Only the timeline knows these clips. */
-const LASTING = 'cache/reversed'
-
-const isWithin = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`)
-const isRemade = (name: string) =>
-  REMADE.some((folder) => isWithin(name, folder)) && !isWithin(name, LASTING) && !isWithin(LASTING, name)
-
-/** What a link stands for: media may lie on another disk. Null for one that leads nowhere, or in a circle. */
-async function behindLink(path: string, around: readonly string[]) {
-  try {
-    const real = validatePath(await realpath(path))
-    return around.some((folder) => isEqualOrUnder(folder, real)) ? null : { real, info: await stat(real) }
-  } catch {
-    return null
-  }
-}
-
-/** All files of a project by the names that they have in it. */
-async function filesOf(root: string, inside = '', around = [root]): Promise<string[]> {
-  const entries = await readdir(join(root, inside), { withFileTypes: true })
-  const found = await Promise.all(
-    entries.map(async (entry) => {
-      const name = inside ? `${inside}/${entry.name}` : entry.name
-      if (isRemade(name) || UNFINISHED.test(name) || entry.name === LOCK) return []
-      const link = entry.isSymbolicLink() ? await behindLink(join(root, name), around) : null
-      const info = link?.info ?? entry
-      if (info.isDirectory()) return filesOf(root, name, link ? [...around, link.real] : around)
-      return info.isFile() ? [name] : []
-    }),
-  )
-  return found.flat()
-}
 
 /** Null for what a save has removed since the folder was listed. */
 const unlessGone = <T>(work: Promise<T>): Promise<T | null> =>
@@ -47,15 +12,20 @@ const unlessGone = <T>(work: Promise<T>): Promise<T | null> =>
     throw error
   })
 
+/** What else than the project itself an archive could hold: it may have come from somebody else, links and all. */
+export const linkedPlaces = async (projectPath: string): Promise<LinkedPlace[]> =>
+  (await filesOf(await realpath(projectPath), false)).links
+
 /** Packs a project with its media into one file that opens as a project wherever it is unpacked. */
 export async function archiveProject(
   projectPath: string,
   target: string,
   onProgress: (percent: number) => void = () => {},
   signal?: AbortSignal,
+  withLinked = false,
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
-  const files = (await filesOf(await realpath(root))).filter(
+  const files = (await filesOf(await realpath(root), withLinked)).files.filter(
     (name) => ![target, part].some((own) => resolve(own) === join(root, name)),
   )
   const sizes = await Promise.all(

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
 import { constants, createReadStream } from 'node:fs'
 import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
-import { dirname, join, relative, sep } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { ensureFolder } from '@/host/ground'
+import { ensureFolder, replaceFile } from '@/host/ground'
 import { makeReadable } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -63,22 +63,18 @@ export async function placeFile(
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)
   await ensureFolder(dirname(target))
+  if (resolve(source) === resolve(target)) return { localPath, finish: nothing, undo: nothing }
   const undo = () => rm(target, { force: true })
-  try {
-    // A second name for the same bytes takes no time; other disks and some file systems have none. That of a link
-    // would be one more link.
-    const linked =
-      mode === 'move' &&
-      !(await lstat(source)).isSymbolicLink() &&
-      (await link(source, target).then(
-        () => true,
-        () => false,
-      ))
-    if (!linked) await copyFile(source, target, constants.COPYFILE_FICLONE)
-  } catch (error) {
-    await undo()
-    throw error
-  }
+  // A second name for the same bytes takes no time; other disks and some file systems have none. That of a link would be
+  // one more link.
+  const isLinked =
+    mode === 'move' &&
+    !(await lstat(source)).isSymbolicLink() &&
+    (await link(source, target).then(
+      () => true,
+      () => false,
+    ))
+  if (!isLinked) await replaceFile(target, (part) => copyFile(source, part, constants.COPYFILE_FICLONE))
   const finish = async () => {
     // A power failure may take what is not on the disk yet.
     const file = await open(target, 'r+')

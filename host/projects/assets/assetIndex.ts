@@ -3,6 +3,7 @@ import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, withFileAlone, writeJsonFile } from '@/host/ground'
 import { ASSET_INDEX, readOwnText } from '../disk/layout'
+import { takeInRecords } from '../disk/takeIn'
 import { mendIndex } from './mendIndex'
 
 const indexPath = (projectPath: string) => join(projectPath, ASSET_INDEX)
@@ -53,6 +54,7 @@ async function changeTogether(projectPath: string, entries: readonly Waiting[]) 
       left = left.filter((entry) => entry !== failed)
       continue
     }
+    await takeInRecords(projectPath)
     await writeJsonFile(indexPath(projectPath), index, { isDamaged })
     for (const [i, { resolve }] of left.entries()) resolve(results[i] as never)
     return

@@ -1,8 +1,8 @@
-import { realpath, rm, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/ground'
+import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
@@ -69,15 +69,6 @@ export async function removeAsset(
   } finally {
     await forget().catch(() => {})
   }
-}
-
-/** Indexes come with projects from elsewhere too, and folders in them can be links to the user's own. */
-async function isOwnPlace(target: string, projectPath: string): Promise<boolean> {
-  if (!isEqualOrUnder(target, projectPath) || isEqualOrUnder(projectPath, target)) return false
-  const [folder, project] = await Promise.all(
-    [dirname(target), projectPath].map((path) => realpath(path)),
-  ).catch(() => ['', ''])
-  return isEqualOrUnder(folder!, project!)
 }
 
 async function deleteFiles(projectPath: string, record: AssetRecord, isShared: boolean) {

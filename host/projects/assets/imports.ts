@@ -1,6 +1,6 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { messageOf } from '@/host/ground'
+import { isOwnPlace, messageOf } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { COMPUTER } from '../disk/computer'
 import { MEDIA_FOLDERS } from '../disk/layout'
@@ -45,6 +45,7 @@ interface Mark {
 /** The notes of programs that have ended. */
 async function interruptedMarks(projectPath: string): Promise<Mark[]> {
   const folder = join(projectPath, 'assets')
+  if (!(await isOwnPlace(join(folder, MARK), projectPath))) return []
   const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(MARK))
   const marks = await Promise.all(
     names.map(async (name) => {
@@ -74,6 +75,7 @@ export async function clearInterruptedImports(projectPath: string): Promise<numb
     )
     const lost = new Set(interrupted.map(({ uuid }) => uuid))
     for (const folder of FOLDERS) {
+      if (!(await isOwnPlace(join(projectPath, folder, MARK), projectPath))) continue
       const files = await readdir(join(projectPath, folder)).catch(() => [])
       for (const file of files) {
         // A medium that was being gathered has a record already, which names its former place.

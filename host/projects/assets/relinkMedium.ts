@@ -2,7 +2,7 @@ import { readdir, rm } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
+import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName } from '@/host/ground'
 import { readableExtension } from '@/host/media'
 import { determineAssetType } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
@@ -20,9 +20,11 @@ const MADE: readonly [folder: string, isOf: (name: string, uuid: string) => bool
 
 async function removeMade(projectPath: string, uuid: string) {
   for (const [folder, isOf] of MADE) {
-    const names = await readdir(join(projectPath, folder)).catch(() => [])
+    const path = join(projectPath, folder)
+    if (!(await isOwnPlace(join(path, uuid), projectPath))) continue
+    const names = await readdir(path).catch(() => [])
     for (const name of names.filter((name) => isOf(name, uuid)))
-      await rm(join(projectPath, folder, name), { recursive: true, force: true })
+      await rm(join(path, name), { recursive: true, force: true })
   }
 }
 

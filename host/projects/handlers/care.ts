@@ -1,19 +1,38 @@
+import type { MessageOptions } from '@/common/dialogs'
 import { failed } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
-import { archiveProject } from '../archive/archive'
+import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
 import { createProjectStructure } from '../disk/structure'
 import { refusalToWrite } from '../opening/currentProject'
 import { readJournal, writeJournal } from '../timeline/journal'
 
+/** Shows a question; answers the index of its button. */
+export type Ask = (question: MessageOptions) => Promise<number>
+
+/** Whether an archive takes along what a project only links to; fails when there shall be none. */
+async function takesLinked(projectPath: string, ask: Ask): Promise<boolean> {
+  const links = await linkedPlaces(projectPath)
+  if (links.length === 0) return false
+  const answer = await ask({
+    type: 'question',
+    title: 'Archivieren',
+    message: 'Teile dieses Projekts liegen in anderen Ordnern. Sollen sie mit ins Archiv?',
+    detail: links.map(({ name, target }) => `${name} → ${target}`).join('\n'),
+    buttons: ['Weglassen', 'Mitnehmen', 'Abbrechen'],
+  })
+  if (answer === 2) throw new DOMException('Abgebrochen', 'AbortError')
+  return answer === 1
+}
+
 /** Keeps a project's files together, and what was not saved yet. */
-export function registerCareHandlers() {
+export function registerCareHandlers(ask: Ask) {
   handleAnswering('project:gatherMedium', async (_, projectPath, mediaId, filePath) => {
     const refusal = await refusalToWrite(projectPath)
     return refusal ? failed(refusal) : gatherMedium(projectPath, mediaId, filePath)
   })
-  handleJob('project:archive', ({ projectPath, targetPath }, { progress, signal }) =>
-    archiveProject(projectPath, targetPath, progress, signal),
+  handleJob('project:archive', async ({ projectPath, targetPath }, { progress, signal }) =>
+    archiveProject(projectPath, targetPath, progress, signal, await takesLinked(projectPath, ask)),
   )
   handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
     const refusal = await refusalToWrite(projectPath)

@@ -1,7 +1,7 @@
 import { connectAssetIndex } from '@/host/media'
 import * as assetRegistry from '../assets/assetRegistry'
 import { registerAssetHandlers } from './assets'
-import { registerCareHandlers } from './care'
+import { type Ask, registerCareHandlers } from './care'
 import { registerDetailsHandlers } from './details'
 import { registerFolderHandlers } from './folders'
 import { registerOlderListing } from './olderListing'
@@ -9,13 +9,13 @@ import { registerOpenProjectHandlers } from './openProject'
 import { registerTimelineHandlers } from './timeline'
 
 /** Answers the pages' requests about projects, their folders, media and timelines. */
-export function registerProjectHandlers() {
+export function registerProjectHandlers(ask: Ask) {
   connectAssetIndex(assetRegistry)
   registerOpenProjectHandlers()
   registerFolderHandlers()
   registerDetailsHandlers()
   registerAssetHandlers()
   registerTimelineHandlers()
-  registerCareHandlers()
+  registerCareHandlers(ask)
   registerOlderListing()
 }

@@ -6,11 +6,29 @@ import {
   type ProjectManifest,
   type TimelineFile,
 } from '@/common/project'
-import { codeOf, failed, messageOf, readJsonFile, removeLeftoverWrites, setAside } from '@/host/ground'
+import {
+  codeOf,
+  failed,
+  isOwnPlace,
+  messageOf,
+  readJsonFile,
+  removeLeftoverWrites,
+  setAside,
+} from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
-import { ASSET_INDEX, HISTORY, MANIFEST, ownFile, PROJECT_FOLDERS, SETTINGS, TIMELINE } from '../disk/layout'
+import {
+  ASSET_INDEX,
+  HISTORY,
+  LOCK,
+  MANIFEST,
+  ownFile,
+  PROJECT_FOLDERS,
+  SETTINGS,
+  TIMELINE,
+} from '../disk/layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from '../disk/lock'
 import { openRoot } from '../disk/root'
+import { takeInRecords } from '../disk/takeIn'
 import { loadManifest } from '../manifest/manifestFile'
 
 type OpenAnswer =
@@ -50,7 +68,8 @@ export async function openProject(
       if (!taken.success) return { ...taken, error: LOCKED }
       await clearLeftovers(projectPath)
       // A disk that takes no folders may still show what it holds.
-      await mendFolders(projectPath).catch((error) =>
+      const mending = takeInRecords(projectPath).then(() => mendFolders(projectPath))
+      await mending.catch((error) =>
         console.warn('[ProjectManager] The folders of the project are not whole:', messageOf(error)),
       )
     }
@@ -78,7 +97,10 @@ export async function closeProject(projectPath: string): Promise<{ success: true
 async function clearLeftovers(projectPath: string) {
   await Promise.all([
     clearInterruptedImports(projectPath),
-    ...['', 'timeline', HISTORY, 'assets'].map((folder) => removeLeftoverWrites(join(projectPath, folder))),
+    ...['', 'timeline', HISTORY, 'assets'].map(async (folder) => {
+      const path = join(projectPath, folder)
+      if (await isOwnPlace(join(path, LOCK), projectPath)) await removeLeftoverWrites(path)
+    }),
   ])
 }
 

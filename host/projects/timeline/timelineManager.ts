@@ -1,4 +1,4 @@
-import { appendFile, readdir, rm, stat } from 'node:fs/promises'
+import { appendFile, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
@@ -6,6 +6,7 @@ import {
   createKeyedQueue,
   ensureFolder,
   failed,
+  isOwnPlace,
   jsonText,
   pathExists,
   readJsonFile,
@@ -15,6 +16,7 @@ import {
 import { validatePath } from '@/host/paths'
 import { loadIndex } from '../assets/assetIndex'
 import { HISTORY, ownPlace } from '../disk/layout'
+import { takeInRecords } from '../disk/takeIn'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { coverJournal, journalWrites } from './journal'
 import { relocate } from './relocate'
@@ -84,6 +86,7 @@ export function saveTimeline(
   return saves.enqueue(project, async () => {
     try {
       if (!state || typeof state !== 'object') throw new Error('No timeline state to save')
+      await takeInRecords(project)
       const path = await activePath(project)
       const timeline = toTimelineFile(state, new Date().toISOString())
       const text = jsonText(timeline)
@@ -124,10 +127,18 @@ export async function autoSave(projectPath: string, state: TimelineState): Promi
   const [name, text] = answer.success
     ? ['autosave', 'Auto-save successful']
     : ['errors', `Auto-save failed: ${answer.error}`]
-  await appendFile(join(projectPath, `logs/${name}.log`), `${new Date().toISOString()} - ${text}\n`).catch(
-    (error) => logError('No line in the logs:', error),
+  await addLine(projectPath, `logs/${name}.log`, text).catch((error) =>
+    logError('No line in the logs:', error),
   )
   return answer
+}
+
+async function addLine(projectPath: string, log: string, text: string) {
+  const path = join(projectPath, log)
+  const found = await lstat(path).catch(() => null)
+  // Behind a link, it would be added to a file of the user's.
+  if ((found && !found.isFile()) || !(await isOwnPlace(path, projectPath))) return
+  await appendFile(path, `${new Date().toISOString()} - ${text}\n`)
 }
 
 async function createSnapshot(project: string, text: string) {
@@ -153,6 +164,8 @@ async function cleanupHistory(
   keep = MAX_SNAPSHOTS,
 ): Promise<{ success: true; deleted: number } | Failure> {
   try {
+    if (!(await isOwnPlace(join(projectPath, HISTORY, BACKUP), projectPath)))
+      return { success: true, deleted: 0 }
     const old = (await snapshotsOf(projectPath)).slice(keep)
     for (const name of old) {
       await rm(join(projectPath, HISTORY, name))
