@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
+import { type EntityLookup, lookupMatchesEntity } from '@/making/lookup'
 import { isCancel } from '@/making/model'
 import type { Entity } from '../records'
-import { type EntityLookup, lookupMatchesEntity } from '../research/terms'
 
 /** Looks up the entities of a script; gives what it found by their ids. */
 export type Research = (

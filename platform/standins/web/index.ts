@@ -5,7 +5,14 @@ import { THINGS } from './things'
 
 export { THINGS } from './things'
 
-const SERVICES = ['WIKIPEDIA', 'WIKIPEDIA_DE', 'COMMONS', 'OPENFOODFACTS', 'OPENVERSE', 'DUCKDUCKGO']
+const SERVICES: Readonly<Record<string, string>> = {
+  'en.wikipedia.org': 'WIKIPEDIA',
+  'de.wikipedia.org': 'WIKIPEDIA_DE',
+  'commons.wikimedia.org': 'COMMONS',
+  'world.openfoodfacts.org': 'OPENFOODFACTS',
+  'api.openverse.org': 'OPENVERSE',
+  'html.duckduckgo.com': 'DUCKDUCKGO',
+}
 
 /** Encyclopedia, archives and search pages of a small world, with photos in all formats. */
 export async function startWeb() {
@@ -31,12 +38,22 @@ export async function startWeb() {
   })
   const pictureOf: WebQuery['pictureOf'] = (thing, format = 'jpg', size = '1200x800') =>
     `${server.url}/files/${THINGS.indexOf(thing)}-${size}.${format}`
-  const bases = SERVICES.map((service) => [`ZQ_${service}_BASE`, `${server.url}/${service.toLowerCase()}`])
+  const baseOf = (service: string) => `${server.url}/${service.toLowerCase()}`
+  const bases = Object.values(SERVICES).map((service) => [`ZQ_${service}_BASE`, baseOf(service)])
   return {
     ...server,
     asked,
     refusals,
     pictureOf,
+    /** Loads as the host does, for work that runs without one. */
+    async fetchBytes(address: string) {
+      const url = new URL(address)
+      const service = SERVICES[url.hostname]
+      const answer = await fetch(service ? baseOf(service) + url.pathname + url.search : address)
+      if (!answer.ok) return { ok: false as const, error: `HTTP ${answer.status}` }
+      const bytes = new Uint8Array(await answer.arrayBuffer())
+      return { ok: true as const, bytes, contentType: answer.headers.get('content-type') ?? '' }
+    },
     env: { ...Object.fromEntries(bases), ZQ_OWN_NETWORK: new URL(server.url).host } as Record<string, string>,
   }
 }

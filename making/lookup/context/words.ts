@@ -1,0 +1,52 @@
+import type { Misheard, WorldContext } from './records'
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+/** Puts in what was really said, where a word stands by itself. */
+export function applyMisheard(text: string, misheard: readonly Misheard[]): string {
+  return misheard.reduce((now, entry) => {
+    const [heard, meant] = [entry.heard?.trim(), entry.meant?.trim()]
+    if (!heard || !meant || heard.toLowerCase() === meant.toLowerCase()) return now
+    const word = new RegExp(`(?<![\\p{L}\\p{N}])${escaped(heard)}(?![\\p{L}\\p{N}])`, 'giu')
+    return now.replace(word, () => meant)
+  }, text)
+}
+
+interface Described {
+  kind?: string
+  name?: string
+  figure?: string
+  descriptor?: string
+  wardrobe?: string
+}
+
+const LEAST_NAME = 3
+
+/**
+ * Takes the names of real people out of how characters look: picture models would draw those people. Changes the
+ * entities; answers how many texts it changed.
+ */
+export function stripRealNames(
+  entities: Described[],
+  { who }: Pick<WorldContext, 'who'>,
+  people: readonly { name: string; looks?: string }[] = [],
+): number {
+  const names = who
+    .map(({ realPerson = '' }) => realPerson.trim())
+    .filter((name) => name.length >= LEAST_NAME)
+  if (names.length === 0) return 0
+  const any = new RegExp(`(?:${names.map(escaped).join('|')})\\s*(?:[:—–-]\\s*)?`, 'giu')
+  let changed = 0
+  for (const entity of entities.filter(({ kind }) => kind === 'character'))
+    for (const field of ['descriptor', 'wardrobe'] as const) {
+      const text = entity[field]?.trim() ?? ''
+      if (text.search(any) < 0) continue
+      const person = people.find(({ name }) => name === entity.figure || name === entity.name)
+      entity[field] =
+        field === 'descriptor' && person?.looks
+          ? person.looks
+          : text.replace(any, '').replace(/ {2,}/g, ' ').trim()
+      changed++
+    }
+  return changed
+}

@@ -1,0 +1,107 @@
+import type { FoundPhoto } from '../archive'
+import { lookupCommons } from '../commons'
+import type { FetchBytes } from '../fetch'
+import { type LoadedPhoto, loadPhoto } from '../photo'
+import { lookupOpenFoodFacts } from '../products'
+import { usesWebLookup } from '../subject'
+import { type Article, searchWikipedia, WIKIPEDIA } from '../wikipedia'
+import type { AskVision } from './ask'
+import { lookupMatchesEntity } from './match'
+import { checkPhoto } from './photoCheck'
+import { entitySearchTerms, type LookedUpEntity } from './terms'
+
+export interface EntityPhoto extends LoadedPhoto {
+  /** A model has seen that it shows the thing. */
+  checked: boolean
+}
+
+/** What is known of a script's entity. */
+export interface EntityLookup {
+  query: string
+  title: string
+  summary: string
+  source: string
+  photo?: EntityPhoto
+}
+
+export type EntityResearch = Record<string, EntityLookup>
+
+interface ResearchOptions {
+  fetchBytes: FetchBytes | null
+  ask?: AskVision | null
+  language?: string
+  /** Entities, by id, that have a picture already. */
+  skipPhotoFor?: ReadonlySet<string>
+  onNotice?: (text: string) => void
+  signal?: AbortSignal
+}
+
+type Lookup = ResearchOptions & { fetchBytes: FetchBytes }
+
+/** The first article that is about the entity, with the term that found it. */
+async function findPage(
+  entity: LookedUpEntity,
+  terms: readonly string[],
+  { fetchBytes, language = 'en', signal }: Lookup,
+): Promise<{ page: Article; term: string } | null> {
+  for (const one of /^de/i.test(language) ? ['en', 'de'] : ['en'])
+    for (const term of terms) {
+      signal?.throwIfAborted()
+      const page = await searchWikipedia(term, { fetchBytes, language: one }).catch(() => null)
+      if (page && lookupMatchesEntity(entity, { ...page, query: term })) return { page, term }
+    }
+  return null
+}
+
+async function findPhoto(
+  entity: LookedUpEntity,
+  term: string,
+  picture: FoundPhoto | null,
+  { fetchBytes, ask = null, onNotice, signal }: Lookup,
+): Promise<EntityPhoto | undefined> {
+  const name = entity.name ?? ''
+  const sources: (() => Promise<FoundPhoto | null>)[] = [
+    async () => (entity.real ? lookupOpenFoodFacts(name, { fetchBytes }) : null),
+    // Whoever can look at the photo may choose from more of them.
+    () => lookupCommons(term, { fetchBytes, whole: !ask }),
+    async () => picture,
+  ]
+  for (const source of sources) {
+    signal?.throwIfAborted()
+    const found = await source().catch(() => null)
+    const photo = found && (await loadPhoto(found, fetchBytes))
+    if (!photo) continue
+    const verdict = await checkPhoto(photo.reference.base64, entity, ask)
+    if (verdict !== false) return { ...photo, checked: verdict === true }
+    onNotice?.(`Foto für „${name}" (${photo.source}) zeigt etwas anderes — nächstes Foto.`)
+  }
+}
+
+/** Looks up the people, things and places of a script: what they are, and how things look. */
+export async function researchEntities(
+  entities: readonly LookedUpEntity[],
+  options: ResearchOptions,
+): Promise<EntityResearch> {
+  const { fetchBytes, skipPhotoFor } = options
+  const research: EntityResearch = {}
+  if (!fetchBytes) return research
+  for (const entity of entities) {
+    const terms = entitySearchTerms(entity)
+    const [first] = terms
+    if (!entity.id || !first) continue
+    const found = await findPage(entity, terms, { ...options, fetchBytes })
+    const wantsPhoto = usesWebLookup(entity) && !skipPhotoFor?.has(entity.id)
+    const query = found?.term ?? first
+    const picture = found?.page.picture ?? null
+    const photo = wantsPhoto ? await findPhoto(entity, query, picture, { ...options, fetchBytes }) : undefined
+    if (!found && !photo) continue
+    research[entity.id] = {
+      query,
+      title: found?.page.title ?? '',
+      summary: found?.page.description ?? '',
+      source: found ? WIKIPEDIA : photo!.source,
+      photo,
+    }
+  }
+  return research
+}

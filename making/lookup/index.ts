@@ -1,0 +1,30 @@
+export type { FoundPhoto } from './archive'
+export { COMMONS_API, lookupCommons } from './commons'
+export * from './context'
+export * from './entities'
+export {
+  bytesToReference,
+  defaultFetchBytes,
+  type FetchBytes,
+  type Fetched,
+  fetchJson,
+  looksLikeImage,
+  type PictureReference,
+  textOf,
+  withQuery,
+} from './fetch'
+export { namesMatch, withoutFile } from './names'
+export { lookupOpenFoodFacts } from './products'
+export { parseDuckDuckGo, searchWeb, type WebResult } from './searchWeb'
+export { lookupSubject, usesWebLookup } from './subject'
+export {
+  type Article,
+  type ArticlePicture,
+  isDisambiguation,
+  lookupWikipedia,
+  searchWikipedia,
+  WIKIPEDIA,
+  wikipediaApi,
+  wikipediaArticle,
+  wikipediaPagePictures,
+} from './wikipedia'

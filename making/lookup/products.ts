@@ -1,0 +1,41 @@
+import type { FoundPhoto } from './archive'
+import { type FetchBytes, fetchJson, withQuery } from './fetch'
+import { namesMatch } from './names'
+
+const OFF_SEARCH = 'https://world.openfoodfacts.org/cgi/search.pl'
+const OPEN_FOOD_FACTS = 'openfoodfacts.org'
+
+interface Product {
+  product_name?: string
+  brands?: string
+  image_front_url?: string
+}
+
+/** The front of a food or drink, by its brand or name. */
+export async function lookupOpenFoodFacts(
+  name: string,
+  { fetchBytes }: { fetchBytes: FetchBytes },
+): Promise<FoundPhoto | null> {
+  const query = {
+    search_terms: name,
+    search_simple: 1,
+    action: 'process',
+    json: 1,
+    page_size: 8,
+    fields: 'product_name,brands,image_front_url,image_url',
+  }
+  const answer = await fetchJson<{ products?: Product[] }>(fetchBytes, withQuery(OFF_SEARCH, query))
+  const found = (answer?.products ?? []).find(
+    ({ image_front_url, brands = '', product_name = '' }) =>
+      image_front_url && (namesMatch(name, brands) || namesMatch(name, product_name)),
+  )
+  if (!found) return null
+  const url = found.image_front_url!
+  return {
+    url: url.replace(/\.\d+\.jpg$/, '.full.jpg'),
+    fallbackUrl: url,
+    source: OPEN_FOOD_FACTS,
+    credit: `Open Food Facts — ${found.product_name || name}`,
+    mimeType: 'image/jpeg',
+  }
+}

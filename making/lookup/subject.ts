@@ -1,0 +1,42 @@
+import type { FoundPhoto } from './archive'
+import { lookupCommons } from './commons'
+import type { FetchBytes } from './fetch'
+import { type LoadedPhoto, loadPhoto } from './photo'
+import { lookupOpenFoodFacts } from './products'
+import { lookupWikipedia } from './wikipedia'
+
+interface Subject {
+  name?: string
+  real?: boolean
+  kind?: string
+}
+
+type SubjectLookup = { description: string } & (
+  | LoadedPhoto
+  | { reference: null; source: null; url: null; credit: '' }
+)
+
+/** People are drawn as the script describes them; photos are for things and places. */
+export const usesWebLookup = ({ kind }: Pick<Subject, 'kind'>) => kind !== 'character'
+
+/** What a real, named thing is and looks like. */
+export async function lookupSubject(
+  entity: Subject,
+  { fetchBytes, language = 'en' }: { fetchBytes: FetchBytes | null; language?: string },
+): Promise<SubjectLookup | null> {
+  const name = entity.name?.trim()
+  if (!entity.real || !name || !usesWebLookup(entity) || !fetchBytes) return null
+  const page = await lookupWikipedia(name, { fetchBytes, language }).catch(() => null)
+  const description = page?.description ?? ''
+  const sources: (() => Promise<FoundPhoto | null>)[] = [
+    () => lookupOpenFoodFacts(name, { fetchBytes }),
+    () => lookupCommons(name, { fetchBytes }),
+    async () => page?.picture ?? null,
+  ]
+  for (const source of sources) {
+    const found = await source().catch(() => null)
+    const photo = found && (await loadPhoto(found, fetchBytes))
+    if (photo) return { ...photo, description }
+  }
+  return description ? { reference: null, source: null, url: null, credit: '', description } : null
+}

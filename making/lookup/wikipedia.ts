@@ -1,0 +1,123 @@
+import { type ArchivePage, askArchive, type FoundPhoto } from './archive'
+import type { FetchBytes } from './fetch'
+import { withoutFile } from './names'
+
+const SITES = { en: 'https://en.wikipedia.org', de: 'https://de.wikipedia.org' }
+export const WIKIPEDIA = 'wikipedia.org'
+
+const siteFor = (language: string) => (/^de/i.test(language) ? SITES.de : SITES.en)
+export const wikipediaApi = (language: string) => `${siteFor(language)}/w/api.php`
+
+export const wikipediaArticle = (title: string, language = 'en') =>
+  `${siteFor(language)}/wiki/${encodeURIComponent(title.replaceAll(' ', '_'))}`
+
+interface Lookup {
+  fetchBytes: FetchBytes
+  language?: string
+}
+
+export interface Article {
+  title: string
+  description: string
+  picture: FoundPhoto | null
+}
+
+const DISAMBIGUATION = /\bmay (also )?refer to\b|(?<!\p{L})steht für(?!\p{L})|bezeichnet:?\s*$/iu
+
+export const isDisambiguation = ({ pageprops, extract = '' }: ArchivePage): boolean =>
+  pageprops?.disambiguation !== undefined || DISAMBIGUATION.test(extract.slice(0, 300))
+
+const firstSentences = (text: string, count: number, most: number) =>
+  text
+    .trim()
+    .split(/(?<=[.!?])\s+/)
+    .slice(0, count)
+    .join(' ')
+    .slice(0, most)
+
+function pictureOf({ original, title }: ArchivePage, asked: string): FoundPhoto | null {
+  const url = original?.source
+  if (!url) return null
+  const mimeType = /\.png$/i.test(url) ? 'image/png' : 'image/jpeg'
+  return { url, fallbackUrl: null, source: WIKIPEDIA, credit: `Wikipedia — ${title ?? asked}`, mimeType }
+}
+
+const ARTICLE = {
+  prop: 'pageimages|extracts|pageprops',
+  ppprop: 'disambiguation',
+  piprop: 'original',
+  exintro: 1,
+  explaintext: 1,
+  redirects: 1,
+}
+
+/** The article that fits a search best. */
+export async function searchWikipedia(
+  query: string,
+  { fetchBytes, language = 'en', sentences = 3 }: Lookup & { sentences?: number },
+): Promise<Article | null> {
+  const words = query.trim()
+  if (!words) return null
+  const search = { generator: 'search', gsrsearch: words, gsrlimit: 3, exlimit: 3 }
+  const pages = await askArchive(fetchBytes, wikipediaApi(language), { ...search, ...ARTICLE })
+  const best = pages
+    .filter((page) => page.pageid! > 0 && page.extract?.trim() && !isDisambiguation(page))
+    .sort((a, b) => (a.index ?? 0) - (b.index ?? 0))[0]
+  if (!best) return null
+  const description = firstSentences(best.extract!, sentences, 700)
+  return { title: best.title ?? words, description, picture: pictureOf(best, words) }
+}
+
+/** The article of exactly this title. */
+export async function lookupWikipedia(
+  title: string,
+  { fetchBytes, language = 'en' }: Lookup,
+): Promise<Pick<Article, 'description' | 'picture'> | null> {
+  const [page] = await askArchive(fetchBytes, wikipediaApi(language), { ...ARTICLE, titles: title })
+  if (!page || page.missing !== undefined || !(page.pageid! > 0) || isDisambiguation(page)) return null
+  return { picture: pictureOf(page, title), description: firstSentences(page.extract ?? '', 2, 400) }
+}
+
+export interface ArticlePicture {
+  title: string
+  url: string
+  thumbnail: string
+  page: string
+  width: number | null
+  height: number | null
+  mime: string
+  credit: string
+}
+
+/** All pictures on an article. */
+export async function wikipediaPagePictures(
+  article: string,
+  { fetchBytes, language = 'en' }: Lookup,
+): Promise<ArticlePicture[]> {
+  const titles = article.trim()
+  if (!titles) return []
+  const pages = await askArchive(fetchBytes, wikipediaApi(language), {
+    generator: 'images',
+    titles,
+    gimlimit: 'max',
+    redirects: 1,
+    prop: 'imageinfo',
+    iiprop: 'url|mime|size',
+    iiurlwidth: 640,
+  })
+  return pages.flatMap(({ title = '', imageinfo }) => {
+    const { url, thumburl, descriptionurl, mime = '', width = null, height = null } = imageinfo?.[0] ?? {}
+    if (!url || !mime.startsWith('image/')) return []
+    const file = withoutFile(title)
+    return {
+      title: file,
+      url,
+      thumbnail: thumburl ?? url,
+      page: descriptionurl ?? url,
+      width,
+      height,
+      mime,
+      credit: `Wikipedia — ${titles} — ${file}`,
+    }
+  })
+}
