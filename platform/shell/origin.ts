@@ -1,9 +1,10 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, request as requestOver, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
 import type { RouteHandler, SchemeHandler, ShellOptions } from './types'
@@ -42,6 +43,9 @@ const CONTENT_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 }
 
+/** Whoever holds a connection open must not hold up the end of the application. */
+const CLOSES_WITHIN = 1000
+
 /** Players keep their connection while they pause, and a browser opens only six: so they get small pieces. */
 const PIECE = 1024 ** 2
 
@@ -73,7 +77,11 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
   }
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
-    const url = new URL(request.url ?? '/', ORIGIN)
+    const url = URL.parse(request.url ?? '/', ORIGIN)
+    if (!url) {
+      response.writeHead(400).end()
+      return
+    }
     if (url.pathname === BLANK_PATH && request.headers.host === HOST_NAME) {
       response.writeHead(200, { 'content-type': 'text/html' })
       response.end(BLANK_PAGE)
@@ -87,7 +95,7 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     const address = fromOriginPath(url.pathname)
     if (route) await route.handler(request, response, url)
     else if (address) await answerScheme(address, request, response)
-    else if (pagesServer) forward(pagesServer, request, response)
+    else if (pagesServer) forward(pagesServer, url, request, response)
     else await sendPageFile(pagesDir, url, response)
   }
 
@@ -124,9 +132,16 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
       else response.writeHead(500).end()
     })
   })
+  const connections = new Set<Socket>()
+  server.on('connection', (connection) => {
+    connections.add(connection)
+    connection.once('close', () => connections.delete(connection))
+  })
+  // Any page of any browser may try this, with whatever address.
   server.on('upgrade', (request, socket, head) => {
-    const accept = sockets.get(new URL(request.url ?? '/', ORIGIN).pathname)
-    if (!accept || !isOurs(request)) {
+    socket.on('error', () => {})
+    const accept = isOurs(request) && sockets.get(URL.parse(request.url ?? '/', ORIGIN)?.pathname ?? '')
+    if (!accept) {
       socket.destroy()
       return
     }
@@ -144,16 +159,22 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     onSocket: (path: string, accept: (socket: WebSocket, request: IncomingMessage) => void) =>
       void sockets.set(path, accept),
     close() {
-      for (const client of socketServer.clients) client.terminate()
-      server.closeAllConnections()
-      return new Promise<void>((resolve) => server.close(() => resolve()))
+      for (const connection of connections) connection.destroy()
+      const closed = new Promise<void>((resolve) => server.close(() => resolve()))
+      return Promise.race([closed, sleep(CLOSES_WITHIN, undefined, { ref: false })])
     },
   }
 }
 
 /** During development another server builds the pages as they change. */
-function forward(pagesServer: string, request: IncomingMessage, response: ServerResponse) {
-  const target = new URL(request.url ?? '/', pagesServer)
+function forward(
+  pagesServer: string,
+  { pathname, search }: URL,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  const target = new URL(pagesServer)
+  Object.assign(target, { pathname, search })
   const passed = requestOver(
     target,
     { method: request.method, headers: { ...request.headers, host: target.host, cookie: '' } },
