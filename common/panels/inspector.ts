@@ -59,6 +59,7 @@ export const TEXT_SUBTABS: readonly InspectorTab[] = [
   { id: 'stil', name: 'Stil' },
   { id: 'animation', name: 'Animation' },
   { id: 'animator', name: 'Animator' },
+  { id: 'effekte', name: 'Effekte' },
 ]
 
 export const SHAPE_SUBTABS: readonly InspectorTab[] = [
@@ -66,6 +67,8 @@ export const SHAPE_SUBTABS: readonly InspectorTab[] = [
   { id: 'pfad', name: 'Pfad' },
   { id: 'wirkung', name: 'Wirkung' },
   { id: 'bewegung', name: 'Bewegung' },
+  { id: 'effekte', name: 'Effekte' },
+  { id: 'styles', name: 'Styles' },
 ]
 
 export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set([

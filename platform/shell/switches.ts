@@ -27,6 +27,8 @@ const ALWAYS = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
+  // Pages may draw their own elements into a canvas, which effects on titles and shapes work on.
+  '--enable-blink-features=CanvasDrawElement',
   // Addresses that a page opens reach the user's own browser as they are written: no https in place of http.
   '--disable-features=HttpsUpgrades',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,WebUIReloadButton',

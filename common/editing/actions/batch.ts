@@ -12,6 +12,7 @@ import {
   type Transition,
   trackEnd,
 } from '@/common/project'
+import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
@@ -53,12 +54,16 @@ const ATTRIBUTES = {
     ...withProps(to, pick(from.props, ['volume', 'pan'])),
     ...(from.audio && { audio: structuredClone(from.audio) }),
   }),
-  colorGrade: (to, from) => withProps(to, structuredClone(pick(from.props, ['simpleColor']))),
-  effects: (to, from) => ({
-    ...to,
-    effects: structuredClone(from.effects ?? []),
-    effectInstances: copyEffects(from.effectInstances),
-  }),
+  colorGrade: (to, from) =>
+    takesGrade(to) ? withProps(to, structuredClone(pick(from.props, ['simpleColor']))) : to,
+  effects: (to, from) =>
+    takesEffects(to)
+      ? {
+          ...to,
+          effects: structuredClone(from.effects ?? []),
+          effectInstances: copyEffects(effectsFor(to, from.effectInstances)),
+        }
+      : to,
   keyframes: (to, from) => ({ ...to, keyframes: structuredClone(from.keyframes ?? {}) }),
   blendMode: (to, from) => ({ ...to, blendMode: from.blendMode ?? 'normal' }),
 } satisfies Record<string, (to: TimelineClip, from: TimelineClip) => TimelineClip>

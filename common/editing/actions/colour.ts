@@ -8,6 +8,7 @@ import {
   type Stabilization,
   type TimelineClip,
 } from '@/common/project'
+import { effectsFor, takesGrade } from '../effects/takers'
 import { selectedIds } from '../ops/copy'
 import { allClips, findClip, mapAllClips, updateClipById } from '../ops/find'
 import { withKeyframes } from '../ops/keyframes'
@@ -90,10 +91,10 @@ function pasteGrade(state: EditorState): EditorState {
   const ids = new Set(selectedIds(state))
   if (!grade || !ids.size) return state
   return mapAllClips(state, (clip) => {
-    if (!ids.has(clip.id) || clip.type === 'audio') return clip
+    if (!ids.has(clip.id) || !takesGrade(clip)) return clip
     const others = (clip.effectInstances ?? []).filter((effect) => !isColourEffect(effect))
     const graded = withProps(clip, { simpleColor: structuredClone(grade.simpleColor) })
-    return { ...graded, effectInstances: [...others, ...copyEffects(grade.effects)] }
+    return { ...graded, effectInstances: [...others, ...copyEffects(effectsFor(clip, grade.effects))] }
   })
 }
 

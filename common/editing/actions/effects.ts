@@ -7,6 +7,7 @@ import type {
   TimelineClip,
   Transition,
 } from '@/common/project'
+import { effectsFor } from '../effects/takers'
 import { clipTitle, labelled } from '../history/names'
 import { mapKeeping, updateClipById } from '../ops/find'
 import { isSameTime, setKeyframeAt } from '../ops/keyframes'
@@ -27,6 +28,13 @@ export const copyEffects = (effects: EffectInstance[] | undefined): EffectInstan
     instanceId: generateId(effect.effectId || 'fx'),
     ...(effect.order !== undefined && { order }),
   }))
+
+/** A stack from elsewhere in place of a clip's own, as far as the clip can show it. */
+const stackOnto = (state: EditorState, clipId: string, effects: EffectInstance[]) =>
+  updateClipById(state, clipId, (clip) => {
+    const taken = effectsFor(clip, effects)
+    return taken.length || !effects.length ? { ...clip, effectInstances: copyEffects(taken) } : clip
+  })
 
 interface InstanceTarget {
   clipId: string
@@ -148,7 +156,7 @@ export const effectActions = {
   ),
   APPLY_EFFECT_STACK: step(
     (state, { clipId, effectInstances }: { clipId: string; effectInstances: EffectInstance[] }) =>
-      updateClipById(state, clipId, { effectInstances: copyEffects(effectInstances) }),
+      stackOnto(state, clipId, effectInstances),
   ),
   ADD_EFFECT_TO_CLIP: step(
     (state, { clipId, effect }: { clipId: string; effect: ClipEffect }) =>
@@ -178,9 +186,7 @@ export const effectActions = {
   }, 'Effekt-Voreinstellung speichern'),
   LOAD_EFFECT_PRESET: step((state, { clipId, presetId }: { clipId: string; presetId: string }) => {
     const preset = state.effectPresets.find(({ id }) => id === presetId)
-    return preset
-      ? updateClipById(state, clipId, { effectInstances: copyEffects(preset.effectInstances) })
-      : state
+    return preset ? stackOnto(state, clipId, preset.effectInstances) : state
   }, 'Effekt-Voreinstellung laden'),
   DELETE_EFFECT_PRESET: step((state, { presetId }: { presetId: string }) => {
     const effectPresets = state.effectPresets.filter(({ id }) => id !== presetId)

@@ -2,6 +2,7 @@ import { generateId } from '@/common/basics'
 import type {
   BezierMask,
   EditorState,
+  EffectInstance,
   MaskVertex,
   PaintStroke,
   PuppetPin,
@@ -73,6 +74,14 @@ const moveVertex = (vertex: MaskVertex, dx: number, dy: number): MaskVertex => (
   y: vertex.y + dy,
 })
 
+/** What was limited to a mask that is gone acts on the whole picture, and says so. */
+const withoutMask = (effects: EffectInstance[], maskId: string) =>
+  mapKeeping(effects, (effect) =>
+    effect.maskIds?.includes(maskId)
+      ? { ...effect, maskIds: effect.maskIds.filter((id) => id !== maskId) }
+      : effect,
+  )
+
 interface PinTarget {
   clipId: string
   pinId: string
@@ -97,7 +106,11 @@ export const maskActions = {
   REMOVE_BEZIER_MASK: step((state, { clipId, maskId }: MaskTarget) =>
     updateClipById(state, clipId, (clip) =>
       clip.bezierMasks?.some((mask) => mask.id === maskId)
-        ? { ...clip, bezierMasks: clip.bezierMasks.filter((mask) => mask.id !== maskId) }
+        ? {
+            ...clip,
+            bezierMasks: clip.bezierMasks.filter((mask) => mask.id !== maskId),
+            ...(clip.effectInstances && { effectInstances: withoutMask(clip.effectInstances, maskId) }),
+          }
         : clip,
     ),
   ),

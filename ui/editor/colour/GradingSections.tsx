@@ -11,31 +11,20 @@ import { LutSection } from './sections/LutSection'
 import { WheelsSection } from './sections/WheelsSection'
 import { useGrading } from './useGrading'
 
-/** Clips whose own picture is graded; all others take what a filter over them can do. */
-const PICTURES = new Set(['video', 'image'])
-
 export function GradingSections() {
   const grading = useGrading()
   if (!grading) return null
-  const isPicture = PICTURES.has(grading.clip.type)
   return (
     <div key={grading.clip.id}>
-      <AdjustSections
-        grading={grading}
-        groups={isPicture ? ['color', 'light', 'effects'] : ['color', 'light']}
-      />
+      <AdjustSections grading={grading} />
       {grading.clip.type === 'video' && <AutoExposureSection grading={grading} />}
-      {isPicture && <HslSection grading={grading} />}
+      <HslSection grading={grading} />
       <CurvesSection grading={grading} />
-      <LutSection grading={grading} takesFiles={isPicture} />
+      <LutSection grading={grading} />
       <LooksSection grading={grading} />
-      {isPicture && (
-        <>
-          <WheelsSection grading={grading} />
-          <HueCurvesSection grading={grading} />
-          <HslSecondarySection grading={grading} />
-        </>
-      )}
+      <WheelsSection grading={grading} />
+      <HueCurvesSection grading={grading} />
+      <HslSecondarySection grading={grading} />
       <ColorMatchSection grading={grading} />
       <LinearLightSection />
     </div>

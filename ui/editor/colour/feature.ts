@@ -1,4 +1,4 @@
-import { COLORABLE_CLIP_TYPES } from '@/common/panels'
+import { COLORABLE_CLIP_TYPES, SHAPE_INSPECTOR } from '@/common/panels'
 import type { ClipType } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { ScopesPlace, StylesTab } from './parts'
@@ -13,6 +13,7 @@ export const colourFeature: EditorFeature = {
       clipTypes: [...COLORABLE_CLIP_TYPES] as ClipType[],
       Section: StylesTab,
     },
+    { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', Section: StylesTab },
   ],
   panels: [panel({ key: 'scopes', slot: 'upper', load: async () => ScopesPlace })],
 }

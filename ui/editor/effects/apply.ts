@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipById, createEffectInstance } from '@/common/editing/effects/instances'
+import { clipById, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import type { EffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -8,19 +8,17 @@ import { globalToast } from '@/ui/shell/toast'
 /** The name under which a dragged effect travels. */
 export const EFFECT_DRAG_KEY = 'effectId'
 
-export const NO_EFFECT_PICTURE = 'Effekte wirken auf Videos und Bilder.'
-
-/** Texts, solids and sound have no picture of their own for an effect to work on. */
-export const takesEffects = ({ type }: Pick<TimelineClip, 'type'>): boolean =>
-  type === 'video' || type === 'image'
+/** Why an effect can't go to what was chosen. */
+export const NO_EFFECT_PICTURE = 'Dieser Effekt wirkt nicht auf diese Art von Clip.'
 
 export const clipsTakingEffects = (
   state: Pick<EditorState, 'tracks'>,
   clipIds: readonly string[],
+  effect: EffectDefinition,
 ): string[] =>
   clipIds.filter((id) => {
     const clip = clipById(state, id)
-    return clip && takesEffects(clip)
+    return clip && takesEffect(clip, effect)
   })
 
 /** Puts an effect on clips as one step of the work, each with an instance of its own. */

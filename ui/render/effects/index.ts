@@ -1,6 +1,7 @@
 export { earlierFramesOf, effectValuesKey, renderClipEffects } from './clipEffects'
 export { hexToRgb } from './colours'
-export { masksOnPicture } from './masks'
+export { askForPaint, drawElement, drawsElements } from './elementPicture'
+export { masksOnPicture, movedMasks } from './masks'
 export { hasNoCard } from './onGpu'
 export { type ClipPicture, putPixels, readPixels } from './picture'
 export { filmPictureSize } from './pictureSize'

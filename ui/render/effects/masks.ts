@@ -203,3 +203,22 @@ export function masksOnPicture(
     })),
   }))
 }
+
+/** Masks of a clip as they lie in the frame where the clip does; percent of the frame before and after. */
+export function movedMasks(masks: readonly BezierMask[], place: DOMMatrix, frame: Size): BezierMask[] {
+  const moved = (x: number, y: number) => {
+    const from = { x: ((x - 50) / 100) * frame.width, y: ((y - 50) / 100) * frame.height }
+    const to = place.transformPoint(from)
+    return { x: 50 + (to.x / to.w / frame.width) * 100, y: 50 + (to.y / to.w / frame.height) * 100 }
+  }
+  return masks.map((mask) => ({
+    ...mask,
+    vertices: mask.vertices.map((vertex) => {
+      const at = moved(vertex.x, vertex.y)
+      const into = moved(vertex.x + (vertex.inX ?? 0), vertex.y + (vertex.inY ?? 0))
+      const out = moved(vertex.x + (vertex.outX ?? 0), vertex.y + (vertex.outY ?? 0))
+      const handles = { inX: into.x - at.x, inY: into.y - at.y, outX: out.x - at.x, outY: out.y - at.y }
+      return { ...vertex, ...at, ...handles }
+    }),
+  }))
+}

@@ -53,8 +53,8 @@ const SECTIONS: readonly { group: Group; title: string; icon: string; rows: read
   },
 ]
 
-export function AdjustSections({ grading, groups }: GradingProps & { groups: readonly Group[] }) {
-  return SECTIONS.filter(({ group }) => groups.includes(group)).map(({ group, title, icon, rows }) => {
+export function AdjustSections({ grading }: GradingProps) {
+  return SECTIONS.map(({ group, title, icon, rows }) => {
     const defaults: Record<string, number> = DEFAULT_SIMPLE_COLOR.adjust[group]
     const values: Record<string, number> = { ...defaults, ...grading.settings.adjust?.[group] }
     return (

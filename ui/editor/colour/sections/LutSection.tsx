@@ -18,7 +18,7 @@ const BUILT_IN: Record<string, string> = {
 }
 const OWN = 'own'
 
-export function LutSection({ grading, takesFiles }: GradingProps & { takesFiles: boolean }) {
+export function LutSection({ grading }: GradingProps) {
   const { apply, dispatch } = useEditor()
   const input = useRef<HTMLInputElement>(null)
   const { clip, settings } = grading
@@ -58,11 +58,9 @@ export function LutSection({ grading, takesFiles }: GradingProps & { takesFiles:
           ]}
           onChange={({ target }) => choose(target.value)}
         />
-        {takesFiles && (
-          <Button size="xs" variant="secondary" onClick={() => input.current!.click()}>
-            Importieren …
-          </Button>
-        )}
+        <Button size="xs" variant="secondary" onClick={() => input.current!.click()}>
+          Importieren …
+        </Button>
       </div>
       <input
         ref={input}

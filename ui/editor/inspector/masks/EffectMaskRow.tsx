@@ -10,7 +10,8 @@ export function EffectMaskRow({ effect }: { effect: EffectInstance }) {
   const { clip } = useClip()
   const dispatch = useDispatch()
   const masks = clip.bezierMasks ?? []
-  if (!masks.length && !effect.maskIds?.length) return null
+  if (!masks.length) return null
+  const chosen = masks.find(({ id }) => effect.maskIds?.includes(id))
   const choose = (id: string) =>
     dispatch({
       type: 'UPDATE_EFFECT_INSTANCE',
@@ -25,7 +26,7 @@ export function EffectMaskRow({ effect }: { effect: EffectInstance }) {
       <SelectField
         fullWidth={false}
         aria-label="Bereich des Effekts"
-        value={effect.maskIds?.[0] ?? EVERYWHERE}
+        value={chosen?.id ?? EVERYWHERE}
         options={[
           { value: EVERYWHERE, label: 'Ganzes Bild' },
           ...masks.map(({ id, name }) => ({ value: id, label: name })),

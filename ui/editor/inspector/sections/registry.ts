@@ -72,7 +72,7 @@ const PICTURES: readonly ClipType[] = ['video', 'image']
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'audioToKeyframes', category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
-  { id: 'effects', category: 'video', tab: 'effekte', clipTypes: PICTURES, Section: EffectsStackSection },
+  { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
   { id: 'denoise', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: DenoiseSection },
@@ -144,6 +144,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     textToSound: AudioToKeyframesSection,
   }),
   ...ofTexts('animator', { animators: AnimatorsSection }),
+  ...ofTexts('effekte', { textEffects: EffectsStackSection }),
   ...ofShapes('form', {
     shapeTransform: TransformSection,
     shapeStretch: StretchSection,
@@ -169,6 +170,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     shapeAnimation: ShapeAnimationSection,
     shapeToSound: AudioToKeyframesSection,
   }),
+  ...ofShapes('effekte', { shapeEffectStack: EffectsStackSection }),
 ]
 
 export const sectionsAt = (clipType: ClipType, category: string, tab?: string) =>

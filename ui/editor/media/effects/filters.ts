@@ -51,7 +51,7 @@ export function applyEffectToSelection(
 ) {
   const { apply, getState, setInspectorRequest } = editor
   const selected = selectedClipIds(getState())
-  const clipIds = clipsTakingEffects(getState(), selected)
+  const clipIds = clipsTakingEffects(getState(), selected, effect)
   if (clipIds.length === 0) {
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return

@@ -1,7 +1,10 @@
+import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { hasCustomCode } from '@/ui/render/expressions'
 import { usePreviewScope } from '../panel/previewScope'
 import { ClipMask } from './ClipMask'
+import { EffectedLayer } from './EffectedLayer'
+import { elementEffects } from './elementEffects'
 import { FallbackCard } from './fallback'
 import { LAYER_KINDS } from './kinds'
 import { wholePictureSize } from './pictureSize'
@@ -9,17 +12,28 @@ import type { Scene } from './scene'
 import { clipLayerStyle, expressionOffsetsOf } from './style'
 import { useCustomCode } from './useCustomCode'
 
+const FALLBACK = { Layer: FallbackCard, hasOwnEffects: true }
+const NONE: readonly EffectInstance[] = []
+
 /** Draws one clip, without the frame-sized wrapper that orders and blends it. */
 export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
-  const { addressOf, elements } = usePreviewScope()
+  const { addressOf, elements, undrawnEffects } = usePreviewScope()
   const address = addressOf(clip)
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))
-  const { Layer } = LAYER_KINDS.find((kind) => kind.applies(clip, address)) ?? { Layer: FallbackCard }
+  const kind = LAYER_KINDS.find(({ applies }) => applies(clip, address)) ?? FALLBACK
+  const { Layer } = kind
+  const effects = kind.hasOwnEffects ? NONE : elementEffects(clip, scene, undrawnEffects)
   const offsets = expressionOffsetsOf(clip, scene)
   const style = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   return (
     <ClipMask clip={clip} scene={scene} transform={style.transform}>
-      <Layer clip={clip} style={style} scene={scene} offsets={offsets} address={address} />
+      {effects.length > 0 ? (
+        <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
+          {(place) => <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />}
+        </EffectedLayer>
+      ) : (
+        <Layer clip={clip} style={style} scene={scene} offsets={offsets} address={address} />
+      )}
     </ClipMask>
   )
 }

@@ -193,20 +193,24 @@ export const MEDIA_LAYERS = {
   video: {
     applies: (clip, address) =>
       Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(filePathOf(address!))),
+    hasOwnEffects: true,
     Layer: VideoLayer,
   },
   freeze: {
     applies: (clip, address) => clip.type === 'image' && Boolean(clip.isFreezeFrame && address),
+    hasOwnEffects: true,
     Layer: FreezeLayer,
   },
   animation: {
     applies: (clip, address) =>
       clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(filePathOf(address!)),
+    hasOwnEffects: true,
     Layer: AnimatedImageLayer,
   },
   image: {
     applies: (clip, address) =>
       clip.type === 'image' && Boolean(address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail),
+    hasOwnEffects: true,
     Layer: ImageLayer,
   },
   solid: { applies: (clip) => clip.type === 'solid', Layer: SolidLayer },

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { clamp, extentOf } from '@/common/basics'
 import type { EffectInstance } from '@/common/project'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
@@ -14,20 +14,12 @@ import {
 import { registered, usePreviewScope } from '../panel/previewScope'
 import { depthMapOf } from '../space/depthMap'
 import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
+import { EDITING_SIZE, EffectPace } from './effectPace'
 import { playedPictures } from './playedPicture'
 import type { Scene } from './scene'
 import { isTelevision, toScreenColours } from './screenColours'
 import { useEarlierFrames } from './useEarlierFrames'
 import { useRedraw } from './useRedraw'
-
-/** Longer side of the picture that effects are drawn on while editing; a film gets all its pixels. */
-const EDITING_SIZE = 960
-/** While playing it gives way, step by step, until the machine keeps up. */
-const PLAYING_SIZES = [EDITING_SIZE, 720, 540, 400]
-const TOO_SLOW_MS = 25
-/** While playing, effects that draw slowly leave the page room for everything else. */
-const SLOW_MS = 16
-const SLOW_INTERVAL_MS = 50
 
 interface Props {
   clip: ActiveClip
@@ -74,8 +66,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const lutTables = useEditorSelector((state) => state.lutTables)
   const canvas = useRef<HTMLCanvasElement>(null)
   const small = useRef<OffscreenCanvas | null>(null)
-  const last = useRef({ at: 0, took: 0 })
-  const sizeStep = useRef(0)
+  const [pace] = useState(() => new EffectPace())
   /** What the surfaces hold of a photo, so that nothing is drawn twice. */
   const still = useRef<{ source: string | null; values: string | null }>({ source: null, values: null })
   const earlier = useEarlierFrames(clip, scene, effects, exportMode ? Number.POSITIVE_INFINITY : EDITING_SIZE)
@@ -85,9 +76,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const source = elements.pictures.get(clip.layerKey)
     if (!canvas.current || !isDrawable(source)) return
     const started = performance.now()
-    const { at, took } = last.current
-    if (!exportMode && scene.playing && took > SLOW_MS && started - at < SLOW_INTERVAL_MS) return
-    if (!scene.playing) sizeStep.current = 0
+    if (!exportMode && scene.playing && pace.isTooSoon()) return
     const [mediumWidth, mediumHeight] = sizeOfPicture(source)
     const { mediaItem, layerKey } = clip
     // A light copy of the medium is smaller than what the film is made of.
@@ -97,7 +86,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
       { frame: scene, fit: fitOf(clip), zoom: exportMode ? mostScaleOf(clip) : 1 },
     )
     const longest = Math.max(film.width, film.height)
-    const smaller = exportMode ? 1 : Math.min(shownPartOf(clip), PLAYING_SIZES[sizeStep.current]! / longest)
+    const smaller = exportMode ? 1 : Math.min(shownPartOf(clip), pace.longestSide(scene.playing) / longest)
     const width = Math.max(1, Math.round(film.width * smaller))
     const height = Math.max(1, Math.round(film.height * smaller))
     if (
@@ -149,8 +138,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current)
     if (!canvas.current.dataset.frameReady) canvas.current.dataset.frameReady = 'true'
-    last.current = { at: started, took: performance.now() - started }
-    if (last.current.took > TOO_SLOW_MS && sizeStep.current < PLAYING_SIZES.length - 1) sizeStep.current++
+    pace.drawn(started)
   }
   useRedraw(clip.id, clip.layerKey, draw, async () => void (await earlier.load()))
 

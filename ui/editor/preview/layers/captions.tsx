@@ -94,5 +94,6 @@ export const CaptionLayer = ({ captions, ...moment }: CaptionLayerProps) =>
 /** Captions lie over the whole picture, so nothing of them is drawn among the clips. */
 export const captionKind: LayerKind = {
   applies: ({ captionData }) => Boolean(captionData),
+  hasOwnEffects: true,
   Layer: () => null,
 }

@@ -16,5 +16,7 @@ export interface LayerProps {
 /** One kind of layer. The first that applies draws the clip. */
 export interface LayerKind {
   applies(clip: ActiveClip, address: string | null): boolean
+  /** Draws the clip's effects itself, or has none. */
+  hasOwnEffects?: boolean
   Layer: ComponentType<LayerProps>
 }

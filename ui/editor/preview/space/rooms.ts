@@ -5,6 +5,7 @@ import { vignetteOf } from '@/ui/render/looks'
 import { cuttingMasks, shapeMaskOf } from '@/ui/render/masks'
 import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/render/transitions'
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
+import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
 import { isInSpace } from '../layers/style'
 import { matteIdsOf } from '../panel/matte'
@@ -12,11 +13,16 @@ import { matteIdsOf } from '../panel/matte'
 /** Kinds whose picture can be taken along; the page tilts all others by itself. */
 const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])
 
+/** Films and photos bring theirs along. */
+const hasElementEffects = (clip: ActiveClip) =>
+  (clip.type === 'solid' || clip.type === '3dModel') && drawnEffects(clip, null).length > 0
+
 /** What is done to a clip's layer as a whole leaves it alone in space. */
 const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
+  hasElementEffects(clip) ||
   blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||

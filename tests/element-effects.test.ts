@@ -1,0 +1,218 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WysiwygExportRequest } from '@/common/export'
+import { buildGraphicClip } from '@/common/graphics'
+import { Desk } from '@/common/graphics/testing'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { Composition, EditorState, EffectInstance, MediaItem, TimelineClip } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
+import './preview-page'
+
+const canvas = { width: 640, height: 360 }
+/** How far from the frame's middle each kind of clip lies. */
+const PLACES: Record<string, [x: number, y: number]> = {
+  text: [-200, -90],
+  shape: [0, -90],
+  solid: [200, -90],
+  sticker: [-200, 90],
+  graphic: [0, 90],
+  precomp: [200, 90],
+}
+
+let app: RunningApp
+let film: string
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  const folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  film = join(folder, 'red.mp4')
+  ffmpeg('-f', 'lavfi', '-i', 'color=0xff0000:s=640x360:r=30:d=2', '-pix_fmt', 'yuv420p', film)
+})
+afterAll(() => app.stop())
+
+const effect = (effectId: string, params: Record<string, unknown> = {}): EffectInstance => ({
+  instanceId: effectId,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params,
+  keyframes: {},
+})
+
+const RED_DOT = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"><rect width="64" height="64" fill="red"/></svg>')}`
+
+/** Everything that the page itself draws, red without effects. */
+function redClips(effects: EffectInstance[]): TimelineClip[] {
+  const graphic = buildGraphicClip({
+    doc: new Desk()
+      .run('comp.settings', { ...canvas, background: 'transparent' })
+      .run('layer.new.solid', { color: '#ff0000' }).doc,
+    duration: 2,
+    canvas,
+  })!
+  const kinds: Record<string, Partial<TimelineClip>> = {
+    text: { props: { text: '█', color: '#ff0000', fontSize: 90 } },
+    shape: {
+      props: {
+        shape: { shapeType: 'rectangle', width: 100, height: 100 },
+        fill: { type: 'solid', color: '#ff0000' },
+      },
+    },
+    solid: { props: { solidColor: '#ff0000', scale: 25 } },
+    sticker: { props: { stickerSrc: RED_DOT, fontSize: 90 } },
+    graphic: { ...graphic, props: { ...graphic.props, scale: 25 } },
+    precomp: { compositionId: 'inner', props: { scale: 25 } },
+  }
+  return Object.entries(kinds).map(([kind, { props, ...clip }]) => {
+    const [posX, posY] = PLACES[kind]!
+    return {
+      ...clip,
+      id: kind,
+      type: kind as TimelineClip['type'],
+      start: 0,
+      duration: 2,
+      props: { ...props, posX, posY },
+      effectInstances: effects,
+    }
+  })
+}
+
+const media = (): MediaItem[] => [
+  {
+    id: 'm',
+    name: 'm',
+    type: 'video',
+    fps: 30,
+    duration: 2,
+    ...canvas,
+    url: toLocalMediaUrl(film),
+  } as MediaItem,
+]
+
+function stateOf(clips: TimelineClip[]): Partial<EditorState> {
+  const video: TimelineClip = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 }
+  const inner = {
+    id: 'inner',
+    name: 'Innen',
+    ...canvas,
+    fps: 30,
+    duration: 2,
+    tracks: [{ id: 'it', name: 'it', type: 'video', clips: [video] }],
+  } as unknown as Composition
+  return {
+    fps: 30,
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+    tracks: clips.map((clip) => ({ id: `t-${clip.id}`, name: clip.id, type: 'video', clips: [clip] })),
+    media: media(),
+    compositions: [inner],
+  }
+}
+
+/** Which of red, green and blue there are. */
+type Picture = Record<string, string>
+
+/** The colours in the middle of each clip, as the preview shows them. */
+async function previewed(state: Partial<EditorState>): Promise<Picture> {
+  const box = await app.page.evaluate(async (state) => {
+    preview.show(state)
+    preview.seek(0.5)
+    await preview.api.settle()
+    await preview.onScreen()
+    const { left, top, width } = document.querySelector('[data-preview-container]')!.getBoundingClientRect()
+    return { left, top, scale: width / 640 }
+  }, state)
+  const clip = { x: box.left, y: box.top, width: 640 * box.scale, height: 360 * box.scale }
+  const png = await app.page.screenshot({ clip, path: process.env.ZRQ_SHOT as `${string}.png` | undefined })
+  return coloursOf(ffmpegPixels(png))
+}
+
+const ffmpegPixels = (png: Uint8Array) => {
+  const file = join(app.projectsRoot, 'film', 'shot.png')
+  writeFileSync(file, png)
+  return ffmpeg('-i', file, '-vf', 'scale=640:360', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+}
+
+const coloursOf = (pixels: Buffer): Picture =>
+  Object.fromEntries(
+    Object.entries(PLACES).map(([kind, [x, y]]) => {
+      const at = ((180 + y) * 640 + 320 + x) * 3
+      return [kind, [0, 1, 2].map((channel) => (pixels[at + channel]! > 127 ? 'rgb'[channel] : '')).join('')]
+    }),
+  )
+
+async function filmed(state: Partial<EditorState>, name: string): Promise<string> {
+  const outputPath = join(app.projectsRoot, 'film', `${name}.mp4`)
+  const request = {
+    jobId: name,
+    outputPath,
+    ...canvas,
+    fps: 30,
+    payload: {
+      version: 2,
+      tracks: state.tracks,
+      media: state.media,
+      unresolvedMedia: [],
+      canvasSettings: { ...canvas, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
+      editorState: {
+        canvasWidth: 640,
+        canvasHeight: 360,
+        fps: 30,
+        proxyMode: 'full',
+        duration: 2,
+        compositions: state.compositions,
+      },
+      startSec: 0,
+      endSec: 1,
+      durationSec: 1,
+    },
+  } as unknown as WysiwygExportRequest
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true, staleFrames: 0 })
+  return outputPath
+}
+
+const pixelsAt = (film: string, time: number) =>
+  ffmpeg('-ss', `${time}`, '-i', film, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+
+const all = (colour: string) => Object.fromEntries(Object.keys(PLACES).map((kind) => [kind, colour]))
+
+test('every kind of clip shows its effects, in preview and film alike', async () => {
+  const plain = stateOf(redClips([]))
+  expect(await previewed(plain)).toEqual(all('r'))
+  const inverted = stateOf(redClips([effect('invert')]))
+  expect(await previewed(inverted)).toEqual(all('gb'))
+  expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
+})
+
+test('a moving clip lies in each frame of a film where it belongs, and its masked effect with it', async () => {
+  const [shape] = redClips([{ ...effect('invert'), maskIds: ['right'] }]).filter(({ id }) => id === 'shape')
+  const vertices = [
+    [50, 0],
+    [100, 0],
+    [100, 100],
+    [50, 100],
+  ].map(([x, y]) => ({ x: x!, y: y! }))
+  const mask = { id: 'right', name: 'Rechts', vertices, closed: true, mode: 'add', opacity: 100 }
+  const posX = [0, 1].map((time) => ({ id: `k${time}`, time, value: -300 + 600 * time, easing: 'linear' }))
+  const moving = {
+    ...shape,
+    bezierMasks: [mask],
+    keyframes: { posX },
+    props: { ...shape!.props, posY: 0 },
+  } as unknown as TimelineClip
+  const path = await filmed(stateOf([moving]), 'moving')
+  const all = ffmpeg('-i', path, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+  const rows = Array.from({ length: 30 }, (_, frame) =>
+    all.subarray((frame * 360 + 180) * 640 * 3, (frame * 360 + 181) * 640 * 3),
+  )
+  // Where red ends and its inverse begins: in the middle of the shape.
+  const edges = rows.map((row) => row.findIndex((code, i) => i % 3 === 2 && code > 127 && row[i - 2]! < 128))
+  expect(edges.map((edge) => (edge - 2) / 3)).toEqual(
+    edges.map((_, frame) => expect.closeTo(20 + 20 * frame, -0.7)),
+  )
+})

@@ -1,0 +1,101 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import type { EffectInstance } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import {
+  askForPaint,
+  drawElement,
+  hasNoCard,
+  movedMasks,
+  readPixels,
+  renderClipEffects,
+} from '@/ui/render/effects'
+import { usePreviewScope } from '../panel/previewScope'
+import { effectFrameOf, isDrawable } from './effectFrame'
+import { EffectPace } from './effectPace'
+import { type ClipLayerStyle, inPixels } from './style'
+import type { LayerProps } from './types'
+import { useLatePicture } from './useLatePicture'
+
+interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
+  effects: readonly EffectInstance[]
+  /** Draws the clip in its place; how strong and in which colours it is seen comes after its effects. */
+  children(place: ClipLayerStyle): ReactNode
+}
+
+/** Canvases in a canvas are painted only from where their own coordinates begin. */
+const SHOWN_INSIDE = '[&_canvas]:[transform:translate(0)]'
+
+/** Effects over what the page itself draws: titles, shapes, compositions. They work on the frame around the clip. */
+export function EffectedLayer({ clip, scene, style, effects, children }: Props) {
+  const { elements, exportMode, undrawnEffects } = usePreviewScope()
+  const lutTables = useEditorSelector((state) => state.lutTables)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const source = useRef<HTMLDivElement>(null)
+  const [pace] = useState(() => new EffectPace())
+  const { width, height } = scene
+  const { opacity, filter, ...place } = style
+
+  const draw = () => {
+    const surface = canvas.current
+    if (!surface || !source.current || (!exportMode && scene.playing && pace.isTooSoon())) return
+    const started = performance.now()
+    const seen = surface.getBoundingClientRect().width / width || 1
+    const longest = Math.max(width, height)
+    const scale = exportMode ? seen : Math.min(seen, pace.longestSide(scene.playing) / longest)
+    surface.width = Math.max(1, Math.round(width * scale))
+    surface.height = Math.max(1, Math.round(height * scale))
+    const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
+    drawElement(context, source.current)
+    const frame = effectFrameOf(clip, scene, scene, {
+      scale,
+      lutTables,
+      getLayerFrame(clipId) {
+        const layer = elements.pictures.get(clip.layerKey.slice(0, -clip.id.length) + clipId)
+        return isDrawable(layer) ? readPixels(layer, surface.width, surface.height) : null
+      },
+    })
+    const masks = frame.bezierMasks
+    const matrix = masks && new DOMMatrix(inPixels(style.transform, scene) || 'none')
+    const drawn = renderClipEffects(surface, effects, {
+      ...frame,
+      bezierMasks: masks && movedMasks(masks, matrix!, scene),
+    })
+    for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
+    if (drawn.picture !== surface) {
+      context.clearRect(0, 0, surface.width, surface.height)
+      context.drawImage(drawn.picture, 0, 0)
+    }
+    pace.drawn(started)
+  }
+  const latest = useRef(draw)
+  useLayoutEffect(() => {
+    latest.current = draw
+    askForPaint(canvas.current!)
+  })
+  useLayoutEffect(() => {
+    const surface = canvas.current!
+    const onPaint = () => latest.current()
+    surface.addEventListener('paint', onPaint)
+    return () => surface.removeEventListener('paint', onPaint)
+  }, [])
+  // What comes late inside of it is painted in the same frame, before the canvas is asked.
+  useLatePicture(clip.id, () => () => canvas.current && askForPaint(canvas.current), 'copy')
+
+  return (
+    <canvas
+      ref={canvas}
+      {...{ layoutsubtree: '' }}
+      className={`absolute inset-0 h-full w-full ${SHOWN_INSIDE}`}
+      style={{ opacity, filter }}
+    >
+      <div
+        ref={source}
+        data-effect-source=""
+        className="absolute top-0 left-0 flex items-center justify-center"
+        style={{ width, height }}
+      >
+        {children({ ...place, opacity: 1 })}
+      </div>
+    </canvas>
+  )
+}

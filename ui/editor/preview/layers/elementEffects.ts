@@ -1,0 +1,38 @@
+import { takesEffect } from '@/common/editing/effects'
+import type { EffectInstance } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { drawsElements } from '@/ui/render/effects'
+import { vignetteOf } from '@/ui/render/looks'
+import { drawnEffects, withoutViews } from './clipEffects'
+import type { Scene } from './scene'
+
+const NONE: readonly EffectInstance[] = []
+
+/** The effects of a clip that the page draws by elements: titles, shapes, compositions. */
+export function elementEffects(
+  clip: ActiveClip,
+  { effectsPreview, exportMode }: Pick<Scene, 'effectsPreview' | 'exportMode'>,
+  undrawn: Set<string>,
+): readonly EffectInstance[] {
+  const found = drawnEffects(clip, effectsPreview).filter(({ effectId }) => takesEffect(clip, effectId))
+  const amount = vignetteOf(clip)
+  const effects: readonly EffectInstance[] = amount
+    ? [
+        ...found,
+        {
+          instanceId: `${clip.id}_vignette`,
+          effectId: 'vignette',
+          name: 'vignette',
+          enabled: true,
+          params: { amount },
+          keyframes: {},
+          order: 1000,
+        },
+      ]
+    : found
+  const shown = effects.filter(({ enabled }) => enabled)
+  if (!shown.length) return NONE
+  if (drawsElements()) return exportMode ? withoutViews(shown) : shown
+  for (const { effectId } of shown) undrawn.add(effectId)
+  return NONE
+}
