@@ -9,7 +9,11 @@ const onlyInPage = (what: string) => async () => {
 /** Filled by the page when it starts. Without one, texts go to the log and nothing is signed in or shown. */
 export const world: World = {
   messages: { error: console.error, warning: console.warn, success: console.log, info: console.log },
-  media: { read: async () => null, convert: onlyInPage('Das Umwandeln von Dateien') },
+  media: {
+    read: async () => null,
+    decode: async () => null,
+    convert: onlyInPage('Das Umwandeln von Dateien'),
+  },
   account: { token: () => null, address: onlyInPage('Das Konto') },
   editor: {
     commands: () => [],

@@ -39,6 +39,8 @@ export interface MediumFacts extends Size {
 interface Media {
   /** Null when it can't be read in time. */
   read(address: string, kind: MediaKind, options?: ReadOptions): Promise<MediumFacts | null>
+  /** A picture of any format, ready to be drawn; a drawing without pixels gets at least so many across. */
+  decode(file: Blob, options?: { minWidth?: number }): Promise<ImageBitmap | null>
   /** Runs a conversion on a file that only the page has. */
   convert(
     file: Blob,

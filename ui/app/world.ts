@@ -1,5 +1,5 @@
 import { provideWorld } from '@/making/world'
-import { readMedium } from '@/ui/pictures'
+import { decodePicture, readMedium } from '@/ui/pictures'
 import { accountHome, authApiBaseUrl, authService, isAuthApiAnnounced } from '@/ui/shell/account'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -17,6 +17,7 @@ export const lendPage = () =>
     messages: globalToast,
     media: {
       read: readMedium,
+      decode: decodePicture,
       convert: async (file, options) => (await import('@/ui/shell/ffmpeg')).convertFile(file, options),
     },
     projects: {

@@ -1,3 +1,4 @@
+export { decodePicture } from './decode'
 export * from './grabFrame'
 export * from './load'
 export * from './mediaThumbnail'

@@ -1,0 +1,6 @@
+export { type BlackBars, blackBars, windowInsideBars } from './bars'
+export type { Box, BoxLike, NormalBox } from './boxes'
+export { type CropWindow, cropWindow } from './crop'
+export { frameLumaGrid, frameSignature, stripSignatures } from './look'
+export { type Signature, type SteadyDeps, type SteadyStretch, steadySection } from './steady'
+export { chooseSubjectBox, type FaceInput, type SubjectChoice } from './subject'

@@ -1,0 +1,95 @@
+import { messageOf } from '@/common/basics'
+import { commonsPngFor } from '@/common/media'
+import { bytesToReference, type FetchBytes } from '@/making/lookup'
+import { persistBlobToProjectPath } from '@/making/world/media'
+import { canvasRasterize, shrink } from './draw'
+import { rasterPicture } from './raster'
+
+/** For models that look at pictures, for those that a film shows, and for frames to look at. */
+const LOOKED_AT = 1280
+const SHOWN = 1920
+const FRAME = 640
+
+interface PictureFile {
+  file: Blob
+  dataUrl: string
+}
+
+async function fetched(address: string, fetchBytes: FetchBytes | null) {
+  const answer = (await fetchBytes?.(address)) ?? { ok: false as const, error: '' }
+  if (!answer.ok) throw new Error(answer.error || 'Bild nicht ladbar')
+  return answer
+}
+
+async function asFile(bytes: Uint8Array<ArrayBuffer>, type: string): Promise<PictureFile> {
+  return { file: new Blob([bytes], { type }), dataUrl: (await bytesToReference(bytes, type)).dataUrl }
+}
+
+async function pixelsOf(address: string, fetchBytes: FetchBytes | null): Promise<PictureFile> {
+  // Such an address is decoded without any request.
+  const isHere = address.startsWith('data:')
+  const source = isHere ? address : (commonsPngFor(address) ?? address)
+  const answer = isHere
+    ? await fetch(source).then(async (data) => ({
+        bytes: new Uint8Array(await data.arrayBuffer()),
+        contentType: data.headers.get('content-type') ?? '',
+      }))
+    : await fetched(source, fetchBytes)
+  try {
+    const picture = await rasterPicture(
+      { ...answer, url: address },
+      { fetchBytes, rasterize: canvasRasterize },
+    )
+    return await asFile(picture.bytes, picture.type)
+  } catch (error) {
+    console.warn('[pictures] Bild für die Bildprüfung nicht lesbar:', address.slice(0, 120), messageOf(error))
+    return asFile(answer.bytes, answer.contentType || 'image/jpeg')
+  }
+}
+
+/** A picture as a model looks at it. */
+export async function readPicture(address: string, fetchBytes: FetchBytes | null): Promise<string> {
+  const { file, dataUrl } = await pixelsOf(address, fetchBytes)
+  return (await shrink(file, LOOKED_AT))?.dataUrl ?? dataUrl
+}
+
+/** Tells equal files, wherever they came from; null when it can't be told. */
+export async function bytesHash(bytes: Uint8Array<ArrayBuffer>): Promise<string | null> {
+  try {
+    const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
+    return Array.from(digest.subarray(0, 16), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  } catch {
+    return null
+  }
+}
+
+/** Brings a picture into a project, in a format that the editor draws. */
+export async function downloadPicture(projectPath: string, address: string, fetchBytes: FetchBytes | null) {
+  const answer = await fetched(address, fetchBytes)
+  const { bytes, type } = await rasterPicture(
+    { ...answer, url: address },
+    {
+      fetchBytes,
+      rasterize: (source, kind) => canvasRasterize(source, kind, { minWidth: SHOWN }),
+      keep: ['png', 'jpeg', 'webp', 'gif'],
+      width: SHOWN,
+    },
+  )
+  const file = new Blob([bytes], { type })
+  const blobAddress = URL.createObjectURL(file)
+  const saved = await persistBlobToProjectPath(projectPath, blobAddress, 'image', 'web').finally(() =>
+    URL.revokeObjectURL(blobAddress),
+  )
+  if (!saved?.id) throw new Error('could not save into the project')
+  const { width = null, height = null } = (await shrink(file, 1)) ?? {}
+  return { ...saved, width, height, hash: await bytesHash(bytes) }
+}
+
+/** A frame of a film on this computer, to look at; null when there is none at that time. */
+export async function frameAt(path: string, atS: number) {
+  const answer = await globalThis.desktopApi?.ffmpegEncodeAPI.extractFrame(path, { atS })
+  if (!answer?.success || !answer.base64) return null
+  const file = await (await fetch(`data:${answer.mimeType || 'image/jpeg'};base64,${answer.base64}`)).blob()
+  const small = await shrink(file, FRAME)
+  return small && { url: small.dataUrl, width: small.width, height: small.height }
+}
