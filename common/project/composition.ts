@@ -1,3 +1,4 @@
+import type { Marker } from './marker'
 import type { TimelineTrack } from './track'
 
 export const MAIN_COMPOSITION_ID = 'comp-main'
@@ -11,6 +12,8 @@ export interface Composition {
   frameRate: number
   backgroundColor: string
   isMulticam?: boolean
+  /** While it is closed; those of the open one are the project's `markers`. */
+  markers?: Marker[]
 }
 
 /** How much later a recording began than the first one of its scene, in seconds. */

@@ -18,7 +18,7 @@ export function timelineStateOf(
   ) as unknown as Pick<EditorState, FileField>
   return {
     ...fields,
-    tracks: isMainOpen ? state.tracks : main.tracks,
+    ...(!isMainOpen && { tracks: main.tracks, markers: main.markers ?? [], selectedClipId: null }),
     media: state.media.map(withoutPictures),
     editorExtensions: collectExtensionFields(state),
   }

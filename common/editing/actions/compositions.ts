@@ -12,7 +12,6 @@ import { allClips, findClip, mapKeeping } from '../ops/find'
 import { meanRate } from '../ops/limits'
 import { carryOver } from '../ops/links'
 import { placeClip } from '../ops/place'
-import { replaceClips } from '../ops/replace'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
@@ -30,9 +29,15 @@ function activate(state: EditorState, id: string): EditorState {
   const openCompositionIds = state.openCompositionIds.includes(id)
     ? state.openCompositionIds
     : [...state.openCompositionIds, id]
-  // What is chosen or heard alone lies in the composition that is left.
+  // What is chosen or heard alone lies in the composition that is left, and its markers stay there.
   return {
     ...selectIds(state, []),
+    compositions: mapKeeping(state.compositions, (composition) =>
+      composition.id === state.activeCompositionId && composition.markers !== state.markers
+        ? { ...composition, markers: state.markers }
+        : composition,
+    ),
+    markers: state.compositions.find((composition) => composition.id === id)?.markers ?? [],
     activeCompositionId: id,
     openCompositionIds,
     soloClipId: null,
@@ -102,28 +107,34 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
-  const emptied = replaceClips(state, (other) => (other === clip ? [] : undefined))
-  const linkedPairs = [...emptied.linkedPairs, ...copied.linkedPairs]
   // The lowest picture layer takes the clip's own place; the others come above it, sounds below everything.
   const pictures = layers.filter((track) => track.type !== 'audio')
   const base = pictures.at(-1)
-  const fresh = (track: (typeof layers)[number]) => ({
-    ...track,
-    id: generateId('track'),
-    isMainTrack: false,
-    isMainAudioTrack: false,
-    name: track.name === 'Main Track' ? composition.name : track.name,
-  })
-  const tracks = emptied.tracks.flatMap((track) => {
+  const controls: EditorState['trackControls'] = {}
+  const fresh = (track: (typeof layers)[number]) => {
+    const id = generateId('track')
+    const own = state.trackControls[track.id]
+    if (own) controls[id] = own
+    const name = track.name === 'Main Track' ? composition.name : track.name
+    return { ...track, id, name, isMainTrack: false, isMainAudioTrack: false }
+  }
+  const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return [track]
-    const filled = base ? base.clips.reduce(placeClip, track) : track
+    const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
+    const filled = base ? base.clips.reduce(placeClip, emptied) : emptied
     return [...pictures.slice(0, -1).map(fresh), filled]
   })
-  return {
-    ...emptied,
-    linkedPairs,
-    tracks: [...tracks, ...layers.filter((track) => track.type === 'audio').map(fresh)],
+  const sounds = layers.filter((track) => track.type === 'audio').map(fresh)
+  const flat = {
+    ...state,
+    tracks: [...tracks, ...sounds],
+    trackControls: { ...state.trackControls, ...controls },
   }
+  // What belonged to the clip belongs to the films that it showed.
+  const seen = pictures.flatMap((track) => track.clips)
+  const films = seen.filter(({ type }) => type === 'video' || type === 'precomp')
+  const carried = carryOver(flat, new Map([[clip.id, films.length ? films : seen]]))
+  return { ...carried, linkedPairs: [...carried.linkedPairs, ...copied.linkedPairs] }
 }
 
 export const compositionActions = {
@@ -135,7 +146,13 @@ export const compositionActions = {
     return compositions === state.compositions ? state : { ...state, compositions }
   }),
   DELETE_COMPOSITION: step(remove),
-  SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => activate(state, compositionId)),
+  SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => {
+    const next = activate(state, compositionId)
+    if (next === state) return state
+    // On the way down to the one that is left it goes back there; anywhere else a new way begins.
+    const level = state.compositionStack.indexOf(compositionId)
+    return { ...next, compositionStack: state.compositionStack.slice(0, Math.max(0, level)) }
+  }),
   CLOSE_COMPOSITION_TAB: step(closeTab),
   OPEN_PRECOMP: step((state, { compositionId }: Target) => {
     const entered = activate(state, compositionId)

@@ -61,7 +61,7 @@ test('captions stay over the film', () => {
   expect(next.compositions.at(-1)!.tracks).toHaveLength(1)
 })
 
-test('every sound stays with what its picture became', () => {
+test('sounds go along with their pictures, are cut with them inside, and come back', () => {
   const sound = (id: string, start: number) => ({ ...clip(id, start, 4), type: 'audio' as const })
   const tracks = [
     track('titles', [{ ...clip('title', 0, 2), parentClipId: 'b' }]),
@@ -76,8 +76,38 @@ test('every sound stays with what its picture became', () => {
   })
   const clipId = nested.selectedClipId!
   expect(clipOf(nested, 'title').parentClipId).toBe(clipId)
-  const moved = syncedReducer(nested, { type: 'NUDGE_CLIPS', payload: { clipIds: [clipId], by: 3 } })
-  expect(layout(moved, 'a1')).toBe('A 3–7, B 7–11')
+  expect(layout(nested, 'a1')).toBe('')
+  const cut = run(
+    nested,
+    { type: 'OPEN_PRECOMP', payload: { compositionId: 'x' } },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } },
+  )
+  expect(layout(cut, 'x-2')).toBe('A_a 0–1, A_b 1–4, B 4–8')
+
+  const flat = run(cut, { type: 'CLOSE_PRECOMP' }, { type: 'FLATTEN_COMPOSITION', payload: { clipId } })
+  const later = flat.tracks[1]!.clips.find(({ start }) => start === 1)!
+  const deleted = run(flat, { type: 'SELECT_CLIP', payload: later.id }, { type: 'DELETE_SELECTED_CLIPS' })
+  expect(deleted.tracks.at(-1)!.clips.map(({ start, duration }) => [start, duration])).toEqual([
+    [0, 1],
+    [4, 4],
+  ])
+})
+
+test('a sound that reaches beyond its picture stays outside and follows what that became', () => {
+  const sound = { ...clip('A', 2, 6), type: 'audio' as const }
+  const tracks = [track('over', [clip('a', 4, 4)]), { ...track('a1', [sound]), type: 'audio' as const }]
+  const nested = syncedReducer(
+    { ...createEditorState(), tracks, linkedPairs: [linkPair('a', 'A')] },
+    { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a'], name: 'Szene' } },
+  )
+  const clipIds = [nested.selectedClipId!]
+  const moved = run(nested, { type: 'NUDGE_CLIPS', payload: { clipIds, by: 3 } })
+  expect(layout(moved, 'a1')).toBe('A 5–11')
+  const flat = run(moved, { type: 'FLATTEN_COMPOSITION', payload: { clipId: clipIds[0]! } })
+  const [picture] = flat.tracks[0]!.clips
+  expect(layout(run(flat, { type: 'NUDGE_CLIPS', payload: { clipIds: [picture!.id], by: -1 } }), 'a1')).toBe(
+    'A 4–10',
+  )
 })
 
 test('a composition can be played as far as its clips have come to reach', () => {

@@ -1,8 +1,10 @@
 import { generateId } from '@/common/basics'
-import { clipEnd, type EditorState, emptyTrack, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, emptyTrack, isMainTrack, type TimelineClip } from '@/common/project'
+import { isHeld } from '../ops/locks'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
+import { isSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
 
 interface PrecomposeClips {
@@ -11,23 +13,41 @@ interface PrecomposeClips {
   compositionId?: string
 }
 
-/** Moves pictures into a composition of their own and leaves one clip of it where they lay. */
+const ROUNDING = 0.02
+
+/** Sounds that go along: chosen or linked ones that begin and end with the pictures. */
+function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number, end: number) {
+  const isAlong = (clip: TimelineClip) => {
+    const pictures = state.linkedPairs.filter(({ audioClipId }) => audioClipId === clip.id)
+    const isMeant = pictures.length ? pictures.every((pair) => ids.has(pair.videoClipId)) : ids.has(clip.id)
+    return isMeant && clip.start > start - ROUNDING && clipEnd(clip) < end + ROUNDING
+  }
+  return state.tracks
+    .filter((track) => isSoundTrack(track))
+    .map((track) => ({ track, clips: track.clips.filter((clip) => !isHeld(track, clip) && isAlong(clip)) }))
+    .filter(({ clips }) => clips.length > 0)
+}
+
+/** Moves pictures and their sounds into a composition of their own and leaves one clip of it where they lay. */
 function precompose(
   state: EditorState,
   { clipIds, name, compositionId = generateId('comp') }: PrecomposeClips,
 ): EditorState {
   const ids = new Set(clipIds)
-  const layers = state.tracks
+  const pictures = state.tracks
     .filter((track) => track.type !== 'audio' && !track.locked)
     // Captions lie over the whole film, and are drawn, written and checked there.
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !clip.captionData) }))
     .filter(({ clips }) => clips.length > 0)
-  const home = layers.at(-1)
+  const home = pictures.at(-1)
   if (!home || wouldBury(home.track, ids)) return state
 
+  const seen = pictures.flatMap((layer) => layer.clips)
+  const start = Math.min(...seen.map((clip) => clip.start))
+  const end = Math.max(...seen.map(clipEnd))
+  const duration = end - start
+  const layers = [...pictures, ...soundsAlong(state, ids, start, end)]
   const clips = layers.flatMap((layer) => layer.clips)
-  const start = Math.min(...clips.map((clip) => clip.start))
-  const duration = Math.max(...clips.map(clipEnd)) - start
   const { composition, clip: nested } = compositionClip(state, {
     id: compositionId,
     name,
@@ -37,7 +57,7 @@ function precompose(
       // Inside, the clips keep their gaps.
       name: isMainTrack(track) ? 'Video' : track.name,
       isMainTrack: false,
-      clips: own.map((clip) => ({ ...clip, start: clip.start - start })),
+      clips: own.map((clip) => ({ ...clip, start: Math.max(0, clip.start - start) })),
     })),
     start,
     duration,
@@ -59,9 +79,21 @@ function precompose(
             ]
           : [track],
       )
+  const controls = layers.flatMap(({ track }, index) => {
+    const own = state.trackControls[track.id]
+    return own ? [[`${compositionId}-${index + 1}`, own] as const] : []
+  })
+  const within = state.linkedPairs.filter(
+    (pair) => moved.has(pair.videoClipId) && moved.has(pair.audioClipId),
+  )
   return {
     ...emptied,
     tracks,
+    // Inside, pictures and sounds belong together as before, and each track is as loud.
+    linkedPairs: [...emptied.linkedPairs, ...within],
+    trackControls: controls.length
+      ? { ...emptied.trackControls, ...Object.fromEntries(controls) }
+      : emptied.trackControls,
     compositions: [...emptied.compositions, composition],
     selectedClipId: nested.id,
     selectedClipIds: [nested.id],

@@ -6,6 +6,7 @@ import {
   type ExportQueueEntry,
   FILE_FIELDS,
   type FileField,
+  findClip,
   type LoadProjectPayload,
   loadExtensionFields,
   MAIN_COMPOSITION_ID,
@@ -36,6 +37,7 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
     FILE_FIELDS.map((field) => [field, savedOrInitial(field, payload[field])]),
   ) as unknown as Pick<EditorState, FileField>
   const tracks = (payload.tracks ?? []).map((track) => (track.clips ? track : { ...track, clips: [] }))
+  const selectedClipId = findClip(tracks, payload.selectedClipId)?.clip.id ?? null
   const fps = payload.fps || state.fps
   const canvas = payload.canvasSettings
   const size = canvas?.aspectRatio && !canvas.width ? sizeOfRatio(canvas.aspectRatio) : {}
@@ -51,7 +53,8 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
     openCompositionIds: [MAIN_COMPOSITION_ID],
     compositionStack: [],
     projectDuration: payload.projectDuration || payload.duration || 0,
-    selectedClipIds: payload.selectedClipId ? [payload.selectedClipId] : [],
+    selectedClipId,
+    selectedClipIds: selectedClipId ? [selectedClipId] : [],
     selectedKeyframe: null,
     trackControls: payload.trackControls ?? {},
     zoom: payload.zoom || state.zoom,

@@ -178,6 +178,7 @@ const composition = record(
     resolution: orElse(size, { width: 1920, height: 1080 }),
     frameRate: orElse(number, 30),
     backgroundColor: orElse(text, '#000000'),
+    markers: listOf(marker, 'Marker'),
   },
   ['id', 'name', 'tracks', 'duration', 'resolution', 'frameRate', 'backgroundColor'],
 )

@@ -289,16 +289,21 @@ export function createEditorSession(): EditorSession {
   }
 
   let shownComposition = getState().activeCompositionId
+  const places = new Map<string, number>()
   const followProject = () => {
     // A workspace of its own also sets the clock.
     if (workspaceOf(view.get().projectManifest)) return
     const { fps, tracks, activeCompositionId } = getState()
     const end = timelineEnd(tracks)
     // A trim of the last clip must not carry the playhead along.
-    const keepsPlace = end > 0 && activeCompositionId === shownComposition
+    const isOther = activeCompositionId !== shownComposition
+    const place = isOther ? places.get(activeCompositionId) : undefined
+    if (isOther) places.set(shownComposition, playhead.getTime())
     shownComposition = activeCompositionId
     playhead.setFPS(fps || 30)
-    playhead.setDuration(keepsPlace ? Math.max(end, playhead.getTime()) : end)
+    playhead.setDuration(end > 0 && !isOther ? Math.max(end, playhead.getTime()) : end)
+    // A look into another composition loses no place.
+    if (place !== undefined) playhead.seek(place)
   }
 
   return {

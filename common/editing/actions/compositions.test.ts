@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { loadProjectPayload, timelineStateOf } from '@/common/project'
+import { film } from '../anyEdit/film'
+import { run } from '../testing'
+
+const inside = () =>
+  run(
+    film(),
+    { type: 'TOGGLE_CLIP_SOLO', payload: { clipId: 'a' } },
+    { type: 'SELECT_CLIP', payload: 'a' },
+    { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp' } },
+  )
+
+test('each composition has its own markers, also after a project was saved inside of one', () => {
+  const marked = run(inside(), { type: 'ADD_MARKER', payload: { time: 1, label: 'innen' } })
+  const labels = (state: ReturnType<typeof film>) => state.markers.map(({ id, label }) => label || id)
+  expect(labels(marked)).toEqual(['innen'])
+  expect(labels(run(marked, { type: 'CLOSE_PRECOMP' }))).toEqual(['mark'])
+
+  const payload = loadProjectPayload(JSON.parse(JSON.stringify(timelineStateOf(marked))))
+  const reopened = run(film(), { type: 'LOAD_PROJECT', payload })
+  expect(labels(reopened)).toEqual(['mark'])
+  expect(reopened.selectedClipIds).toEqual([])
+  expect(labels(run(reopened, { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp' } }))).toEqual([
+    'innen',
+  ])
+})
+
+test('nothing of the composition that is left stays chosen or heard alone', () => {
+  expect(inside()).toMatchObject({ selectedClipIds: [], selectedClipId: null, soloClipId: null })
+})
+
+test('leaving a composition by its tab ends the way down to it', () => {
+  const back = run(inside(), { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'comp-main' } })
+  expect(back.compositionStack).toEqual([])
+})
