@@ -1,0 +1,20 @@
+import { desktop } from '@/host/bridge'
+import { importStockAsset, searchJamendoTracks } from '@/making/stock'
+import { world } from '@/making/world'
+import type { MusicDeps } from './bed'
+import type { RankMusic } from './types'
+
+/** The music library, the project and what measures sounds; ranking needs a gateway, which the caller has. */
+export const realMusicDeps = (more: { rankMusic?: RankMusic; signal?: AbortSignal } = {}): MusicDeps => ({
+  searchJamendoTracks,
+  importStockAsset,
+  sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+  lengthOf: async (address) => (await world.media.read(address, 'audio'))?.duration ?? 0,
+  removeAsset: (projectPath, id) => desktop().assetAPI.remove(projectPath, id, true),
+  async measureLufs(path, stretch) {
+    const answer = await desktop().ffmpeg.measureLoudness(path, stretch)
+    if (!answer.success) throw new Error(answer.error)
+    return answer.lufs
+  },
+  ...more,
+})

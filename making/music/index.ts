@@ -1,0 +1,6 @@
+export { type MusicDeps, resolveMusicBed } from './bed'
+export { realMusicDeps } from './deps'
+export { musicVolumePercent } from './level'
+export { continuedMusic } from './pieces'
+export { musicTypeActions } from './soundType'
+export type { MusicBed, MusicRequest, RankMusic } from './types'

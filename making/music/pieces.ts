@@ -1,0 +1,64 @@
+import type { TimelineClip } from '@/common/project'
+
+/** Where the bed begins in a track so that the window still fits behind it. */
+export function bedInPoint(startS: number, window: number, track: number): number {
+  if (!(startS > 0)) return 0
+  return track > 0 ? Math.max(0, Math.min(startS, track - window)) : startS
+}
+
+/** Two pieces may differ by less than anybody hears. */
+const TINY_S = 0.000001
+
+interface Stretch {
+  startS: number
+  length: number
+}
+
+/** Fills a stretch with copies of a clip that go on in the track from a place, and from its beginning again. */
+export function piecesFrom(
+  model: TimelineClip,
+  { startS, length }: Stretch,
+  from: number,
+  name: (piece: number) => Pick<TimelineClip, 'id' | 'title'>,
+): TimelineClip[] {
+  const track = model.originalDuration ?? 0
+  const pieces: TimelineClip[] = []
+  let filled = 0
+  let inPoint = track > 0 ? from % track : from
+  while (filled + TINY_S < length) {
+    const duration = track > 0 ? Math.min(length - filled, track - inPoint) : length - filled
+    const piece = { start: startS + filled, duration, inPoint, outPoint: inPoint + duration }
+    pieces.push({ ...model, ...name(pieces.length + 1), ...piece })
+    filled += duration
+    inPoint = 0
+  }
+  return pieces
+}
+
+/** Less would only be a noise. */
+const LEAST_S = 0.5
+
+/**
+ * Music for the further stretches that a film asks for: each goes on in the track where the one before it stopped, and
+ * from its beginning when the track ends.
+ */
+export function continuedMusic(
+  bed: readonly TimelineClip[],
+  stretches: readonly { startS?: number; endS?: number; clipName?: string }[],
+): TimelineClip[] {
+  const [model] = bed
+  if (!model) return []
+  let played = bed.reduce((sum, { duration }) => sum + duration, 0)
+  return stretches.flatMap(({ startS = 0, endS = 0, clipName }, at) => {
+    const start = Math.max(0, startS)
+    const length = endS - start
+    if (!(length > LEAST_S)) return []
+    const number = at + 2
+    const [id, title] = [`${model.id}_${number}`, clipName || `Music ${number}`]
+    const from = (model.inPoint ?? 0) + played
+    played += length
+    return piecesFrom(model, { startS: start, length }, from, (piece) =>
+      piece === 1 ? { id, title } : { id: `${id}_${piece}`, title: `${title} · ${piece}` },
+    )
+  })
+}

@@ -1,0 +1,27 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import type { TimelineClip } from '@/common/project'
+
+const firstClipOf = (actions: readonly EditorAction[]): TimelineClip | undefined => {
+  const adding = actions.find(({ type }) => type === 'ADD_CLIP_TO_TRACK')
+  return (adding as { payload?: { clip?: TimelineClip } } | undefined)?.payload?.clip
+}
+
+/** Marks a placed bed as music, so that it gives way to speech, where a plan asks for it. */
+export function musicTypeActions(
+  actions: readonly EditorAction[],
+  clipName: string | undefined,
+  unapplied: readonly string[],
+): { actions: EditorAction[]; unapplied: string[] } {
+  const line = `Clip-Typ [${clipName?.trim() || 'Music 1'}]`
+  const others = unapplied.filter((one) => !one.startsWith(line))
+  const clipId = firstClipOf(actions)?.id
+  if (!clipId || others.length === unapplied.length) return { actions: [], unapplied: [...unapplied] }
+  return {
+    actions: [
+      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType: 'music', effects: [] }),
+      actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isSpeech', value: false }),
+      actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isDuckable', value: true }),
+    ],
+    unapplied: others,
+  }
+}

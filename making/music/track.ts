@@ -1,0 +1,43 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+
+const USUAL_NAME = 'Music'
+const NEW_ID = 't7'
+
+const isNamed = ({ name }: TimelineTrack, wanted: string) =>
+  name.trim().toLowerCase() === wanted.trim().toLowerCase()
+
+/** What an earlier wave of the same run has laid there, and nobody changed since. */
+export type IsReplaced = (clip: TimelineClip, track: TimelineTrack) => boolean
+
+/**
+ * The track for the bed: the named one where it is free, else one of its own. A clip that doesn't fit would land
+ * behind all others, where nobody asked for music.
+ */
+export function musicTrack(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  wanted: string | undefined,
+  clips: readonly TimelineClip[],
+  now: number,
+  isReplaced: IsReplaced = () => false,
+): { trackId: string; actions: EditorAction[] } {
+  const name = wanted?.trim() || USUAL_NAME
+  const named = tracks.filter(
+    (track) => track.type === 'audio' && !track.isMainAudioTrack && !track.locked && isNamed(track, name),
+  )
+  const old = named.flatMap((track) => track.clips.filter((clip) => isReplaced(clip, track)))
+  const gone = new Set(old.map(({ id }) => id))
+  const removing = old.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id }))
+  const hasRoom = (track: TimelineTrack) =>
+    track.clips.every(
+      (there) =>
+        gone.has(there.id) ||
+        clips.every((clip) => clip.start >= clipEnd(there) || clipEnd(clip) <= there.start),
+    )
+  const free = named.find(hasRoom)
+  if (free) return { trackId: free.id, actions: removing }
+  const id = tracks.some((track) => track.id === NEW_ID) ? `audio_music_${now}` : NEW_ID
+  const flags = { muted: false, locked: false, hidden: false, gauge: 100 }
+  const track: TimelineTrack = { id, name, type: 'audio', clips: [], ...flags }
+  return { trackId: id, actions: [...removing, actionWith('ADD_TRACK', { track, position: tracks.length })] }
+}

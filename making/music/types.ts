@@ -1,0 +1,49 @@
+import type { EditorAction } from '@/common/editing'
+import type { StockItem } from '@/making/stock'
+
+/** The music that a film asks for. */
+export interface MusicRequest {
+  search: string
+  searches?: readonly string[]
+  moods?: readonly string[]
+  bpm?: number | null
+  instrumental?: boolean
+  /** Its window on the timeline; without an end the track plays once. */
+  startS?: number
+  endS?: number
+  track?: string
+  clipName?: string
+  /** How many dB it lies under the voice. */
+  underDb?: number | null
+  voiceLufs?: number | null
+  /** How the music of a reference film sounds, in numbers. */
+  referenceClap?: readonly number[] | null
+  referenceEnergy?: Record<string, unknown> | null
+}
+
+export interface MusicBed {
+  actions: EditorAction[]
+  track: StockItem
+  trackId: string
+  /** Of the first clip, in percent. */
+  volume: number
+}
+
+/** Compares pieces of music with a reference by their sound. */
+export type RankMusic = (
+  reference: readonly number[],
+  candidates: { id: string; url: string }[],
+  options?: { energy: Record<string, unknown> },
+) => Promise<{ scores?: Record<string, number>; starts?: Record<string, number> }>
+
+export const wordsOf = ({ search, searches = [] }: MusicRequest): string[] => [
+  ...new Set([search, ...searches].map((word) => word?.trim()).filter(Boolean)),
+]
+
+/** Seconds of the window; 0 when the request names none. */
+export function windowOf({ startS, endS }: MusicRequest): { startS: number; length: number } {
+  const from = Number.isFinite(startS) && startS! > 0 ? startS! : 0
+  return { startS: from, length: Number.isFinite(endS) && endS! > from ? endS! - from : 0 }
+}
+
+export const isUsable = ({ preview, downloadUrl }: StockItem) => Boolean(preview || downloadUrl)
