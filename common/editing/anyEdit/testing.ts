@@ -7,6 +7,7 @@ import { LOOKS } from './payloads/looks'
 import { PROJECT } from './payloads/project'
 import { type Payloads, type Things, thingsIn } from './things'
 
+export { run } from '../testing'
 export { type Chance, chance } from './chance'
 export { faultsOf } from './faults'
 export { film } from './film'

@@ -47,13 +47,18 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   const home = trackOf(state, clip)
   if (!home) throw new Error('Der Clip liegt nicht mehr auf der Timeline.')
   const { codec } = RENDER_REPLACE_FORMATS.find(({ value }) => value === format)!
-  // The others stay, unseen and unheard: the clip may follow one of them.
-  const tracks = state.tracks.map((track) =>
-    track === home ? aloneOn(track, clip) : { ...track, hidden: true, muted: true, solo: false },
-  )
+  const tracks = state.tracks.map((track): TimelineTrack => {
+    if (track === home) return aloneOn(track, clip)
+    // The sounds of all films go through this one.
+    if (track.isMainAudioTrack) return { ...track, clips: [], muted: false, solo: false, gauge: 100 }
+    // The others stay, unseen and unheard: the clip may follow one of them.
+    return { ...track, hidden: true, muted: true, solo: false }
+  })
+  const own = new Set(tracks.map(({ id }) => id))
+  const nestedControls = Object.entries(state.trackControls).filter(([id]) => !own.has(id))
   const range = { startSec: clip.start, endSec: clip.start + clip.duration }
   const payload = buildExportTimelinePayload(
-    { ...state, tracks, trackControls: {}, masterVolume: 100 },
+    { ...state, tracks, trackControls: Object.fromEntries(nestedControls), masterVolume: 100 },
     { range },
   )
   const { width, height, fps } = payload.canvasSettings

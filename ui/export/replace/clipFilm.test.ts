@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { film, run } from '@/common/editing/anyEdit/testing'
+import { visibleClipsAt } from '@/common/timeline'
+import { clipFilmRequest } from './clipFilm'
+
+test('the film of a clip on the main track sounds as the clip does, whatever is mixed around it', () => {
+  const state = run(film(), { type: 'TOGGLE_MUTE', payload: { trackId: 't2' } })
+  const clip = state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === 'b')!
+  const { tracks, editorState } = clipFilmRequest(state, clip, 'mp4').payload
+  const shown = visibleClipsAt({ ...editorState, tracks, mediaById: new Map() }, clip.start + 1)
+  expect(shown.map(({ id, level }) => [id, level])).toEqual([['b', 1]])
+})
