@@ -5,6 +5,7 @@ import type { CatalogueVoice } from '@/common/voices'
 import type { SystemMemory } from '@/host/bridge'
 import type { VideoOptions } from '@/making/generation'
 import type { QwenTransport } from '@/making/model'
+import type { MusicDeps } from '@/making/music'
 import type { Step } from '@/making/runs'
 import type { TtsService } from '@/making/voices'
 import type { AutoBrief } from './brief'
@@ -46,6 +47,8 @@ export interface AutoDeps {
   clients: Readonly<Partial<Record<string, VideoClient>>>
   tts?: TtsService | null
   voiceCatalogue: readonly CatalogueVoice[]
+  /** The library that films take their music from. */
+  music?: MusicDeps | null
   /** Why a local engine can't run. */
   explainUnavailable(engineId: string): { code: string; message: string | null }
 

@@ -2,6 +2,7 @@ import type { SubtitleStyle } from '@/common/captions'
 import type { ProjectDetails } from '@/common/details'
 import type { VideoEngine } from '@/common/generation'
 import type { ProviderStates, VoiceCast } from '@/common/voices'
+import type { FoundMusic } from '@/making/music'
 import type { Cost, Progress } from '@/making/runs'
 import type {
   ReferenceCensus,
@@ -263,7 +264,14 @@ export interface AutoVideoManifest {
   world?: WorldState
   lengthPlan?: unknown
   lipsync?: { available: boolean; clips?: number; synced?: number; failed?: string[]; error?: string }
-  music?: { search: string; title: string; artist: string; volume?: number }
+  music?: {
+    search: string
+    title: string
+    artist: string
+    volume?: number
+    /** What gets onto the timeline. */
+    bed?: Pick<FoundMusic, 'medium' | 'clips'>
+  }
 }
 
 /** An engine in whose place another one could do the run. */

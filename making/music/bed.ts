@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
-import { actionWith } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { actionWith, type EditorAction } from '@/common/editing'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { type importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { type MeasureLufs, musicLevel } from './level'
 import { bedInPoint, piecesFrom } from './pieces'
@@ -19,15 +19,20 @@ export interface MusicDeps extends SearchDeps {
   rankMusic?: RankMusic
 }
 
-interface BedOptions {
+/** Music that lies in the project and waits for its place on the timeline. */
+export interface FoundMusic {
+  track: StockItem
+  medium: MediaItem
+  clips: TimelineClip[]
+  /** Of the first clip, in percent. */
+  volume: number
+}
+
+interface FindOptions {
   request: MusicRequest
   projectPath: string | null
-  /** The project as it stands before the bed. */
-  state: Pick<EditorState, 'tracks'>
   deps: MusicDeps
   now?: () => number
-  /** Clips of an earlier wave of the same run; all others stay. */
-  isReplaced?: IsReplaced
 }
 
 const DEFAULT_CLIP = 'Music 1'
@@ -49,9 +54,13 @@ async function choose(request: MusicRequest, deps: MusicDeps): Promise<{ hit: St
   throw new Error(`no track in the music library for "${wordsOf(request).join(' / ')}"${why}`)
 }
 
-/** Finds music for a film, brings it into the project and answers the edits that lay it under the window. */
-export async function resolveMusicBed(options: BedOptions): Promise<MusicBed> {
-  const { request, projectPath, state, deps, now = Date.now, isReplaced } = options
+/** Finds music for a film and brings it into the project; nothing is on the timeline yet. */
+export async function findMusic({
+  request,
+  projectPath,
+  deps,
+  now = Date.now,
+}: FindOptions): Promise<FoundMusic> {
   if (!request.search?.trim()) throw new Error('the plan names no search word for the music')
   if (!projectPath) throw new Error('no open project to download the music into')
   if (!deps?.searchJamendoTracks || !deps.importStockAsset)
@@ -104,15 +113,36 @@ export async function resolveMusicBed(options: BedOptions): Promise<MusicBed> {
     thumbnail: hit.image,
     source: 'jamendo',
   })
-  const { trackId, actions } = musicTrack(state, request.track, clips, stamp, isReplaced)
-  return {
-    actions: [
-      actionWith('ADD_MEDIA', medium),
-      ...actions,
-      ...clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId, clip })),
-    ],
-    track: hit,
-    trackId,
-    volume,
-  }
+  return { track: hit, medium, clips, volume }
+}
+
+interface LayOptions {
+  /** The project as it stands now. */
+  state: Pick<EditorState, 'tracks'> & Partial<Pick<EditorState, 'media'>>
+  /** The name of the track. */
+  track?: string
+  now?: () => number
+  /** Clips of an earlier wave of the same run; all others stay. */
+  isReplaced?: IsReplaced
+}
+
+/** The edits that lay found music under the film. */
+export function layMusic(
+  { medium, clips }: Pick<FoundMusic, 'medium' | 'clips'>,
+  { state, track, now = Date.now, isReplaced }: LayOptions,
+): { actions: EditorAction[]; trackId: string } {
+  const { trackId, actions } = musicTrack(state, track, clips, now(), isReplaced)
+  const adding = clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId, clip }))
+  // A project that is read from the disk has its new files among its media already.
+  const isKnown = state.media?.some(({ id }) => id === medium.id)
+  const listing = isKnown
+    ? actionWith('UPDATE_MEDIA', { mediaId: medium.id, updates: medium })
+    : actionWith('ADD_MEDIA', medium)
+  return { trackId, actions: [listing, ...actions, ...adding] }
+}
+
+/** Both at once, for whoever has the project in hand meanwhile. */
+export async function resolveMusicBed(options: FindOptions & Omit<LayOptions, 'track'>): Promise<MusicBed> {
+  const { track, volume, ...found } = await findMusic(options)
+  return { ...layMusic(found, { ...options, track: options.request.track }), track, volume }
 }

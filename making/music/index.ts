@@ -1,4 +1,4 @@
-export { type MusicDeps, resolveMusicBed } from './bed'
+export { type FoundMusic, findMusic, layMusic, type MusicDeps, resolveMusicBed } from './bed'
 export { realMusicDeps } from './deps'
 export { musicVolumePercent } from './level'
 export { continuedMusic } from './pieces'

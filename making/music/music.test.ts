@@ -37,8 +37,14 @@ function library(
       return { tracks: answer(tags, options), totalResults: 1, page, hasMore: false }
     },
     importStockAsset: async (item) => ({
-      ...{ id: 'medium', name: item.title, type: 'audio', duration: item.duration, source: 'jamendo' },
-      ...{ url: 'local-media:///p/song.mp3', assetPath: '/p/song.mp3', attribution: { license: 'CC BY' } },
+      id: 'medium',
+      name: item.title,
+      type: 'audio',
+      duration: item.duration,
+      source: 'jamendo',
+      url: 'local-media:///p/song.mp3',
+      assetPath: '/p/song.mp3',
+      attribution: { license: 'CC BY' },
     }),
     sleep: vi.fn(async () => {}),
     ...more,
@@ -170,7 +176,9 @@ test('a track without a length is measured, and leaves the project when that fai
 })
 
 const track = (more: Partial<TimelineTrack>, ...spans: [number, number][]): TimelineTrack => ({
-  ...{ id: 't2', name: ' music ', type: 'audio' },
+  id: 't2',
+  name: ' music ',
+  type: 'audio',
   clips: spans.map(([start, duration]) => ({
     id: `clip${start}`,
     title: '',

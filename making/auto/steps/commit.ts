@@ -1,4 +1,6 @@
+import { editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { layMusic } from '@/making/music'
 import { buildAutoCommit, type CommitSummary } from '../commit/build'
 import { checkWhole, closingWarnings, materialOf } from '../commit/material'
 import { registerAssets } from '../commit/register'
@@ -35,7 +37,10 @@ export const commit: AutoStep = {
       const plan = buildAutoCommit({ ...made, baseState })
       summary = plan.summary
       warnings = plan.warnings
-      return standsThere(baseState, ctl.state()) ? null : plan.actions
+      if (standsThere(baseState, ctl.state())) return null
+      const bed = ctl.state().music?.bed
+      const state = bed && plan.actions.reduce(editorReducer, baseState)
+      return state ? [...plan.actions, ...layMusic(bed, { state, track: 'Musik' }).actions] : plan.actions
     })
     const { title } = made.storyboard
     deps.tell({ phase: 'commit', status: 'done', title, summary: describe(summary) })
