@@ -12,6 +12,7 @@ import {
   withLocalAvailability,
 } from '@/making/generation'
 import { createQwenTransport } from '@/making/model'
+import { realMusicDeps } from '@/making/music'
 import { createDefaultTts, ElevenLabsClient } from '@/making/voices'
 import { world } from '@/making/world'
 import { hasKey as hasServiceKey } from '@/making/world/proxy'
@@ -101,6 +102,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     hasKey,
     tts,
     voiceCatalogue,
+    music: api ? realMusicDeps() : null,
     qwen: api?.qwen ? createQwenTransport() : null,
     clients: videoClients(),
     persist: keepIn(runFolder(project.projectPath, runId), fs),
@@ -108,7 +110,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
       const { code = 'unreachable', message } = explainLocalModel(engineId)
       return { code, message }
     },
-    systemMemory: api?.system.memory,
+    systemMemory: api && (() => api.system.memory()),
     gpuBusy: async (isBusy) => api?.gpuFit.busy('auto-render', isBusy),
     releaseLocalEngine: ({ chatModel, keepComfy, onEvent }) =>
       withGpuLane(

@@ -43,13 +43,14 @@ async function voiceLoudness(
 export const music: AutoStep = {
   id: 'music',
   label: () => 'Musik wird gesucht',
-  async run(run, { music: library, projectPath, tell }, ctl) {
+  async run(run, { music: library, projectPath, tell, hasKey }, ctl) {
     const { brief, storyboard, mix } = run
     const wanted = storyboard?.music
     const { engine } = factsOf(run)
     if (!library || !wanted?.present || run.music || engine.nativeAudio || engine.ownSound) return {}
     const search = brief.musicWord || mix?.musicWord || musicSearchWord(wanted.mood)
     try {
+      if (!hasKey('jamendo')) throw new Error('Für Jamendo ist kein Schlüssel eingetragen')
       const request = {
         search,
         instrumental: true,
