@@ -25,6 +25,12 @@ test.each([
   expect(placeSticker({ tracks: [track('s', 'sticker', [clip(3, 2)])] }, time).start).toBe(start)
 })
 
+test('a film goes on behind the main track, whatever lies above it', () => {
+  const shapes = track('shape', 'video', [clip(2, 5)])
+  const main = track('t1', 'video', [clip(0, 8)])
+  expect(placeMedium({ tracks: [shapes, main] }, 'video', 3)).toMatchObject({ track: { id: 't1' }, start: 8 })
+})
+
 test('the last edited track wins while it exists and is open', () => {
   const lastEditedTrackByType = { video: 'v2', audio: null }
   const tracks = [track('v1', 'video'), track('v2', 'video')]

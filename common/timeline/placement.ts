@@ -39,7 +39,8 @@ export function placeMedium(
   time: number,
 ): Placement {
   const fitting = tracks.filter(takes(kind))
-  const track = fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
+  const track =
+    fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting.find(isMainTrack) ?? fitting[0]
   if (track) return { track, isNew: false, start: startOn(track, time) }
   const count = tracks.filter(({ type }) => type === kind).length
   const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`

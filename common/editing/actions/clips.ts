@@ -45,10 +45,16 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
     return addClip(free.state, { clip, trackId: free.trackId })
   }
   const added = updateTrack(state, trackId!, (track) => placeClip(track, clip))
-  return coverClips({
-    ...added,
-    lastEditedTrackByType: { ...state.lastEditedTrackByType, [kindOf(clip)]: trackId },
-  })
+  // Shapes and the like get tracks of their own, where no film is looked for.
+  const isPlaceForMore = kindOf(clip) !== 'video' || Boolean(clip.mediaId)
+  return coverClips(
+    isPlaceForMore
+      ? {
+          ...added,
+          lastEditedTrackByType: { ...state.lastEditedTrackByType, [kindOf(clip)]: trackId },
+        }
+      : added,
+  )
 }
 
 /** A project without a fitting track gets one for the clip. */

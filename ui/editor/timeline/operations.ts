@@ -3,6 +3,7 @@ import { canCutAt, isMainTrack, type TimelineTrack, type TrackType, trackEnd } f
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedium } from './drops/draggedMedium'
+import { isGoneWhenEmpty } from './gestures/targets'
 import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 
@@ -62,6 +63,13 @@ export function timelineOperations(editor: EditorContextValue) {
         payload: { newTrack: track, insertIndex, clipId, sourceTrackId, newStart },
       })
       return track.id
+    },
+
+    /** After clips went from it to a new track of their own. */
+    onClipsLeft(trackId: string) {
+      const track = getState().tracks.find(({ id }) => id === trackId)
+      if (track && track.clips.length === 0 && isGoneWhenEmpty(track))
+        dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
     },
 
     /** A new track on top, for sound at the bottom, with a clip of the medium that was dropped for it. */

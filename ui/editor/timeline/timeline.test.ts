@@ -145,8 +145,8 @@ describe('a medium dropped on a lane', () => {
     expect(payloadOf(drop('video', 'v2', 3.26)?.[0]).clip.start).toBe(3.5)
     expect(payloadOf(drop('video', 't1', 2)?.[0]).clip.start).toBe(14.2)
   })
-  test('sound on a video track gets an audio track below', () => {
-    const [add, place] = drop('audio', 'v2', 1)!
+  test.each(['v2', 't2'])('sound on %s gets an audio track below', (trackId) => {
+    const [add, place] = drop('audio', trackId, 1)!
     expect(add).toMatchObject({ type: 'ADD_TRACK', payload: { track: { name: 'Audio 2' }, position: 3 } })
     expect(payloadOf(place).trackId).toBe(payloadOf(add).track.id)
   })

@@ -18,7 +18,11 @@ export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, 
   const { track, isNew, start } = placeMedium(state, kind, playhead.getTime())
   const clip = clipOfMedium(item, start)
   const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track } }] : []
-  apply([...makeRoom, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
+  apply([
+    ...makeRoom,
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ])
   zoom.bringIntoView(start)
 }
 

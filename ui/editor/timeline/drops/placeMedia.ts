@@ -1,5 +1,12 @@
 import { type EditorAction, placeClip } from '@/common/editing'
-import { type EditorState, isMainTrack, type MediaItem, type TimelineTrack, trackEnd } from '@/common/project'
+import {
+  type EditorState,
+  isMainTrack,
+  isSfxTrack,
+  type MediaItem,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { Landing } from '../gestures/drag'
 import { newTrack } from '../newTrack'
@@ -23,6 +30,7 @@ export function mediaDropActions(
   const track = state.tracks.find(({ id }) => id === trackId)
   if (!track || (track.type === 'audio' && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping)
+  if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
   if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
   return [addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)]
 }
@@ -44,12 +52,29 @@ export function landingOfMedium(
   return { trackId: track.id, start, duration }
 }
 
+/** The main sound track only shows the sounds of the films; below it there is a place for others, or one is made. */
+function ownSoundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
+  const clip = clipOfMedium(media, start)
+  const free = state.tracks.find(
+    (track) =>
+      track.type === 'audio' &&
+      !track.isMainAudioTrack &&
+      !track.locked &&
+      !isSfxTrack(track) &&
+      placeClip(track, clip).clips.at(-1)!.start === start,
+  )
+  return free ? [addClip(free, media, start)] : onNewSoundTrack(state, media, start)
+}
+
 /** Sound dropped on pictures goes to the first ordinary audio track. */
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const free = state.tracks.find(
     (track) => track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && !track.locked,
   )
-  if (free) return [addClip(free, media, start)]
+  return free ? [addClip(free, media, start)] : onNewSoundTrack(state, media, start)
+}
+
+function onNewSoundTrack(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const track = newTrack(state, 'audio')
   return [
     { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },

@@ -154,12 +154,26 @@ describe('press on a clip', () => {
 describe('places to land', () => {
   const tracks = [track('text', 'text'), track('v2', 'video'), track('v1', 'video')]
   const lanes = tracks.map((row, i) => ({ track: row, top: i * 50, bottom: i * 50 + 50 }))
-  const targets = (type: ClipType, own: string) => magneticTargets(lanes, tracks, trackCategory(type), own)
+  const targets = (type: ClipType, own: string) =>
+    magneticTargets(lanes, tracks, trackCategory(type), { id: own })
 
   test('a video finds the video lanes and the gaps between all rows', () => {
     expect(
       targets('image', 'v1').map((target) => ('trackId' in target ? target.trackId : target.insertIndex)),
     ).toEqual([1, 'v2', 2, 'v1', 0, 3])
+  })
+  test('pictures get no track among the sounds, and the only clip of a track none beside that', () => {
+    const rows = [track('titles', 'text'), track('v1', 'video'), track('a1', 'audio'), track('a2', 'audio')]
+    const places = (type: ClipType, id: string) =>
+      magneticTargets(
+        rows.map((row, i) => ({ track: row, top: i * 50, bottom: i * 50 + 50 })),
+        rows,
+        trackCategory(type),
+        { id, isEmptied: true },
+      ).map((target) => ('trackId' in target ? target.trackId : target.insertIndex))
+    expect(places('text', 'titles')).toEqual(['titles', 2])
+    expect(places('video', 'v1')).toEqual(['v1', 0])
+    expect(places('audio', 'a2')).toEqual([2, 'a1', 'a2'])
   })
   test('a clip on a track of another kind can stay there', () => {
     expect(pickTarget(targets('text', 'v1'), 126, null)).toMatchObject({ trackId: 'v1' })

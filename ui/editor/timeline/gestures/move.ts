@@ -5,7 +5,14 @@ import type { ClipDrag, GestureDefinition } from './drag'
 import { clipMover } from './moveClip'
 import type { MoveOperations } from './moveContext'
 import { groupMover } from './moveGroup'
-import { type Lane, type MagneticTarget, magneticTargets, pickTarget, trackCategory } from './targets'
+import {
+  isGoneWhenEmpty,
+  type Lane,
+  type MagneticTarget,
+  magneticTargets,
+  pickTarget,
+  trackCategory,
+} from './targets'
 
 /** What the move needs to know of the panel around the clip. */
 interface MoveSurroundings {
@@ -20,12 +27,19 @@ interface MoveSurroundings {
 const PEEK = 8
 
 /** Picks the place on screen where the clip would land, and shows it. */
-function verticalTarget(drag: ClipDrag, { lanes, tracks, centreOf, scrollTop }: MoveSurroundings) {
+function verticalTarget(
+  drag: ClipDrag,
+  { lanes, tracks, centreOf, scrollTop }: MoveSurroundings,
+  moved: readonly TimelineClip[],
+) {
   const centre = centreOf(drag.clip)
   const scrolledFrom = scrollTop()
   const rows = lanes()
   const [top, bottom] = [rows[0]?.top ?? 0, rows.at(-1)?.bottom ?? 0]
-  const targets = magneticTargets(rows, tracks(), trackCategory(drag.clip.type), drag.track.id)
+  const targets = magneticTargets(rows, tracks(), trackCategory(drag.clip.type), {
+    id: drag.track.id,
+    isEmptied: isGoneWhenEmpty(drag.track) && drag.track.clips.every((clip) => moved.includes(clip)),
+  })
   let current: MagneticTarget | null = null
   return ({ clientY }: DragPoint) => {
     const scrolled = scrollTop() - scrolledFrom
@@ -58,7 +72,7 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
       const context = { drag, operations, tracks }
       const isAlone = leads.length === 1
       const mover = isAlone ? clipMover(context) : groupMover(context, group, leads)
-      const pick = verticalTarget(drag, surroundings)
+      const pick = verticalTarget(drag, surroundings, group)
       // Clips of several tracks move sideways only.
       const isOfOneTrack = isAlone || leads.every((member) => track.clips.includes(member))
       return {

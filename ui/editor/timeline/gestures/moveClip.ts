@@ -64,6 +64,7 @@ export function clipMover(context: MoveContext): Mover {
       } else if (elsewhere) {
         const kind = trackCategory(clip.type)
         operations.onClipMoveToNewTrackAtIndex(clip.id, track.id, elsewhere.insertIndex, start, kind)
+        operations.onClipsLeft(track.id)
       }
     },
   }

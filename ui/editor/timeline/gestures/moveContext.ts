@@ -7,7 +7,7 @@ import type { MagneticTarget } from './targets'
 
 export type MoveOperations = Pick<
   ReturnType<typeof timelineOperations>,
-  'onMoveToExistingTrack' | 'onClipMoveToNewTrackAtIndex'
+  'onMoveToExistingTrack' | 'onClipMoveToNewTrackAtIndex' | 'onClipsLeft'
 >
 
 export interface MoveContext {

@@ -80,7 +80,11 @@ export function groupMover(
       drag.shift([...ids], offset * drag.pxPerSec(), held.shiftY)
     },
     finish() {
-      if (elsewhere) return moveElsewhere()
+      if (elsewhere) {
+        moveElsewhere()
+        if (elsewhere.type === 'insert') operations.onClipsLeft(track.id)
+        return
+      }
       if (place) for (const member of inSequence) moveTo(context, member, place.start, place.beforeClipId)
       if (!offset) return
       // The first to go are those in front, so that none lands on one that still has to move.

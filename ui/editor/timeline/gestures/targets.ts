@@ -1,4 +1,4 @@
-import type { ClipType, TimelineTrack, TrackType } from '@/common/project'
+import { type ClipType, isMainTrack, type TimelineTrack, type TrackType } from '@/common/project'
 
 /** How much nearer another place must be than the last one to take over. */
 const HYSTERESIS = 10
@@ -21,34 +21,46 @@ export function trackCategory(type: ClipType): TrackCategory {
   return type === 'audio' || type === 'text' || type === 'sticker' ? type : 'video'
 }
 
+/** Tracks that were only made for their clips go with the last one that is moved to a new track. */
+export const isGoneWhenEmpty = (track: TimelineTrack) =>
+  !isMainTrack(track) && !track.isMainAudioTrack && !track.isMulticamOutput
+
 /** The lane of the main sound shows the sound of the videos and takes no clips of its own. */
 const takes = (track: TimelineTrack, category: TrackCategory) =>
   track.type === category && !track.isMainAudioTrack && !track.locked
+
+const isOfKind = (lane: Lane | undefined, category: TrackCategory) =>
+  lane !== undefined && (lane.track.type === 'audio') === (category === 'audio')
 
 /** Places where a moved clip can land. `lanes` are those on screen, from the top. */
 export function magneticTargets(
   lanes: readonly Lane[],
   tracks: readonly TimelineTrack[],
   category: TrackCategory,
-  ownTrackId: string,
+  { id: ownTrackId, isEmptied = false }: { id: string; isEmptied?: boolean },
 ): MagneticTarget[] {
   const first = lanes[0]
   const last = lanes.at(-1)
   if (!first || !last) return []
   const indexOf = (lane: Lane) => tracks.findIndex((track) => track.id === lane.track.id)
   const targets: MagneticTarget[] = []
+  const insert = (above: Lane | undefined, below: Lane | undefined, snapY: number) => {
+    // Sounds lie below the pictures, and no picture among them.
+    if (!isOfKind(above, category) && !isOfKind(below, category)) return
+    // Beside its own track a new one would be the same once that is empty.
+    if (isEmptied && [above, below].some((lane) => lane?.track.id === ownTrackId)) return
+    targets.push({ type: 'insert', insertIndex: above ? indexOf(above) + 1 : indexOf(first), snapY })
+  }
   lanes.forEach((lane, i) => {
     // A clip may lie on a track of another kind; moving it sideways must not take it off.
     if (lane.track.id === ownTrackId || takes(lane.track, category)) {
       targets.push({ type: 'track', trackId: lane.track.id, snapY: (lane.top + lane.bottom) / 2 })
     }
     const next = lanes[i + 1]
-    if (next) {
-      targets.push({ type: 'insert', insertIndex: indexOf(lane) + 1, snapY: (lane.bottom + next.top) / 2 })
-    }
+    if (next) insert(lane, next, (lane.bottom + next.top) / 2)
   })
-  targets.push({ type: 'insert', insertIndex: indexOf(first), snapY: first.top - OUTSIDE })
-  targets.push({ type: 'insert', insertIndex: indexOf(last) + 1, snapY: last.bottom + OUTSIDE })
+  insert(undefined, first, first.top - OUTSIDE)
+  insert(last, undefined, last.bottom + OUTSIDE)
   return targets
 }
 

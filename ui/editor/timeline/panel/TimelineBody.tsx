@@ -9,6 +9,7 @@ import { KeyframeSummaryLane } from '../lanes/KeyframeSummary'
 import { MarkerLines } from '../ruler/MarkerPins'
 import { TimelineRuler } from '../ruler/TimelineRuler'
 import { useStage } from '../stage'
+import { useFreeAreaDrop } from '../track/LaneDrop'
 import { TrackRow } from '../track/TrackRow'
 import { Marquee, SnapLine } from './DragOverlay'
 import { useClipHover } from './hover'
@@ -50,6 +51,7 @@ export function TimelineBody({ rows, tracks }: Props) {
   const { view, rows: rowsInView } = useVisiblePart(area, editor)
   const [marquee] = useState(createMarquee)
   const hover = useClipHover(stage)
+  const freeArea = useFreeAreaDrop()
   useSavedScroll(area, savedScroll)
   const controls = useEditorSelector((state) => state.trackControls)
   const tops = useMemo(() => rowTops(rows, controls), [rows, controls])
@@ -110,6 +112,7 @@ export function TimelineBody({ rows, tracks }: Props) {
           }}
           onContextMenuCapture={hover.leave}
           onDragStart={(event) => startSourceDrag(stage, event.nativeEvent)}
+          {...freeArea}
           onPointerMove={hover.move}
           onPointerLeave={hover.leave}
         >

@@ -22,7 +22,11 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
       onDoubleClick={(event) =>
         stage.editor.dispatch({
           type: 'ADD_MARKER',
-          payload: { time: Math.max(0, stage.frameAt(event.clientX)), label: '', color: DEFAULT_MARKER_COLOR },
+          payload: {
+            time: Math.max(0, stage.frameAt(event.clientX)),
+            label: '',
+            color: DEFAULT_MARKER_COLOR,
+          },
         })
       }
     >

@@ -1,5 +1,5 @@
 import { type DragEvent, useState } from 'react'
-import type { TimelineTrack } from '@/common/project'
+import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
@@ -18,7 +18,7 @@ const REORDER_TYPE = 'text/track-index'
 export function useLaneDrop(track: TimelineTrack) {
   const stage = useStage()
   const [indicatorX, setIndicatorX] = useState<number | null>(null)
-  const takesDrops = !track.locked && !track.isMainAudioTrack
+  const takesDrops = !track.locked
 
   const isForLane = ({ dataTransfer, target }: DragEvent) =>
     takesDrops &&
@@ -76,6 +76,29 @@ export function useLaneDrop(track: TimelineTrack) {
     },
   }
   return { handlers, indicatorX }
+}
+
+/** The free room below the tracks: films go on with the film from there, sounds get a track below. */
+export function useFreeAreaDrop() {
+  const stage = useStage()
+  const isForMedium = ({ target }: DragEvent) =>
+    stage.draggedMedium !== null && !stage.secondary && !(target as Element).closest('.timeline-row')
+  return {
+    onDragOver(event: DragEvent) {
+      if (!isForMedium(event)) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
+    },
+    onDrop(event: DragEvent) {
+      if (!isForMedium(event)) return
+      const isSound = stage.draggedMedium?.type === 'audio'
+      const lane = stage.tracks().find((track) => (isSound ? track.isMainAudioTrack : isMainTrack(track)))
+      if (!lane || lane.locked) return
+      event.preventDefault()
+      event.stopPropagation()
+      dropOnLane(stage, event.dataTransfer, lane.id, stage.frameAt(event.clientX))
+    },
+  }
 }
 
 export function PancakeIndicator({ x }: { x: number }) {
