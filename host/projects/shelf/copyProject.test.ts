@@ -1,6 +1,6 @@
 import { chmod, cp, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
@@ -30,9 +30,10 @@ test('the copy of a write-protected project can be changed', async () => {
   if (!made.success) throw new Error(made.error)
   const names = ['timeline', 'timeline/timeline_v1.json']
   for (const name of names) await chmod(join(made.projectPath, name), name.includes('.') ? 0o444 : 0o555)
-  // Only root could clear them away otherwise.
-  onTestFinished(() => chmod(join(made.projectPath, 'timeline'), 0o755))
-  expect(await copyProject(made.projectPath, 'Kopie')).toMatchObject({ success: true })
+  const copied = await copyProject(made.projectPath, 'Kopie')
+  // Only root could clear it away otherwise.
+  await chmod(join(made.projectPath, 'timeline'), 0o755)
+  expect(copied).toMatchObject({ success: true })
   const modes = names.map(async (name) => (await stat(join(place.root, 'Kopie', name))).mode & 0o777)
   expect(await Promise.all(modes)).toEqual([0o755, 0o644])
 })
