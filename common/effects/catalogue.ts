@@ -5,6 +5,7 @@ import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/colorCorrection'
 import { colorKeyEffects } from './families/colorKeys'
+import { expressionControls } from './families/controls'
 import { depthEffects } from './families/depth'
 import { displaceEffects } from './families/displace'
 import { distortEffects } from './families/distort'
@@ -76,6 +77,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...natureEffects,
   ...emitterEffects,
   ...flareEffects,
+  ...expressionControls,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

@@ -1,5 +1,5 @@
 import { color, select, slider } from '../parameters'
-import { percent, shaded } from '../shaded'
+import { percent, pixels, shaded } from '../shaded'
 import type { EffectDefinition } from '../types'
 
 const keyColor = (value: string) => color('keyColor', 'Key-Farbe', value, 'Farbe, die durchsichtig wird')
@@ -47,6 +47,7 @@ export const colorKeyEffects: EffectDefinition[] = [
       percent('tolerance', 'Toleranz', 40, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
       percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
       percent('spillSuppression', 'Farbstich mindern', 50, 'Nimmt farbigen Widerschein weg'),
+      pixels('edgeFeather', 'Kante weichzeichnen', 1, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
   shaded({
@@ -61,6 +62,7 @@ export const colorKeyEffects: EffectDefinition[] = [
       keyColor('#00ff00'),
       percent('tolerance', 'Toleranz', 30, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
       percent('edgeFeather', 'Weichheit', 2, 'Weiche Kante der Auswahl'),
+      slider('edgeThin', 'Kante ausdünnen', 0, [0, 10, 0.1], 'Nimmt halb durchsichtige Ränder weg'),
     ],
   }),
   shaded({
@@ -84,6 +86,7 @@ export const colorKeyEffects: EffectDefinition[] = [
       ),
       slider('threshold', 'Schwelle', 128, [0, 255, 1], 'Helligkeit, an der die Grenze liegt'),
       slider('tolerance', 'Übergang', 30, [0, 128, 1], 'Breite des weichen Bereichs'),
+      pixels('edgeFeather', 'Kante weichzeichnen', 2, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
   shaded({

@@ -1,4 +1,5 @@
 import { keyframeValueAt } from '@/common/keyframes'
+import { noteExpressionError } from './errors'
 import { evaluateFormula } from './formulas'
 import { loopIn, loopOut } from './loops'
 import { type HostFunctions, Sandbox } from './sandbox'
@@ -28,18 +29,6 @@ export function loadExpressions(): Promise<void> {
 export function onExpressionsReady(listener: () => void): () => void {
   readyListeners.add(listener)
   return () => void readyListeners.delete(listener)
-}
-
-const errors = new Map<string, string>()
-
-/** Property → what is wrong with its custom code. */
-export function expressionErrorsFor(layerId: string): Map<string, string> {
-  const prefix = `${layerId}:`
-  return new Map(
-    [...errors].flatMap(([key, message]) =>
-      key.startsWith(prefix) ? [[key.slice(prefix.length), message]] : [],
-    ),
-  )
 }
 
 type Source = ExpressionContext['compositedImageData']
@@ -137,27 +126,39 @@ export function checkCustomCode(code: string): string | null {
   }
 }
 
-/** The value of custom code, or null where it fails; the failure is kept for the clip's badge. */
+const run = (runner: Sandbox, code: string, call: Call): unknown => {
+  const { time, value, duration, context } = call
+  return runner.run(code, { time, value, duration, property: context?.thisProperty ?? '' }, hostOf(call))
+}
+
+/** What goes wrong when custom code runs; null for code that answers, and until that can be told. */
+export function tryCustomCode(code: string, call: Call): string | null {
+  if (!code.trim() || !sandbox) return null
+  try {
+    run(sandbox, code, call)
+    return null
+  } catch (error) {
+    return messageOf(error)
+  }
+}
+
+/** The value of custom code, or null where it fails; the failure is kept for whoever shows the clip. */
 export function runCustomCode(code: string, call: Call): unknown {
   const { thisLayer, thisProperty } = call.context ?? {}
-  const key = thisLayer?.id && thisProperty ? `${thisLayer.id}:${thisProperty}` : null
+  const note = (message: string | null) => {
+    if (thisLayer?.id && thisProperty) noteExpressionError(thisLayer.id, thisProperty, message)
+  }
   if (!code.trim()) return null
   if (!sandbox) {
     void loadExpressions()
     return null
   }
   try {
-    const input = {
-      time: call.time,
-      value: call.value,
-      duration: call.duration,
-      property: thisProperty ?? '',
-    }
-    const result = sandbox.run(code, input, hostOf(call))
-    if (key) errors.delete(key)
+    const result = run(sandbox, code, call)
+    note(null)
     return result
   } catch (error) {
-    if (key) errors.set(key, messageOf(error))
+    note(messageOf(error))
     if (error instanceof WebAssembly.RuntimeError) {
       // The interpreter itself broke; the next evaluation gets a new one.
       sandbox = null

@@ -115,6 +115,12 @@ describe('custom code', () => {
     ).toBe(50)
   })
 
+  test('a linked property takes the other one’s value, whatever its own was', () => {
+    expect(run('thisComp.layer("Titel").transform.posY.value - value') + 7).toBe(5)
+    expect(run('thisComp.layer("other").transform.posY.value - value') + 7).toBe(5)
+    expect(run('thisLayer.transform.scale.value[0] - value') + 7).toBe(50)
+  })
+
   test('names what is wrong until it is mended', () => {
     expect(run('nobody + 1')).toBe(0)
     expect(expressionErrorsFor('clip').get('posX')).toBe('nobody is not defined')

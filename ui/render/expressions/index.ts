@@ -3,10 +3,11 @@ export {
   areExpressionsReady,
   checkCustomCode,
   ExpressionEngine,
-  expressionErrorsFor,
   loadExpressions,
   onExpressionsReady,
   runCustomCode,
+  tryCustomCode,
 } from './engine'
+export { expressionErrorOf, expressionErrorsFor, onExpressionErrors } from './errors'
 export * from './presets'
 export type * from './types'

@@ -142,7 +142,9 @@
       height: layer.sourceHeight || layer.props?.height || layer.props?.textBox?.height || 1080,
     })
     const find = (list, wanted) =>
-      list.findIndex((layer, i) => layer.name === wanted || layer.title === wanted || i === wanted)
+      list.findIndex(
+        (layer, i) => layer.name === wanted || layer.title === wanted || layer.id === wanted || i === wanted,
+      )
     const layer = (wanted) => {
       const place = find(layers(), wanted)
       const found = layers()[place] ?? {}

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import type { EditorAction } from '@/common/editing'
 import { instanceOfEffect, planEffectParams } from '@/common/editing/effects'
 import { getEffectDefinition, type SliderParameter } from '@/common/effects'
@@ -50,6 +51,13 @@ export function HslSecondarySection({ grading }: GradingProps) {
       merge: `colour|${clip.id}|${EFFECT}|${name}`,
     })
   }
+  // Leaving the clip or its colours ends it: nobody would find its button again.
+  useEffect(
+    () => () => {
+      if (getState().hslQualifierPicking) dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
+    },
+    [dispatch, getState],
+  )
   const togglePicking = () => {
     if (!isPicking && !hasInstance) grading.setEffectParams(EFFECT, {})
     dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: !isPicking })

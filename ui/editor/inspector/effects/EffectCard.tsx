@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { cx, IconButton } from '@/ui/shell/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { cx, IconButton, leaveBeforePress } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
 import { CURVE_EDITORS } from './CurveEditors'
@@ -15,6 +16,30 @@ interface EffectCardProps {
   onToggle: () => void
   onMove: (delta: 1 | -1) => void
   onRemove: () => void
+}
+
+/** Expressions find a control by its name. */
+function ControlName({ effect, name }: { effect: EffectInstance; name: string }) {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const rename = (next: string) => {
+    const updates = { name: next.trim() || name }
+    if (updates.name === name) return
+    const payload = { clipId: clip.id, instanceId: effect.instanceId, updates }
+    dispatch({ type: 'UPDATE_EFFECT_INSTANCE', payload })
+  }
+  return (
+    <input
+      key={name}
+      ref={leaveBeforePress}
+      defaultValue={name}
+      aria-label="Name der Steuerung"
+      title={`In Expressions: effect("${name}").value`}
+      onBlur={({ target }) => rename(target.value)}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+      className="min-w-0 flex-1 rounded bg-transparent px-1 text-xs outline-none focus:bg-text/8"
+    />
+  )
 }
 
 const Note = ({ children }: { children: string }) => <p className="py-1 text-muted text-xs">{children}</p>
@@ -54,9 +79,13 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
           onClick={onToggle}
           className={button}
         />
-        <span title={definition?.description || name} className="min-w-0 flex-1 truncate px-1 text-xs">
-          {name}
-        </span>
+        {definition?.isVirtual ? (
+          <ControlName effect={effect} name={name} />
+        ) : (
+          <span title={definition?.description || name} className="min-w-0 flex-1 truncate px-1 text-xs">
+            {name}
+          </span>
+        )}
         <IconButton
           icon="arrow_upward"
           size="xs"

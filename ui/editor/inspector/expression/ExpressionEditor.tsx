@@ -3,12 +3,13 @@ import type { ClipExpression } from '@/common/project'
 import {
   areExpressionsReady,
   checkCustomCode,
+  type ExpressionContext,
   expressionParams,
   loadExpressions,
   onExpressionsReady,
 } from '@/ui/render/expressions'
 import { Button, cx, Modal, SelectField } from '@/ui/shell/kit'
-import { curvePoints, sampleExpression } from './preview'
+import { curvePoints, failureOf, sampleExpression } from './preview'
 import { REFERENCE, STARTING_TEXTS } from './startingTexts'
 
 const CHECK_AFTER_MS = 300
@@ -20,18 +21,33 @@ export interface ExpressionEditorProps {
   onClose: () => void
   /** Seconds. */
   clipDuration?: number
+  /** What the code can read. */
+  context?: ExpressionContext
 }
 
 const codeOf = (expression: ClipExpression | null) =>
   String((expression && expressionParams(expression).__customCode) ?? '')
+
+const NO_CLIP: ExpressionContext = {}
 
 const OPTIONS = [
   { value: '', label: 'Benutzerdefiniert' },
   ...STARTING_TEXTS.map(({ id, name }) => ({ value: id, label: name })),
 ]
 
-function Preview({ code, duration }: { code: string; duration: number }) {
-  const points = useMemo(() => curvePoints(sampleExpression(code, duration)), [code, duration])
+function Preview({
+  code,
+  duration,
+  context,
+}: {
+  code: string
+  duration: number
+  context: ExpressionContext
+}) {
+  const points = useMemo(
+    () => curvePoints(sampleExpression(code, duration, context)),
+    [code, duration, context],
+  )
   return (
     <svg
       viewBox="0 0 50 48"
@@ -77,9 +93,11 @@ function Reference({ onInsert }: { onInsert: (name: string) => void }) {
 
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {
-  const { propertyName, currentExpression, onApply, onClose, clipDuration = 5 } = props
+  const { propertyName, currentExpression, onApply, onClose, clipDuration = 5, context = NO_CLIP } = props
   const [text, setText] = useState(() => codeOf(currentExpression))
   const [error, setError] = useState<string | null>(null)
+  /** Sound in form, but it fails on this clip. */
+  const [failure, setFailure] = useState<string | null>(null)
   const [showsReference, setShowsReference] = useState(false)
   const [preset, setPreset] = useState(
     () => OPTIONS.find(({ value }) => value === currentExpression?.type)?.value ?? '',
@@ -90,9 +108,13 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   useEffect(() => void loadExpressions(), [])
   useEffect(() => {
     if (!isReady) return
-    const timer = setTimeout(() => setError(checkCustomCode(text)), CHECK_AFTER_MS)
+    const timer = setTimeout(() => {
+      const wrong = checkCustomCode(text)
+      setError(wrong)
+      setFailure(wrong ? null : failureOf(text, clipDuration, context))
+    }, CHECK_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [text, isReady])
+  }, [text, isReady, clipDuration, context])
 
   const apply = () => {
     if (isBlank) return onApply(null)
@@ -158,7 +180,12 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
               {error}
             </p>
           )}
-          {!isBlank && !error && isReady && <Preview code={text} duration={clipDuration} />}
+          {!error && failure && (
+            <p role="alert" className="select-text rounded-md bg-warning/15 px-2 py-1 text-warning text-xs">
+              Auf diesem Clip schlägt der Ausdruck fehl und ändert nichts: {failure}
+            </p>
+          )}
+          {!isBlank && !error && isReady && <Preview code={text} duration={clipDuration} context={context} />}
           <div className="flex justify-end gap-2">
             <Button variant="ghost" onClick={() => onApply(null)}>
               Clear

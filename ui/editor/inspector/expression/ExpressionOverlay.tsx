@@ -1,6 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipExpression } from '@/common/project'
-import { useDispatch } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
+import type { ExpressionContext } from '@/ui/render/expressions'
 import { Modal } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
@@ -17,7 +19,19 @@ interface ExpressionOverlayProps {
 /** Writes the formula of one of the clip's properties. */
 export function ExpressionOverlay({ property, expression, onClose }: ExpressionOverlayProps) {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { dispatch, getState } = useEditor()
+  const [context] = useState<ExpressionContext>(() => {
+    const layers = getState().tracks.flatMap(({ clips }) => clips)
+    const { canvasWidth: width, canvasHeight: height, markers } = getState()
+    // Nameless, so that what is only typed is no failure of the film.
+    return {
+      thisProperty: property,
+      thisLayer: { ...clip, id: undefined },
+      comp: { layers, width, height, markers },
+      valueAtTime: (name, time) =>
+        Number(keyframeValueAt(clip.keyframes, name, time, clip.props?.[name] ?? 0)),
+    }
+  })
   const apply = (next: ClipExpression | null) => {
     dispatch({
       type: 'SET_EXPRESSION',
@@ -31,6 +45,7 @@ export function ExpressionOverlay({ property, expression, onClose }: ExpressionO
         propertyName={property}
         currentExpression={expression}
         clipDuration={clip.duration || 5}
+        context={context}
         onApply={apply}
         onClose={onClose}
       />

@@ -1,4 +1,4 @@
-import { runCustomCode } from '@/ui/render/expressions'
+import { type ExpressionContext, runCustomCode, tryCustomCode } from '@/ui/render/expressions'
 
 const SAMPLES = 50
 const SAMPLE_VALUE = 50
@@ -6,7 +6,7 @@ const SAMPLE_VALUE = 50
 const BUDGET_MS = 60
 
 /** The results of an expression over the clip's length; where it fails, the value as it is. */
-export function sampleExpression(code: string, duration: number): number[] {
+export function sampleExpression(code: string, duration: number, context: ExpressionContext): number[] {
   const until = performance.now() + BUDGET_MS
   return Array.from({ length: SAMPLES + 1 }, (_, i) => {
     if (performance.now() > until) return SAMPLE_VALUE
@@ -15,11 +15,19 @@ export function sampleExpression(code: string, duration: number): number[] {
       time: (i / SAMPLES) * duration,
       value: SAMPLE_VALUE,
       duration,
-      context: {},
+      context,
     })
     return typeof result === 'number' && Number.isFinite(result) ? result : SAMPLE_VALUE
   })
 }
+
+/** What goes wrong at the clip's start, in the middle or at its end. */
+export const failureOf = (code: string, duration: number, context: ExpressionContext): string | null =>
+  [0, 0.5, 1]
+    .map((share) =>
+      tryCustomCode(code, { params: {}, time: share * duration, value: SAMPLE_VALUE, duration, context }),
+    )
+    .find(Boolean) ?? null
 
 /** Points of a line that fills a box of 50 by 48, the larger value higher. */
 export function curvePoints(values: readonly number[]): string {

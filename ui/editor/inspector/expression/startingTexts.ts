@@ -48,8 +48,9 @@ export const REFERENCE: readonly { name: string; entries: readonly [name: string
   {
     name: 'Eigenschaft',
     entries: [
-      ['value', 'Der Wert der Eigenschaft ohne diesen Ausdruck'],
-      ['thisProperty.valueAtTime(time - 0.5)', 'Der Wert zu einer anderen Zeit'],
+      ['100 - value', 'Setzt die Eigenschaft auf einen Wert, hier 100'],
+      ['value', 'Der Wert der Eigenschaft ohne diesen Ausdruck; das Ergebnis kommt dazu'],
+      ['thisProperty.valueAtTime(time - 0.5) - value', 'Folgt den Keyframes eine halbe Sekunde später'],
       ['loopOut("cycle")', 'Wiederholt die Keyframes nach dem letzten'],
       ['loopIn("cycle")', 'Wiederholt die Keyframes vor dem ersten'],
       ['velocityAtTime(time)', 'Wie schnell sich der Wert ändert'],
@@ -62,14 +63,14 @@ export const REFERENCE: readonly { name: string; entries: readonly [name: string
       ['random(0, 100)', 'Eine zufällige Zahl'],
       ['linear(time, 0, 1, 0, 100)', 'Geht gleichmäßig von 0 auf 100'],
       ['ease(time, 0, 1, 0, 100)', 'Geht weich von 0 auf 100'],
-      ['clamp(value, 0, 100)', 'Hält einen Wert in Grenzen'],
+      ['clamp(value, 0, 100) - value', 'Hält den Wert der Eigenschaft in Grenzen'],
       ['Math.sin(time)', 'Alle Funktionen von Math'],
     ],
   },
   {
     name: 'Ebenen und Ton',
     entries: [
-      ['thisComp.layer("Name").transform.position.value[0]', 'Ein Wert einer anderen Ebene'],
+      ['thisComp.layer("Name").transform.rotation.value - value', 'Folgt einer anderen Ebene'],
       ['thisComp.width', 'Breite des Bildes'],
       ['audioBass()', 'Stärke der Bässe, 0 bis 1'],
       ['audioLevel(0)', 'Lautstärke links, 0 bis 1'],

@@ -19,6 +19,7 @@ function PositionRow() {
       onChangeX={(x) => editClipProperty('posX', x)}
       onChangeY={(y) => editClipProperty('posY', y)}
       onAddKeyframe={toggleKeyframeAtPlayhead}
+      clipId={clip.id}
       expressions={clip.props?.expressions}
       onOpenExpressionEditor={openExpressionEditor}
     />

@@ -1,30 +1,11 @@
-import type { DragEvent } from 'react'
-import type { ClipExpression, EditorState } from '@/common/project'
+import { type DragEvent, useState } from 'react'
+import { findClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
+import { LinkDialog } from './LinkDialog'
+import { layerNameOf, linkExpression, type PickedProperty } from './links'
 
 const DATA_TYPE = 'application/x-pickwhip'
-
-interface PickedProperty {
-  clipId: string
-  propName: string
-  label?: string
-}
-
-const clipOf = (state: EditorState, id: string) =>
-  state.tracks.flatMap(({ clips }) => clips).find((clip) => clip.id === id)
-
-/** Code that reads a property. The layer's name is written as text, whatever characters it holds. */
-export function linkExpression(
-  reader: PickedProperty,
-  read: PickedProperty,
-  layerName: string,
-): ClipExpression {
-  const path = `.transform.${read.propName}.value`
-  const code =
-    reader.clipId === read.clipId ? `thisLayer${path}` : `thisComp.layer(${JSON.stringify(layerName)})${path}`
-  return { type: 'custom', params: { __customCode: code } }
-}
 
 function readDropped(event: DragEvent): PickedProperty | null {
   try {
@@ -35,40 +16,54 @@ function readDropped(event: DragEvent): PickedProperty | null {
   }
 }
 
-/** Drag it onto the handle of another property: this one then follows that one. */
+/** Drag it onto the handle of another property: this one then follows that one. A click reaches other clips. */
 export function PickWhip(own: PickedProperty) {
   const { dispatch, getState } = useEditor()
-  const drop = (event: DragEvent) => {
-    const reader = readDropped(event)
-    if (!reader || (reader.clipId === own.clipId && reader.propName === own.propName)) return
-    event.preventDefault()
+  const [isOpen, setOpen] = useState(false)
+  const link = (reader: PickedProperty, read: PickedProperty) => {
+    if (reader.clipId === read.clipId && reader.propName === read.propName) return
     const state = getState()
-    const clip = clipOf(state, reader.clipId)
-    const read = clipOf(state, own.clipId)
-    if (!clip || !read) return
-    const expressions = {
-      ...clip.props?.expressions,
-      [reader.propName]: linkExpression(reader, own, read.title || read.name || read.id),
-    }
-    dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { expressions } } })
+    const clip = findClip(state.tracks, read.clipId)?.clip
+    if (!clip) return
+    const expression = linkExpression(reader, read, layerNameOf(state, clip))
+    const payload = { clipId: reader.clipId, propertyName: reader.propName, expression }
+    dispatch({ type: 'SET_EXPRESSION', payload })
   }
   return (
-    <button
-      type="button"
-      draggable
-      title="Pick whip — drag to another property to link via expression"
-      aria-label="Pick whip"
-      onDragStart={(event) => {
-        event.dataTransfer.setData(DATA_TYPE, JSON.stringify(own))
-        event.dataTransfer.effectAllowed = 'link'
-      }}
-      onDragOver={(event) => {
-        if (event.dataTransfer.types.includes(DATA_TYPE)) event.preventDefault()
-      }}
-      onDrop={drop}
-      className="flex size-5 cursor-grab items-center justify-center rounded text-muted opacity-0 transition-opacity hover:text-text focus-visible:opacity-100 group-hover/row:opacity-100"
-    >
-      <Icon name="link" size={12} />
-    </button>
+    <>
+      <button
+        type="button"
+        draggable
+        title="Pick whip — drag to another property to link via expression"
+        aria-label={`Pick whip: ${own.label ?? own.propName}`}
+        onClick={() => setOpen(true)}
+        onDragStart={(event) => {
+          event.dataTransfer.setData(DATA_TYPE, JSON.stringify(own))
+          event.dataTransfer.effectAllowed = 'link'
+        }}
+        onDragOver={(event) => {
+          if (event.dataTransfer.types.includes(DATA_TYPE)) event.preventDefault()
+        }}
+        onDrop={(event) => {
+          const reader = readDropped(event)
+          if (!reader) return
+          event.preventDefault()
+          link(reader, own)
+        }}
+        className="flex size-5 cursor-grab items-center justify-center rounded text-muted opacity-0 transition-opacity hover:text-text focus-visible:opacity-100 group-hover/row:opacity-100"
+      >
+        <Icon name="link" size={12} />
+      </button>
+      {isOpen && (
+        <LinkDialog
+          own={own}
+          onClose={() => setOpen(false)}
+          onLink={(read) => {
+            setOpen(false)
+            link(own, read)
+          }}
+        />
+      )}
+    </>
   )
 }

@@ -4,6 +4,7 @@ import { IconButton, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
+import { PickWhip } from './PickWhip'
 
 interface KeyframableSliderProps {
   label: string
@@ -78,6 +79,7 @@ interface PositionFieldsProps {
   maxY?: number
   expressions?: Record<string, ClipExpression>
   onOpenExpressionEditor?: (property: string, expression: ClipExpression | null) => void
+  clipId?: string
 }
 
 export function PositionFields(props: PositionFieldsProps) {
@@ -90,11 +92,16 @@ export function PositionFields(props: PositionFieldsProps) {
     const expression = props.expressions?.[property] ?? null
     return (
       props.onOpenExpressionEditor && (
-        <ExpressionButton
-          label={`Position ${axis}`}
-          expression={expression}
-          onClick={() => props.onOpenExpressionEditor!(property, expression)}
-        />
+        <span className="group/row flex items-center">
+          <ExpressionButton
+            label={`Position ${axis}`}
+            expression={expression}
+            clipId={props.clipId}
+            propName={property}
+            onClick={() => props.onOpenExpressionEditor!(property, expression)}
+          />
+          {props.clipId && <PickWhip clipId={props.clipId} propName={property} label={`Position ${axis}`} />}
+        </span>
       )
     )
   }

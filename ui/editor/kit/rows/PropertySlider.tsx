@@ -191,6 +191,8 @@ export function PropertySlider(props: PropertySliderProps) {
         {propName && onOpenExpressionEditor && (
           <ExpressionButton
             expression={expression}
+            clipId={clipId}
+            propName={propName}
             onClick={() => onOpenExpressionEditor(propName, expression)}
           />
         )}

@@ -1,3 +1,4 @@
+export { useExpressionError } from './ExpressionButton'
 export * from './fields'
 export * from './keyframes'
 export * from './PositionFields'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { KeyframeMap } from '@/common/project'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
-import { linkExpression } from './PickWhip'
+import { linkExpression } from './links'
 import { matchesSearch } from './search'
 
 const keyframes = { scale: [{ time: 1.04, value: 1 }] } as KeyframeMap
@@ -19,9 +19,9 @@ test('a linked layer is named as text, whatever its title holds', () => {
   const reader = { clipId: 'a', propName: 'posX' }
   const code = (read: { clipId: string; propName: string }, name: string) =>
     linkExpression(reader, read, name).params?.__customCode
-  expect(code({ clipId: 'a', propName: 'scale' }, 'x')).toBe('thisLayer.transform.scale.value')
+  expect(code({ clipId: 'a', propName: 'scale' }, 'x')).toBe('thisLayer.transform.scale.value[0] - value')
   expect(code({ clipId: 'b', propName: 'scale' }, '") + evil("')).toBe(
-    'thisComp.layer("\\") + evil(\\"").transform.scale.value',
+    'thisComp.layer("\\") + evil(\\"").transform.scale.value[0] - value',
   )
 })
 

@@ -1,3 +1,4 @@
+import { getEffectDefinition } from '@/common/effects'
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { FEWEST_PINS } from '@/ui/render/geometry'
@@ -78,12 +79,15 @@ function handwork({ id, paintStrokes, puppetPins, meshDensity }: ActiveClip): Ef
   return done
 }
 
+/** Controls for expressions draw nothing. */
+const isDrawn = ({ effectId }: EffectInstance) => !getEffectDefinition(effectId)?.isVirtual
+
 /** Everything to draw over a clip's picture, with the effect that the browser is trying on it. */
 export function drawnEffects(
   clip: ActiveClip,
   trial: EditorState['effectsPreview'] | null | undefined,
 ): readonly EffectInstance[] {
-  const instances = clipEffectInstances(clip, clip.mediaItem)
+  const instances = clipEffectInstances(clip, clip.mediaItem).filter(isDrawn)
   const quality = qualityEffects(clip).map(({ effectId, order, params }) =>
     instance(`${clip.id}_${effectId}`, effectId, order, params),
   )

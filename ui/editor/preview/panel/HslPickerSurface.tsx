@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useEffect } from 'react'
 import { clipById, planEffectParams } from '@/common/editing/effects'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -12,7 +12,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
   const isPicking = useEditorSelector((state) => state.hslQualifierPicking)
   const clipId = useEditorSelector((state) => state.selectedClipId)
   const { elements } = usePreviewScope()
-  const { apply, getState } = useEditor()
+  const { apply, dispatch, getState } = useEditor()
   /** The key looks for colours as they are when its effect is drawn. */
   const grade = (pixel: OffscreenCanvas) => {
     const { lutTables } = getState()
@@ -20,6 +20,17 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: 0, fps: 30, scale: 1 }
     return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...moment, lutTables }).picture
   }
+  const end = () => dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
+  useEffect(() => {
+    if (!isPicking) return
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.stopPropagation()
+      dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [isPicking, dispatch])
   if (!isPicking || !clipId) return null
   const pick = (event: MouseEvent) => {
     event.stopPropagation()
@@ -33,6 +44,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
       )
       const clip = clipById(getState(), clipId)
       if (!colour || !clip) return
+      end()
       const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
       apply(
         [

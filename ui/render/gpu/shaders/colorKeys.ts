@@ -42,11 +42,34 @@ void main() {
 }`,
 )
 
+/** A pass for the key, then one each way that softens its edge. */
+const WITH_FEATHER = { multiPass: true, passCount: 3 }
+const FEATHERED = `
+uniform int u_direction;
+vec4 feathered(vec4 c) {
+  int radius = int(ceil(u_edgeFeather));
+  vec2 texel = (u_direction == 1 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  float sum = 0.0;
+  float count = 0.0;
+  for (int i = -radius; i <= radius; i++) {
+    vec2 at = v_texCoord + float(i) * texel;
+    if (any(lessThan(at, vec2(0.0))) || any(greaterThan(at, vec2(1.0)))) continue;
+    sum += texture(u_texture, at).a;
+    count += 1.0;
+  }
+  return vec4(c.rgb, sum / max(1.0, count));
+}
+`
+
 const keylight = glEffect(
   'keylight',
-  { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50 },
-  `${HUE_DISTANCE}
+  { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50, edgeFeather: 1 },
+  `${HUE_DISTANCE}${FEATHERED}
 void main() {
+  if (u_direction > 0) {
+    fragColor = feathered(texture(u_texture, v_texCoord));
+    return;
+  }
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
   vec3 key = rgbToHsl(u_keyColor);
@@ -59,32 +82,39 @@ void main() {
     c.rgb = mix(c.rgb, vec3(luma(c.rgb)), (1.0 - away / reach) * u_spillSuppression / 100.0);
   fragColor = vec4(c.rgb, c.a * keep);
 }`,
+  WITH_FEATHER,
 )
 
 const colorKey = glEffect(
   'colorKey',
-  { keyColor: [0, 1, 0], tolerance: 30, edgeFeather: 2 },
+  { keyColor: [0, 1, 0], tolerance: 30, edgeFeather: 2, edgeThin: 0 },
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float away = distance(c.rgb, u_keyColor) / 1.732 - u_tolerance / 100.0;
   float feather = u_edgeFeather / 100.0;
   float keep = away < 0.0 ? 0.0 : away < feather ? away / feather : 1.0;
+  if (keep > 0.0 && keep < 1.0) keep = max(0.0, keep - u_edgeThin / 10.0);
   fragColor = vec4(c.rgb, c.a * keep);
 }`,
 )
 
 const lumaKey = glEffect(
   'lumaKey',
-  { threshold: 128, tolerance: 30, keyType: 0 },
-  `
+  { threshold: 128, tolerance: 30, keyType: 0, edgeFeather: 2 },
+  `${FEATHERED}
 void main() {
+  if (u_direction > 0) {
+    fragColor = feathered(texture(u_texture, v_texCoord));
+    return;
+  }
   vec4 c = texture(u_texture, v_texCoord);
   float above = 255.0 * luma(c.rgb) - u_threshold;
   if (u_keyType < 0.5) above = -above;
   float keep = above < -u_tolerance ? 0.0 : above < u_tolerance ? (above / u_tolerance + 1.0) / 2.0 : 1.0;
   fragColor = vec4(c.rgb, c.a * keep);
 }`,
+  WITH_FEATHER,
 )
 
 const spillSuppressor = colourEffect(

@@ -9,7 +9,7 @@ import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
-import { clipPropertyAt, clipTimeOf, PLACEMENT, type Placement, pictureTimeOf, placementOf } from './property'
+import { clipPropertyAt, clipTimeOf, PLACEMENT, pictureTimeOf, placementOf } from './property'
 import { followedPlace, shapeTransform } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
@@ -46,13 +46,14 @@ export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
 function ownTransform(
   clip: ActiveClip,
   [x, y, scaleX, scaleY, turn]: [x: number, y: number, scaleX: number, scaleY: number, turn: number],
-  offsets: Partial<Placement> | undefined,
+  offsets: Readonly<Record<string, number>> | undefined,
 ) {
   const { props = {} } = clip
   if (clip.type === 'shape') return shapeTransform(clip, { x, y, scaleX, scaleY, turn }, offsets)
   const scale = `scale(${scaleX}, ${scaleY})`
   if (!isInSpace(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
-  const at = (key: string, fallback: unknown = 0) => Number(clipPropertyAt(clip, key, fallback))
+  const at = (key: string, fallback: unknown = 0) =>
+    Number(clipPropertyAt(clip, key, fallback)) + (offsets?.[key] ?? 0)
   const depth = at('translateZ', props.posZ)
   const tilt = `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)`
   return `translate3d(${x}px, ${y}px, ${depth}px) ${tilt} rotate(${turn}deg) ${scale}`
@@ -68,7 +69,7 @@ function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string
 export function clipLayerStyle(
   clip: ActiveClip,
   scene: Scene,
-  offsets?: Partial<Placement>,
+  offsets?: Readonly<Record<string, number>>,
   /** Size of a picture that is shown whole in the frame. */
   picture: Size | null = null,
 ): ClipLayerStyle {

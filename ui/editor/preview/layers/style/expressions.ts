@@ -1,17 +1,28 @@
+import { interpolateKeyframes } from '@/common/easing'
 import type { ActiveClip } from '@/common/timeline'
 import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
 import { clipPropertyAt, clipTimeOf } from './property'
 import { storedNumber } from './shapePlace'
 
+/** Keyed parameters as they stand now: a control can be animated. */
+const effectsNow = ({ effectInstances, timelineClipTime, clipTime }: ActiveClip) =>
+  effectInstances?.map((effect) => {
+    const keyed = Object.entries(effect.keyframes ?? {}).filter(([, list]) => list.length > 0)
+    if (!keyed.length) return effect
+    const time = timelineClipTime ?? clipTime
+    const now = keyed.map(([name, list]) => [name, interpolateKeyframes(list, effect.params?.[name], time)])
+    return { ...effect, params: { ...effect.params, ...Object.fromEntries(now) } }
+  })
+
 function layerRecord(clip: ActiveClip, scene: Scene, index?: number): ExpressionLayer {
-  const { id, title, name, props, keyframes, effectInstances, start, duration, mediaItem } = clip
+  const { id, title, name, props, keyframes, start, duration, mediaItem } = clip
   return {
     id,
     name: title ?? name,
     props,
     keyframes,
-    effectInstances,
+    effectInstances: effectsNow(clip),
     start,
     duration,
     index,

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import type { TimelineClip } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { Button, LabeledRow, Modal, SelectField } from '@/ui/shell/kit'
+import { linkableOf, type PickedProperty } from './links'
+
+interface LinkDialogProps {
+  own: PickedProperty
+  onLink(read: PickedProperty): void
+  onClose(): void
+}
+
+/** Reaches the properties of every clip, while the inspector shows those of one. */
+export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
+  const { getState } = useEditor()
+  const [clips] = useState(() =>
+    getState()
+      .tracks.flatMap(({ clips }) => clips)
+      .filter(({ type }) => type !== 'audio' && type !== 'effect'),
+  )
+  const [clipId, setClipId] = useState(() => clips.find(({ id }) => id !== own.clipId)?.id ?? own.clipId)
+  const clip = clips.find(({ id }) => id === clipId) as TimelineClip | undefined
+  const properties = (clip ? linkableOf(clip) : []).filter(
+    ({ value }) => clipId !== own.clipId || value !== own.propName,
+  )
+  const [chosen, setChosen] = useState(own.propName)
+  const propName = (properties.find(({ value }) => value === chosen) ?? properties[0])?.value
+  const labelOf = ({ id, title, name, type, start }: TimelineClip) =>
+    `${id === own.clipId ? 'Dieser Clip' : title || name || type} (${start.toFixed(1)} s)`
+  return (
+    <Modal title={`${own.label ?? own.propName} verknüpfen`} icon="link" width={380} onClose={onClose}>
+      <div className="flex flex-col gap-3">
+        <LabeledRow label="Clip">
+          <SelectField
+            aria-label="Clip"
+            value={clipId}
+            options={clips.map((clip) => ({ value: clip.id, label: labelOf(clip) }))}
+            onChange={({ target }) => setClipId(target.value)}
+          />
+        </LabeledRow>
+        <LabeledRow label="Eigenschaft">
+          <SelectField
+            aria-label="Eigenschaft"
+            value={propName ?? ''}
+            options={properties}
+            onChange={({ target }) => setChosen(target.value)}
+          />
+        </LabeledRow>
+        <div className="flex justify-end gap-2">
+          <Button variant="secondary" onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button disabled={!propName} onClick={() => onLink({ clipId, propName: propName! })}>
+            Verknüpfen
+          </Button>
+        </div>
+      </div>
+    </Modal>
+  )
+}

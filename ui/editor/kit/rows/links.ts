@@ -1,0 +1,57 @@
+import { getEffectDefinition } from '@/common/effects'
+import type { ClipExpression, EditorState, TimelineClip } from '@/common/project'
+
+export interface PickedProperty {
+  clipId: string
+  propName: string
+  label?: string
+}
+
+/** What every clip has to link to. */
+const PLACE = {
+  posX: 'Position X',
+  posY: 'Position Y',
+  scale: 'Skalierung',
+  rotation: 'Rotation',
+  opacity: 'Deckkraft',
+}
+
+const CONTROL = 'effect:'
+
+/** What can be read of a clip: its place, and the controls that were put on it for just that. */
+export const linkableOf = ({ effectInstances = [] }: TimelineClip) => [
+  ...Object.entries(PLACE).map(([value, label]) => ({ value, label })),
+  ...effectInstances
+    .filter(({ effectId }) => getEffectDefinition(effectId)?.isVirtual)
+    .map(({ name }) => ({ value: CONTROL + name, label: `Steuerung: ${name}` })),
+]
+
+const titleOf = ({ title, name, id }: TimelineClip) => title || name || id
+
+/** Titles are easier to read in code, but several clips may share one. */
+export function layerNameOf(state: Pick<EditorState, 'tracks'>, clip: TimelineClip): string {
+  const name = titleOf(clip)
+  const sharers = state.tracks.flatMap(({ clips }) => clips).filter((other) => titleOf(other) === name)
+  return sharers.length > 1 ? clip.id : name
+}
+
+function pathOf(property: string): string {
+  if (property.startsWith(CONTROL)) return `effect(${JSON.stringify(property.slice(CONTROL.length))}).value`
+  // A scale is a pair, of width and height.
+  return `transform.${property}.value${property === 'scale' ? '[0]' : ''}`
+}
+
+/**
+ * Code that gives a property the value of another one. What an expression answers is added to the property's own
+ * value, which therefore goes off. The layer's name is written as text, whatever characters it holds.
+ */
+export function linkExpression(
+  reader: PickedProperty,
+  read: PickedProperty,
+  layerName: string,
+): ClipExpression {
+  const isOwn = reader.clipId === read.clipId
+  const isControl = read.propName.startsWith(CONTROL)
+  const layer = !isOwn ? `thisComp.layer(${JSON.stringify(layerName)}).` : isControl ? '' : 'thisLayer.'
+  return { type: 'custom', params: { __customCode: `${layer}${pathOf(read.propName)} - value` } }
+}
