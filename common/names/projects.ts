@@ -2,6 +2,9 @@ import { firstFreeName } from './free'
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
+/** A request without what no folder's name may hold. */
+const plain = (text: string) => collapse(text.replace(/[<>:"/\\|?*]+/g, ' '))
+
 /** Cut to what fits into a list, with "…" where something is missing. */
 const shorten = (text: string, length = 40) => (text.length > length ? `${text.slice(0, length)}…` : text)
 
@@ -31,7 +34,7 @@ export const takenNames = (listing?: Listing | null): string[] => [
 
 /** Whether a name is only the request, cut short, as an automatic name is. */
 export function isPromptName(name: string | null | undefined, request: string | null | undefined): boolean {
-  const wanted = shorten(collapse(request ?? ''))
+  const wanted = shorten(plain(request ?? ''))
   return wanted !== '' && (name ?? '').trim().replace(/ \(\d+\)$/, '') === wanted
 }
 
@@ -70,6 +73,6 @@ export function provisionalProjectName({
   fileNames = [],
 }: FirstNameOptions): string {
   const file = fileNames.find((name) => name.trim())?.replace(/\.[a-z0-9]{2,5}$/i, '')
-  const fallback = shorten(collapse(prompt?.trim() || file || ''))
+  const fallback = shorten(plain(prompt?.trim() || file || ''))
   return uniqueProjectName(cleanTitle(title) || fallback || 'Neues Projekt', existing)
 }

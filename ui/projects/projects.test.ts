@@ -67,6 +67,9 @@ describe('a project name', () => {
   it('starts from what is known', () => {
     expect(provisionalProjectName({ fileNames: ['', 'Strand.mov'], existing: ['Strand'] })).toBe('Strand (2)')
     expect(provisionalProjectName({})).toBe('Neues Projekt')
+    const request = 'Werbung: macht Nudeln gut?'
+    expect(provisionalProjectName({ prompt: request })).toBe('Werbung macht Nudeln gut')
+    expect(isPromptName('Werbung macht Nudeln gut', request)).toBe(true)
   })
 })
 

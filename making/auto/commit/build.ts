@@ -1,7 +1,7 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
 import type { AutoAssets, ShotAsset } from '../records'
 import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
@@ -83,6 +83,8 @@ function volumeOf(
   return engine?.nativeAudio || engine?.ownSound ? (isUnderSpeech ? 40 : 100) : 0
 }
 
+type NewMedium = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'thumbnail' | 'duration'>
+
 /** What puts the material of a run into a project, as ordinary tracks and clips. */
 export function buildAutoCommit(request: CommitRequest): {
   actions: EditorAction[]
@@ -96,15 +98,15 @@ export function buildAutoCommit(request: CommitRequest): {
   const shots = new Map(allShots(storyboard).map((shot) => [shot.id, shot]))
   const texts = new Map(allLines(storyboard).map((line) => [line.id, line.text]))
   const actions: EditorAction[] = []
-  const media = (item: {
-    id: string
-    name: string
-    type: 'video' | 'image' | 'audio'
-    url: string
-    path: string
-    thumbnail?: string | null
-    duration: number
-  }) => void actions.push(actionWith('ADD_MEDIA', { ...item, source: 'ai-generated' }))
+  const known = new Set(baseState.media.map(({ id }) => id))
+  const media = ({ id, ...item }: NewMedium) => {
+    const made = { ...item, source: 'ai-generated' }
+    // A project that is read from the disk has its new files among its media already.
+    const action = known.has(id)
+      ? actionWith('UPDATE_MEDIA', { mediaId: id, updates: made })
+      : actionWith('ADD_MEDIA', { id, ...made })
+    actions.push(action)
+  }
 
   // What stands in a project keeps its size and rate.
   if (baseState.tracks.every(({ clips }) => clips.length === 0))

@@ -79,6 +79,10 @@ export interface RunEstimate {
   sequential?: boolean
   subtitles?: boolean
   pricedAt?: string
+  /** Seconds that the film will have, and those that were ordered. */
+  plannedSeconds?: number
+  targetSeconds?: number
+  costs?: readonly { what: string; provider: string; usd: number }[]
 }
 
 export interface ReviewMedium {

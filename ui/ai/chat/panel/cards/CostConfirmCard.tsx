@@ -40,6 +40,13 @@ const Fields = ({ estimate }: { estimate: RunEstimate }) => (
   </dl>
 )
 
+/** A film whose words ask for clearly more or less time than was ordered. */
+function otherLength({ plannedSeconds = 0, targetSeconds = 0 }: RunEstimate): string | null {
+  const share = targetSeconds > 0 ? plannedSeconds / targetSeconds : 1
+  if (Math.abs(share - 1) < 0.1) return null
+  return `Das Video wird etwa ${formatClipLength(plannedSeconds)} lang statt der bestellten ${formatClipLength(targetSeconds)}.`
+}
+
 interface CostConfirmCardProps {
   message: MessageOf<'auto_gate'>
   onDecision: (messageId: string, approved: boolean) => void
@@ -49,7 +56,8 @@ interface CostConfirmCardProps {
 export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
   const { id, decision } = message
   const estimate = message.estimate ?? {}
-  const { overBudget, sequential, subtitles, pricedAt } = estimate
+  const { overBudget, sequential, subtitles, pricedAt, costs = [] } = estimate
+  const length = otherLength(estimate)
   return (
     <CardFrame
       icon="payments"
@@ -57,6 +65,12 @@ export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
     >
       <Fields estimate={estimate} />
       <div className="flex flex-col gap-1 text-muted text-xs">
+        {length && <p className="text-text">{length}</p>}
+        {costs.length > 1 && (
+          <p>
+            {costs.map(({ what, provider, usd }) => `${what} (${provider}): ~$${usd.toFixed(2)}`).join(' · ')}
+          </p>
+        )}
         {sequential && (
           <p>
             Nahtloser Modus: innerhalb eines Ortes beginnt jeder Clip mit dem Schlussbild des vorherigen,

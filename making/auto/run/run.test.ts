@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { createRunRegistry } from '@/making/runs'
+import { allShots, storyboardFromModel } from '@/making/script'
+import { currentProject } from '@/making/world/projects'
+import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { type AutoVideoManifest, DEFAULT_AUTO_BRIEF, runBackgroundAuto } from '..'
+import { findUnfinishedManifest, manifestPath } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+
+const path = '/projects/film'
+
+const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Fuchs', targetSeconds: 12 }
+const { storyboard } = storyboardFromModel(
+  {
+    title: 'Der Fuchs',
+    entities: [{ id: 'fox', kind: 'character', name: 'Fuchs' }],
+    scenes: [
+      {
+        id: 'sc1',
+        title: 'Wald',
+        narration: [],
+        shots: ['wacht auf', 'läuft los', 'schläft ein'].map((action) => ({ action, entity_ids: ['fox'] })),
+      },
+    ],
+  },
+  { brief },
+)
+
+/** A run as an earlier version left it: script and clips, nothing about steps. */
+function interrupted(): AutoVideoManifest {
+  const shots = allShots(storyboard!).map(({ id }) => {
+    const file = `${path}/${id}.mp4`
+    return [id, { mediaId: `m_${id}`, url: file, path: file, kind: 'video', durationS: 4, engineId: null }]
+  })
+  return {
+    version: 1,
+    runId: 'r1',
+    phase: 'video',
+    brief,
+    storyboard,
+    assets: { shots: Object.fromEntries(shots) },
+  } as unknown as AutoVideoManifest
+}
+
+let disk: ReturnType<typeof projectInMemory>
+let files: Record<string, string | Uint8Array>
+beforeEach(() => {
+  stubPageStorage()
+  disk = projectInMemory(path)
+  const memory = filesInMemory()
+  files = memory.files
+  const answered =
+    (work: (...given: string[]) => Promise<unknown>) =>
+    async (...given: string[]) => ({
+      success: true,
+      ...((await work(...given)) as object),
+    })
+  let imported = 0
+  vi.stubGlobal('desktopApi', {
+    ...disk.api,
+    assetAPI: {
+      ...disk.api.assetAPI,
+      import: async (_: string, file: string) => ({
+        success: true,
+        uuid: `asset_${++imported}`,
+        metadata: { local_path: file.slice(path.length + 1) },
+      }),
+    },
+    fs: {
+      exists: async (file: string) => ({ exists: await memory.fs.exists(file) }),
+      readFile: async (file: string) => ({ success: false, error: file }),
+      writeFile: answered(memory.fs.writeFile as never),
+      mkdir: answered(memory.fs.mkdir as never),
+    },
+  })
+})
+afterEach(() => {
+  currentProject.set(null)
+  vi.unstubAllGlobals()
+})
+
+/** As a chat takes up a run that it finds in the project. */
+async function goOn(run: AutoVideoManifest) {
+  files[manifestPath(path, run.runId)] = JSON.stringify(run)
+  const started = createRunRegistry().startRun({
+    kind: 'auto',
+    chatId: 'chat',
+    projectPath: path,
+    prompt: brief.prompt,
+    brief: { ...brief },
+    resume: await findUnfinishedManifest(filesInMemory(files).fs, path),
+    runner: (args) => runBackgroundAuto(args, { graceMs: 0 }),
+  })!
+  return started.finished
+}
+
+const places = (tracks: readonly { clips: readonly { start: number; duration: number }[] }[]) =>
+  tracks.flatMap(({ clips }) => clips.map(({ start, duration }) => [start, duration]))
+const ROW = [
+  [0, 4],
+  [4, 4],
+  [8, 4],
+]
+
+test('a run that has all its clips needs no engine any more: they go into the project’s file', async () => {
+  expect(await goOn(interrupted())).toMatchObject({ outcome: 'done', headless: true })
+  expect(places(disk.file().tracks)).toEqual(ROW)
+  const saved: AutoVideoManifest = JSON.parse(String(files[manifestPath(path, 'r1')]))
+  expect(saved.phase).toBe('done')
+  // Killed right before that was written, it doesn't put its film there once more.
+  const { outcome } = await goOn({ ...saved, phase: 'video', steps: undefined })
+  expect(outcome).toBe('done')
+  expect(places(disk.file().tracks)).toEqual(ROW)
+})
+
+test('an editor that is open takes the film as one step', async () => {
+  const { history } = openEditor(path, (await import('@/common/editing/testing')).project([]))
+  expect(await goOn(interrupted())).toMatchObject({ outcome: 'done', headless: false })
+  expect(places(history.getState().tracks)).toEqual(ROW)
+  history.undo()
+  expect(places(history.getState().tracks)).toEqual([])
+  expect(disk.saves).toEqual([])
+})

@@ -1,0 +1,98 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { TimelineFile } from '@/common/project'
+import { startGeneration } from '@/platform/standins/generation'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
+import { type RunningApp, startApp } from './app'
+import { click, foldersIn, prepareChain, testFolder } from './helpers'
+
+const folder = testFolder('auto-film')
+const { projectsRoot } = foldersIn(folder)
+let llm: ScriptedLlm
+let generation: Awaited<ReturnType<typeof startGeneration>>
+let app: RunningApp
+
+async function start() {
+  app = await startApp({
+    devPage: 'runs',
+    ...foldersIn(folder),
+    env: {
+      QWEN_BASE_URL: llm.url,
+      COMFYUI_HOME: join(folder, 'server'),
+      COMFYUI_PORT: new URL(generation.url).port,
+    },
+  })
+  return app
+}
+
+const closeServers = () => Promise.all([llm?.close(), generation?.close()])
+prepareChain(async () => {
+  await closeServers()
+  generation = await startGeneration({ folder: join(folder, 'server') })
+  llm = await startLlm([
+    (request) => {
+      const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
+      return text === null ? undefined : { text }
+    },
+  ])
+  await start()
+  await app.page.evaluate(
+    (brief) => localStorage.setItem('videoeditor_auto_brief', JSON.stringify(brief)),
+    ADVERT.brief,
+  )
+})
+afterAll(async () => {
+  await app?.stop()
+  await closeServers()
+})
+
+const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
+const field = 'textarea[aria-label="Prompt"]'
+const say = async (text: string) => {
+  await click(app.page, field)
+  await app.page.keyboard.type(text)
+  await app.page.keyboard.press('Enter')
+}
+
+/** The only project's film, as it lies on the disk. */
+function savedFilm(): TimelineFile {
+  const [project] = readdirSync(projectsRoot)
+  return JSON.parse(readFileSync(join(projectsRoot, project!, 'timeline/timeline_v1.json'), 'utf8'))
+}
+const clipsOf = ({ tracks }: TimelineFile) =>
+  tracks.flatMap(({ clips, type }) => (type === 'video' ? clips : []))
+
+test('one sentence on the home page becomes a film on the timeline', async () => {
+  const { page } = app
+  await click(page, section('KI-Chat'))
+  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await say(ADVERT.brief.prompt)
+  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips, 0:27')
+  const film = savedFilm()
+  expect(clipsOf(film).map(({ start }) => start)).toEqual([0, 4.5, 9, 13, 18, 22])
+  expect(film.media).toHaveLength(6)
+  expect(generation.seen.graphs).toHaveLength(6)
+})
+
+test('killed in the middle of its clips, a run goes on with the one it was at, and asks nothing again', async () => {
+  generation.troubles.push({ takesMs: 0 }, { takesMs: 0 }, { takesMs: 8000 })
+  await click(app.page, 'button ::-p-text(Neuer Chat)')
+  await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await say(ADVERT.brief.prompt)
+  await expect.poll(() => generation.seen.graphs.length).toBe(9)
+  const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  app.host.kill('SIGKILL')
+  await ended
+  await app.stop().catch(() => {})
+  await start()
+  const { page } = app
+  await click(page, section('KI-Chat'))
+  await say('/continue')
+  await page.waitForSelector('text/Lauf fortsetzen (2 von 6 Clips fertig) …')
+  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips, 0:27')
+  // The interrupted one once more, and the three after it.
+  expect(generation.seen.graphs).toHaveLength(9 + 4)
+  expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
+})
