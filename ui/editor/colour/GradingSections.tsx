@@ -11,6 +11,9 @@ import { LutSection } from './sections/LutSection'
 import { WheelsSection } from './sections/WheelsSection'
 import { useGrading } from './useGrading'
 
+/** Clips that show pictures; others have the colours that one gives them. */
+const MEASURED = new Set(['video', 'image', 'precomp', 'graphic', 'sticker'])
+
 export function GradingSections() {
   const grading = useGrading()
   if (!grading) return null
@@ -25,7 +28,7 @@ export function GradingSections() {
       <WheelsSection grading={grading} />
       <HueCurvesSection grading={grading} />
       <HslSecondarySection grading={grading} />
-      <ColorMatchSection grading={grading} />
+      {MEASURED.has(grading.clip.type) && <ColorMatchSection grading={grading} />}
       <LinearLightSection />
     </div>
   )

@@ -1,11 +1,13 @@
 import { useState } from 'react'
 import { FixedSection } from '@/ui/editor/kit'
-import { capturePreviewFrame } from '@/ui/editor/preview'
+import { capturePreviewFrame, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
-import { type ColorMatchAdjustments, computeColorMatch, imageColorStats } from './match'
+import { type ColorMatchAdjustments, fitColorMatch } from './fit'
+import { gradedStats } from './measure'
 import { loadImageData } from './pixels'
+import { imageColorStats, withoutBars } from './stats'
 
 const COLOR_MATCH_LABELS: Record<keyof ColorMatchAdjustments, string> = {
   exposure: 'Belichtung',
@@ -13,6 +15,9 @@ const COLOR_MATCH_LABELS: Record<keyof ColorMatchAdjustments, string> = {
   saturation: 'Sättigung',
   temperature: 'Temperatur',
 }
+
+/** Of the picture that is measured. */
+const SIDE = 96
 
 async function captured(): Promise<string> {
   const frame = await capturePreviewFrame()
@@ -22,7 +27,7 @@ async function captured(): Promise<string> {
 
 /** Brings the clip's colours close to a picture that was set as the reference. */
 export function ColorMatchSection({ grading: { clip, settings } }: GradingProps) {
-  const { apply, dispatch } = useEditor()
+  const { apply, dispatch, getState } = useEditor()
   const reference = useEditorSelector((state) => state.comparisonReferenceFrame) as string | null
   const [busy, setBusy] = useState<'reference' | 'match' | null>(null)
   const [error, setError] = useState('')
@@ -44,11 +49,13 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
     )
   const match = () =>
     run('match', async () => {
-      const pictures = await Promise.all(
-        [reference!, await captured()].map((address) => loadImageData(address)),
-      )
-      const [wanted, current] = pictures.map((picture) => imageColorStats(picture))
-      const adjustments = computeColorMatch(wanted!, current!, settings.adjust)
+      const wanted = imageColorStats(withoutBars(await loadImageData(reference!)), 1)
+      const source = clipPicture(clip, getState(), SIDE)
+      if (!source) throw new Error('Der Clip ist gerade nicht zu sehen: Stelle die Abspielposition auf ihn.')
+      const { exposure = 0, contrast = 0 } = settings.adjust?.light ?? {}
+      const { saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}
+      const start = { exposure, contrast, saturation, temperature }
+      const adjustments = wanted && fitColorMatch(wanted, start, (tried) => gradedStats(source, clip, tried))
       if (!adjustments) throw new Error('Eines der Bilder enthält keine auswertbaren Pixel.')
       apply([{ type: 'APPLY_COLOR_MATCH', payload: { clipId: clip.id, adjustments } }])
       setResult(adjustments)

@@ -4,6 +4,7 @@ import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { mediaAddress } from '../media/address'
+import { offerElements } from './clipPicture'
 import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
 
 const NETWORK_ERROR = 2
@@ -28,6 +29,8 @@ export function usePreviewScopeValue(
     },
     [blobs],
   )
+
+  useEffect(() => (exportMode ? undefined : offerElements(state.elements)), [exportMode, state])
 
   return useMemo(() => {
     const addressOf = (clip: ActiveClip) =>
