@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import puppeteer, { type Browser, type Page } from 'puppeteer-core'
+import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
 import { builtApp } from './build'
 import { PATIENCE } from './patience'
 import { signIn } from './signIn'
@@ -112,7 +112,8 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       }
       const left = await stillRunning(children)
       for (const { pid } of left) process.kill(pid, 'SIGKILL')
-      if (!options.userData) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      if (!options.userData || options.projectsRoot)
+        rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
       if (left.length > 0) throw new Error(`Outlived the host: ${left.map(({ name }) => name).join(', ')}`)
     },
   }
@@ -120,12 +121,31 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   return app
 }
 
+/** Until it stands still: a panel may slide in, and what loads pushes the rest along. */
+export const untilAtRest = (element: ElementHandle) =>
+  element.evaluate(
+    (target) =>
+      new Promise<void>((settle) => {
+        let before = ''
+        const look = () => {
+          const now = JSON.stringify((target as Element).getBoundingClientRect())
+          if (now === before) return settle()
+          before = now
+          requestAnimationFrame(look)
+        }
+        look()
+        // Hidden pages have no frames, and some things never rest.
+        setTimeout(settle, 2000)
+      }),
+  )
+
 /** What a step needs may still be on its way; by itself the page only looks once. */
 function waitForWhatIsUsed(page: Page) {
   for (const step of ['click', 'focus', 'hover', 'type'] as const) {
     const take = page[step].bind(page) as (selector: string, ...more: unknown[]) => Promise<void>
     const patient = async (selector: string, ...more: unknown[]) => {
-      await page.waitForSelector(selector)
+      const element = await page.waitForSelector(selector)
+      if (step === 'click' || step === 'hover') await untilAtRest(element!)
       await take(selector, ...more)
     }
     Object.assign(page, { [step]: patient })

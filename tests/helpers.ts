@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeEach, expect } from 'vitest'
-import { type RunningApp, startApp, stopAll } from './app'
+import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
 
 const folders: string[] = []
 const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -82,7 +82,11 @@ export async function reloadSaved(page: Page) {
 
 export const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
 
-export const click = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
+export async function click(page: Page, selector: string) {
+  const element = (await page.waitForSelector(selector))!
+  await untilAtRest(element)
+  await element.click()
+}
 
 /** Imports a film in the editor; answers the part of its card that puts it into the timeline. */
 export async function importFilm(app: RunningApp, path: string) {
@@ -97,7 +101,7 @@ export async function importFilm(app: RunningApp, path: string) {
 export async function startWithFilm(folder: string, env?: NodeJS.ProcessEnv): Promise<RunningApp> {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 6)
-  const app = await startApp({ devPage: 'editor-window', env })
+  const app = await startApp({ devPage: 'editor-window', env, ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-preview-container] video')
   return app

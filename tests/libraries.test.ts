@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
@@ -190,6 +190,8 @@ test('captions from a file light up the spoken word, and the look of the film ke
   const still = join(folder, 'Bild.png')
   app.chooseFiles([still])
   await pressKeys(page, 'Shift+KeyE')
+  const notice = 'text/Einzelbild gespeichert'
+  await page.waitForSelector(notice)
   const goldIn = (picture: string) => {
     const lower = ['-vf', 'crop=iw/2:ih/5:iw/4:ih*4/5', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
     const pixels = ffmpeg('-i', picture, ...lower)
@@ -197,9 +199,9 @@ test('captions from a file light up the spoken word, and the look of the film ke
       i % 3 === 0 && red > 250 && Math.abs(pixels[i + 1]! - 215) < 5 && pixels[i + 2]! < 5
     return pixels.filter(isGold).length
   }
-  await expect.poll(() => existsSync(still) && goldIn(still)).toBeGreaterThan(100)
-  // Its notice lies over the inspector.
-  await page.waitForSelector('text/Einzelbild gespeichert', { hidden: true })
+  expect(goldIn(still)).toBeGreaterThan(100)
+  // It lies over the inspector.
+  await page.waitForSelector(notice, { hidden: true })
 })
 
 test('a transition brings its sound to the cut, and takes it away again', async () => {

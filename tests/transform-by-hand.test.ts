@@ -1,10 +1,17 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import type { RunningApp } from './app'
-import { onPicture, prepareChain, pressKeys, reloadSaved, startWithFilm, testFolder } from './helpers'
+import { type RunningApp, startApp } from './app'
+import {
+  foldersIn,
+  onPicture,
+  prepareChain,
+  pressKeys,
+  startWithFilm,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('transform')
 let app: RunningApp
@@ -60,27 +67,41 @@ test('two quick presses open the title for writing', async () => {
   await page.keyboard.press('Escape')
 })
 
-/** Lets the title cut out the film, or no longer. */
-async function cutOut(matte: Pick<TimelineClip, 'trackMatteType'>) {
-  const file = join(app.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
-  const read = () => JSON.parse(readFileSync(file, 'utf8'))
-  const before = read().saved_at
-  await pressKeys(page, 'Control+KeyS')
-  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
-  const timeline = read()
+test('a corner scales the film around its middle, the knob turns it', async () => {
+  await page.mouse.click(...(await at(70, 70)))
+  await vi.waitFor(async () => expect(await selected()).toBe('Video'))
+  await drag(await handle('tl'), await at(25, 25))
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toMatch(/^(49|50)(\.\d)?%$/))
+  const [x, y] = await handle('rotate')
+  const [middleX, middleY] = await at(50, 50)
+  await drag([x, y], [middleX + (middleY - y), middleY + 1])
+  await vi.waitFor(async () => expect(await shownValue('Rotation: Wert')).toBe('90°'))
+  await pressKeys(page, 'Control+z')
+  await pressKeys(page, 'Control+z')
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
+})
+
+/** Lets the title cut out the film, in the closed project. */
+function cutOut() {
+  const file = timelineFileIn(folder)
+  const timeline = JSON.parse(readFileSync(file, 'utf8'))
   const clips: TimelineClip[] = timeline.tracks.flatMap((track: TimelineTrack) => track.clips)
-  const title = clips.find(({ type }) => type === 'text')!
-  const cut = { trackMatteSource: matte.trackMatteType ? title.id : null, ...matte }
+  const matte = {
+    trackMatteSource: clips.find(({ type }) => type === 'text')!.id,
+    trackMatteType: 'alpha' as const,
+  }
   for (const { tracks } of [timeline, ...(timeline.compositions ?? [])])
     for (const track of tracks as TimelineTrack[])
-      track.clips = track.clips.map((clip) => (clip.type === 'video' ? { ...clip, ...cut } : clip))
+      track.clips = track.clips.map((clip) => (clip.type === 'video' ? { ...clip, ...matte } : clip))
   writeFileSync(file, JSON.stringify(timeline))
-  await reloadSaved(page)
-  await page.waitForSelector('[data-preview-container] video')
 }
 
 test('a film that a title cuts out is taken inside of the letters, and the title after a click on its clip', async () => {
-  await cutOut({ trackMatteType: 'alpha' })
+  await app.stop()
+  cutOut()
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  page = app.page
+  await page.waitForSelector('[data-preview-container] video')
   await page.mouse.click(...(await at(70, 70)))
   await page.mouse.click(...(await at(30, 30)))
   await vi.waitFor(async () => expect(await selected()).toBe('Video'))
@@ -93,17 +114,4 @@ test('a film that a title cuts out is taken inside of the letters, and the title
   const [before] = await place()
   await drag(await at(30, 30), await at(40, 30))
   await vi.waitFor(async () => expect((await place())[0]).not.toBe(before))
-  await pressKeys(page, 'Control+z')
-  await cutOut({ trackMatteType: undefined })
-})
-
-test('a corner scales the film around its middle, the knob turns it', async () => {
-  await page.mouse.click(...(await at(70, 70)))
-  await vi.waitFor(async () => expect(await selected()).toBe('Video'))
-  await drag(await handle('tl'), await at(25, 25))
-  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toMatch(/^(49|50)(\.\d)?%$/))
-  const [x, y] = await handle('rotate')
-  const [middleX, middleY] = await at(50, 50)
-  await drag([x, y], [middleX + (middleY - y), middleY + 1])
-  await vi.waitFor(async () => expect(await shownValue('Rotation: Wert')).toBe('90°'))
 })

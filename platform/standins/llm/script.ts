@@ -37,6 +37,8 @@ export interface ScriptedAnswer {
   fields?: Record<string, unknown>
   /** Silence before the headers, before the first text and between the pieces of a stream. */
   waitMs?: number
+  /** Silence until the test has seen what shows meanwhile. */
+  until?: Promise<unknown>
   firstTextMs?: number
   pieceMs?: number
   /** Characters of each streamed piece. */

@@ -29,12 +29,14 @@ const json = (response: ServerResponse, value: unknown, status = 200) =>
 const names = (models: Iterable<string>) => ({ models: [...models].map((name) => ({ name, model: name })) })
 
 /** Ends early when the client leaves. */
-async function pause(response: ServerResponse, ms = 0) {
-  if (ms === 0 || response.destroyed) return
+async function pause(response: ServerResponse, ms = 0, until?: Promise<unknown>) {
+  if ((ms === 0 && !until) || response.destroyed) return
   const left = new AbortController()
   const leave = () => left.abort()
   response.once('close', leave)
+  const gone = new Promise((resolve) => left.signal.addEventListener('abort', resolve))
   await sleep(ms, undefined, { signal: left.signal }).catch(() => {})
+  await Promise.race([until, gone])
   response.off('close', leave)
 }
 
@@ -67,7 +69,7 @@ export async function startLlm(
 
   async function converse(response: ServerResponse, body: ChatRequest, isOllama: boolean) {
     const answer = answers.next(body)
-    await pause(response, answer.waitMs)
+    await pause(response, answer.waitMs, answer.until)
     if (answer.breakAfter === 'request') return response.destroy()
     const { status = 200, error, raw } = answer
     if (error !== undefined)

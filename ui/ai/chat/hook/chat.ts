@@ -41,6 +41,7 @@ export function createChat(inputs: () => AIChatInputs) {
   const first = firstChat(inputs().pinnedChatId)
   const state = createStore<AIChatState>({
     ...first,
+    visit: 0,
     chatList: loadChatList(),
     chatType: typeOf(first.chatId),
     fullAnalysis: readFullAnalysis(),
@@ -58,8 +59,13 @@ export function createChat(inputs: () => AIChatInputs) {
 
   const isPinned = () => Boolean(inputs().pinnedChatId)
 
-  function show(chatId: string, messages: readonly ChatMessage[], isDraft = false) {
-    patch({ chatId, messages, isDraft, chatType: typeOf(chatId), aiVideos: aiVideosFor(chatId) })
+  function show(
+    chatId: string,
+    messages: readonly ChatMessage[],
+    isDraft = false,
+    visit = state.get().visit,
+  ) {
+    patch({ chatId, visit, messages, isDraft, chatType: typeOf(chatId), aiVideos: aiVideosFor(chatId) })
     if (!isPinned() && !isDraft) setActiveChatId(chatId)
   }
 
@@ -113,9 +119,14 @@ export function createChat(inputs: () => AIChatInputs) {
     patch({ isStreaming: false, streamingText: '', lastPickReason: null, error: null })
   }
 
+  /** Brings another chat here. */
+  function visit(chatId: string, messages: readonly ChatMessage[], isDraft = false) {
+    show(chatId, messages, isDraft, state.get().visit + 1)
+  }
+
   function newChat() {
     leave()
-    show(newChatId(), [], true)
+    visit(newChatId(), [], true)
   }
 
   return {
@@ -135,12 +146,17 @@ export function createChat(inputs: () => AIChatInputs) {
       if (!projectIdFromChatId(chatId)) return false
       if (chatId === state.get().chatId) return true
       leave()
-      show(chatId, loadRestoredChatMessages(chatId))
+      visit(chatId, loadRestoredChatMessages(chatId))
       return true
+    },
+    /** What was said here goes on there, and so does what stands in the field. */
+    goOnIn(chatId: string) {
+      leave()
+      show(chatId, loadRestoredChatMessages(chatId))
     },
     /** The screen was bound to another chat. */
     follow(pinned: string | null | undefined) {
-      if (pinned && pinned !== state.get().chatId) show(pinned, loadRestoredChatMessages(pinned))
+      if (pinned && pinned !== state.get().chatId) visit(pinned, loadRestoredChatMessages(pinned))
     },
     deleteChat(chatId: string) {
       if (!chatId) return

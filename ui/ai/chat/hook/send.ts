@@ -106,7 +106,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
         storeAiVideos(result.chatId, aiVideos)
         upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
         moveQueuedChatMessages(chatId, result.chatId)
-        if (isShown(chatId) && !chat.isPinned()) chat.openChat(result.chatId)
+        if (isShown(chatId) && !chat.isPinned()) chat.goOnIn(result.chatId)
         return
       }
       reason = inWords(result.error)

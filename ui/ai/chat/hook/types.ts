@@ -55,6 +55,8 @@ export interface ActiveChatMeta {
 /** What changes while one looks at a chat. */
 export interface AIChatState {
   readonly chatId: string
+  /** How often another chat was brought here; a new chat that gets its project stays the same. */
+  readonly visit: number
   readonly messages: readonly ChatMessage[]
   readonly isDraft: boolean
   readonly chatList: readonly ChatListEntry[]

@@ -149,6 +149,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         <CraftPanel runId={activeRun?.id ?? null} />
         <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />
         <ChatInput
+          key={chat.visit}
           chatId={chat.chatId}
           isStreaming={busy}
           onSend={(text) => void chat.sendPrompt(text)}
