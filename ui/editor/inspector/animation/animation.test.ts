@@ -80,4 +80,11 @@ test.each<[string, AnimationSlot, number, number, number]>([
   expect(playhead.getTime()).toBe(first + 1)
   draw(2500)
   expect([playhead.playing, playhead.getTime()]).toEqual([false, last])
+
+  playOnce(editor, clip, slot)
+  draw(200)
+  playhead.stepForward()
+  const chosen = playhead.getTime()
+  draw(5000)
+  expect([playhead.playing, playhead.getTime()]).toEqual([false, chosen])
 })

@@ -40,13 +40,11 @@ export function playStretch(
   const origin = earlier?.origin ?? playhead.getTime()
   playRange(editor, from, to)
 
-  let last = from
+  const { moves } = playhead
   const endings = [
     // Whoever goes elsewhere meanwhile wants to stay there.
     playhead.subscribeTime(() => {
-      const time = playhead.getTime()
-      if (playhead.playing && (time < last || time > to)) playhead.pause()
-      last = time
+      if (playhead.playing && playhead.moves !== moves) playhead.pause()
     }),
     playhead.subscribeStatus(() => {
       if (playhead.playing) return

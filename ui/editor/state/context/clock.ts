@@ -55,6 +55,8 @@ export class PlayheadClock {
   private ramRun = 0
   private ramKey = ''
   readonly ramPreviewCache: FrameCache | null
+  /** How often it was put to another place, by whomever; playing alone does not count. */
+  moves = 0
   ramPreviewMode = false
   ramPreviewProgress = 0
   cachedRange: FrameRange | null = null
@@ -255,6 +257,7 @@ export class PlayheadClock {
     const next = Math.max(0, upper)
     if (next === this.position) return
     this.position = next
+    this.moves++
     this.publish()
   }
 
