@@ -1,5 +1,5 @@
 import { buildGraphicClip, findGraphicTrack, type GraphicClip, type NewGraphicClip } from '@/common/graphics'
-import type { EditorState } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { actionWith, type EditorAction } from './reducer/table'
 
 interface Insertion extends Omit<NewGraphicClip, 'canvas'> {
@@ -20,10 +20,7 @@ export function insertGraphicClipActions(
   state: Pick<EditorState, 'tracks' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
   { trackId, trackName, ...wanted }: Insertion,
 ): InsertPlan {
-  const canvas = {
-    width: state.canvasSettings?.width || state.canvasWidth,
-    height: state.canvasSettings?.height || state.canvasHeight,
-  }
+  const canvas = canvasOf(state)
   const clip = buildGraphicClip({ ...wanted, canvas })
   if (!clip) return { actions: [], clip: null, trackId: null }
   const place = trackId

@@ -1,6 +1,7 @@
 export * from './assets'
 export * from './audio'
 export * from './canvas'
+export * from './canvasSize'
 export * from './clip'
 export * from './clipRange'
 export * from './clipSettings'

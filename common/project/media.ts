@@ -65,6 +65,18 @@ export interface MediaItem {
   /** Which of the editor's own sounds it is. */
   sfxId?: string
   attribution?: unknown
+  /** It was found for a gap of a film; the words that it was found by. */
+  outsideClip?: boolean
+  outsideQuery?: string
+  /** The page that it comes from. */
+  sourceUrl?: string
+  /** A short piece of another medium, and the second at which it begins there. */
+  excerptOf?: string
+  excerptStartS?: number
+  /** It covers for a medium that was not found. */
+  standInFor?: string
+  /** Cut out, to lie over the film. */
+  sticker?: boolean
   color?: string
   metadata?: Record<string, unknown>
   interpretation?: MediaInterpretation

@@ -1,5 +1,5 @@
 import { filePathOf } from '@/common/media'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 
 /** A clip's short side reaches at least so many pixels. */
@@ -37,14 +37,6 @@ const sizeIn = (place?: { width?: unknown; height?: unknown } | null): Size | nu
 export function sourceSizeOf(clip: TimelineClip, media: Medium): Size | null {
   const { sourceWidth, sourceHeight } = (clip.props ?? {}) as Record<string, unknown>
   return sizeIn(media) ?? sizeIn(clip as object) ?? sizeIn({ width: sourceWidth, height: sourceHeight })
-}
-
-export const canvasOf = (
-  state: Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
-): Canvas => {
-  const size = sizeIn(state.canvasSettings) ??
-    sizeIn({ width: state.canvasWidth, height: state.canvasHeight }) ?? { w: 1920, h: 1080 }
-  return { width: size.w, height: size.h }
 }
 
 export const fileOf = (clip: TimelineClip, media: Medium): string =>

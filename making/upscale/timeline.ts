@@ -1,10 +1,10 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { isStop, swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { findEarlier, geometryKey, millis, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
-import { canvasOf, spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
+import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
 
 interface ClipToUpscale {

@@ -1,3 +1,4 @@
+import { inLanes } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { CastEntry, VoiceCast } from '@/common/voices'
 import { type LineOptions, synthesiseLine } from './speakLine'
@@ -49,7 +50,6 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
   const spoken = new Map<number, SpokenLine>()
   const failures: { lineId: string; error: string }[] = []
   const providerOf = (voice: Voice) => voice.provider || options.provider || 'elevenlabs'
-  let next = 0
   let finished = 0
   let isCancelled = false
 
@@ -110,22 +110,18 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
     throw last
   }
 
-  const work = async () => {
-    while (next < lines.length && !isCancelled) {
-      const index = next++
-      try {
-        await speakIt(index)
-      } catch (error) {
-        if (isCancel(error)) {
-          isCancelled = true
-          throw error
-        }
-        failures.push({ lineId: lines[index]!.id, error: messageOf(error) })
+  await inLanes(lines, { lanes: Math.max(1, concurrency) }, async (line, index) => {
+    try {
+      await speakIt(index)
+    } catch (error) {
+      if (isCancel(error)) {
+        isCancelled = true
+        throw error
       }
-      options.onProgress?.(++finished, lines.length)
+      failures.push({ lineId: line.id, error: messageOf(error) })
     }
-  }
-  await Promise.all(Array.from({ length: Math.max(1, concurrency) }, work))
+    options.onProgress?.(++finished, lines.length)
+  })
   const results = [...spoken].toSorted(([a], [b]) => a - b).map(([, line]) => line)
   return { results, failures, deadProviders: [...dead] }
 }

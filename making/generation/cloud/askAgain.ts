@@ -1,3 +1,4 @@
+import { withPatience } from '@/common/async'
 import { ServiceError } from '@/making/world/services'
 
 const MOST_TRIES = 5
@@ -7,12 +8,5 @@ const isPassing = (error: unknown) =>
   error instanceof ServiceError && (error.status === 429 || error.status >= 500)
 
 /** Bridges a moment without connection: what a service works on goes on there, and is paid for already. */
-export async function askAgain<Answer>(ask: () => Promise<Answer>, pauseMs = PAUSE_MS): Promise<Answer> {
-  for (let attempt = 1; ; attempt++)
-    try {
-      return await ask()
-    } catch (error) {
-      if (attempt >= MOST_TRIES || !isPassing(error)) throw error
-      await new Promise((resolve) => setTimeout(resolve, pauseMs))
-    }
-}
+export const askAgain = <Answer>(ask: () => Promise<Answer>, pauseMs = PAUSE_MS): Promise<Answer> =>
+  withPatience(ask, { pauses: Array(MOST_TRIES - 1).fill(pauseMs), isPassing })

@@ -9,7 +9,7 @@ import {
   presetAspectNote,
 } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import type { EditorState } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
@@ -73,15 +73,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const hardware = useHardwareEncoder()
   const [project] = useState(() => {
     const state = exportedState(getState())
-    const { canvasSettings, canvasWidth, canvasHeight, fps, projectName, tracks, captionExportMode } = state
+    const { fps, projectName, tracks, captionExportMode } = state
     return {
       part: partInWords(state),
       name: projectName,
       fps: fps || 30,
-      canvas: {
-        width: canvasSettings?.width || canvasWidth || 1920,
-        height: canvasSettings?.height || canvasHeight || 1080,
-      },
+      canvas: canvasOf(state),
       captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
       hasCaptions: hasCaptions(tracks),

@@ -1,5 +1,6 @@
 import { insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
+import { canvasOf } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { buildInsertGraphicActions } from './asLayers'
@@ -34,11 +35,7 @@ export async function placeGraphicLayers(
   start: number,
 ): Promise<string[]> {
   const saved = await loadSavedGraphic(path)
-  const { canvasSettings, canvasWidth, canvasHeight } = editor.getState()
-  const canvas = {
-    width: canvasSettings?.width || canvasWidth,
-    height: canvasSettings?.height || canvasHeight,
-  }
+  const canvas = canvasOf(editor.getState())
   const { actions, skipped, lostFeatures } = buildInsertGraphicActions(saved, { canvas }, { start, name })
   if (actions.length === 0) throw new Error(`„${name}" enthält keine Formen oder Texte.`)
   editor.apply(actions, { label: 'Grafik als Ebenen eingefügt' })

@@ -1,5 +1,5 @@
 import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
-import { clipEnd, type EditorState } from '@/common/project'
+import { canvasOf, clipEnd, type EditorState } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { describeShapeClip } from '../../shapes'
 import { rounded } from './items'
@@ -25,21 +25,12 @@ export function describeGraphicComp(doc: GraphicDocument, compId: string, t: num
   }
 }
 
-export const canvasOfState = ({
-  canvasSettings,
-  canvasWidth,
-  canvasHeight,
-}: Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>) => ({
-  width: canvasSettings?.width || canvasWidth || 1920,
-  height: canvasSettings?.height || canvasHeight || 1080,
-})
-
 export const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
   Math.max(5, ...tracks.flatMap(({ clips }) => clips.map(clipEnd)))
 
 /** The shapes of a film's timeline. */
 export function describeTimelineShapes(state: EditorState) {
-  const canvas = canvasOfState(state)
+  const canvas = canvasOf(state)
   const clips = state.tracks.flatMap((track) => track.clips)
   const others = clips.filter(({ type }) => type !== 'shape')
   return {

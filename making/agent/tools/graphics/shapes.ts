@@ -1,7 +1,8 @@
 import type { EditorAction, OpenProject } from '@/common/editing'
+import { canvasOf } from '@/common/project'
 import { addShapeLayers } from '../../graphics/addShape'
 import { animateGraphicLayer, updateGraphicLayer } from '../../graphics/changeLayer'
-import { canvasOfState, timelineLength } from '../../graphics/list'
+import { timelineLength } from '../../graphics/list'
 import {
   buildAddShapeActions,
   buildAnimateShapeActions,
@@ -36,7 +37,7 @@ const addShapes: AgentTool = {
       })
     const state = project.state()
     const made = buildAddShapeActions(shapes, {
-      canvas: canvasOfState(state),
+      canvas: canvasOf(state),
       fps: state.fps || 30,
       docDuration: timelineLength(state),
       tracks: state.tracks,
@@ -68,7 +69,7 @@ const updateShape: AgentTool = {
       })
     }
     const { clip } = shapeClip(project, id)
-    const canvas = canvasOfState(project.state())
+    const canvas = canvasOf(project.state())
     return editClips(project, buildUpdateShapeActions(clip, patch, { canvas }), { id })
   },
 }
@@ -91,7 +92,7 @@ const animateShape: AgentTool = {
     }
     const { clip } = shapeClip(project, id)
     const state = project.state()
-    const options = { canvas: canvasOfState(state), fps: state.fps || 30 }
+    const options = { canvas: canvasOf(state), fps: state.fps || 30 }
     return editClips(project, buildAnimateShapeActions(clip, animations, options), { id })
   },
 }

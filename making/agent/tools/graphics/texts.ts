@@ -1,6 +1,5 @@
 import type { OpenProject } from '@/common/editing'
-import { findClip } from '@/common/project'
-import { canvasOfState } from '../../graphics/list'
+import { canvasOf, findClip } from '@/common/project'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, ToolInput } from '../../types'
 import { refuse, withWarnings } from '../input'
@@ -12,7 +11,7 @@ function animate(project: OpenProject, id: string, request: ToolInput) {
   const { actions, errors, summary } = buildTextClipAnimation(
     clip,
     { clipId: id, ...request },
-    canvasOfState(state),
+    canvasOf(state),
   )
   if (actions.length === 0) refuse(errors.join(' '))
   project.apply(actions)

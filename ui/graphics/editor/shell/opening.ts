@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { fpsToRational, getGraphicCommand } from '@/common/graphics'
+import { canvasOf } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { type EditorContextValue, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -13,8 +14,7 @@ const EMPTY_VIEW = { activeCompId: null, selectedLayerIds: [], selectedKeyIds: [
 function openGraphicDocument(editor: EditorContextValue): string | null {
   const state = editor.getState()
   const { canvasSettings, fps } = state
-  const width = canvasSettings?.width || state.canvasWidth
-  const height = canvasSettings?.height || state.canvasHeight
+  const { width, height } = canvasOf(state)
   editor.dispatch({
     type: 'GFX_MIGRATE_FROM_TRACKS',
     payload: { canvas: { ...canvasSettings, width, height }, fps, duration: timelineEnd(state.tracks) },

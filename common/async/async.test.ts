@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest'
+import { inLanes, withPatience } from '.'
+
+test('a few are worked on at once, and the answers stand in order', async () => {
+  let working = 0
+  let most = 0
+  const waits = [30, 5, 20, 1, 10]
+  const results = await inLanes(waits, { lanes: 2 }, async (ms, index) => {
+    most = Math.max(most, ++working)
+    await new Promise((resolve) => setTimeout(resolve, ms))
+    working--
+    return index * 10
+  })
+  expect(results).toEqual([0, 10, 20, 30, 40])
+  expect(most).toBe(2)
+})
+
+test('after a failure or a stop nothing new begins', async () => {
+  const begun: number[] = []
+  const fails = inLanes([1, 2, 3, 4], { lanes: 1 }, async (item) => {
+    begun.push(item)
+    if (item === 2) throw new Error('weg')
+  })
+  await expect(fails).rejects.toThrow('weg')
+  expect(begun).toEqual([1, 2])
+  const signal = AbortSignal.abort(new Error('Halt'))
+  await expect(inLanes([1], { lanes: 1, signal }, async () => begun.push(9))).rejects.toThrow('Halt')
+  expect(begun).toEqual([1, 2])
+})
+
+test('what can pass is tried again, anything else is told at once, and a stop ends the pause', async () => {
+  const isPassing = (error: unknown) => (error as Error).message === '429'
+  const busy = vi.fn(async () => {
+    if (busy.mock.calls.length < 3) throw new Error('429')
+    return 'da'
+  })
+  expect(await withPatience(busy, { pauses: [1, 1, 1], isPassing })).toBe('da')
+  const refused = vi.fn(async () => Promise.reject(new Error('401')))
+  await expect(withPatience(refused, { pauses: [1, 1], isPassing })).rejects.toThrow('401')
+  expect(refused).toHaveBeenCalledTimes(1)
+  const stop = new AbortController()
+  const waiting = withPatience(async () => Promise.reject(new Error('429')), {
+    ...{ pauses: [600_000], isPassing, signal: stop.signal },
+    onPause: () => stop.abort(new Error('Halt')),
+  })
+  await expect(waiting).rejects.toThrow('Halt')
+})

@@ -1,0 +1,69 @@
+interface Lanes {
+  /** How many are worked on at once. */
+  lanes: number
+  signal?: AbortSignal
+}
+
+/** Works on many things, a few at once; answers in their order. The first failure ends it, and nothing new begins. */
+export async function inLanes<Item, Result>(
+  items: readonly Item[],
+  { lanes, signal }: Lanes,
+  work: (item: Item, index: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  let next = 0
+  let hasFailed = false
+  async function lane(): Promise<void> {
+    while (next < items.length && !hasFailed) {
+      signal?.throwIfAborted()
+      const index = next++
+      try {
+        results[index] = await work(items[index]!, index)
+      } catch (error) {
+        hasFailed = true
+        throw error
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(lanes, items.length) }, lane))
+  return results
+}
+
+interface Patience {
+  /** Milliseconds before each further try. */
+  pauses: readonly number[]
+  /** Whether it may go better a moment later, such as after "too many requests". */
+  isPassing: (error: unknown) => boolean
+  signal?: AbortSignal
+  onPause?: (error: unknown, pauseMs: number) => void
+}
+
+const pause = (ms: number, signal?: AbortSignal) =>
+  new Promise<void>((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer)
+      reject(signal!.reason)
+    }
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop)
+      resolve()
+    }, ms)
+    if (signal?.aborted) stop()
+    else signal?.addEventListener('abort', stop, { once: true })
+  })
+
+/** Tries something again while what went wrong can pass. */
+export async function withPatience<Result>(
+  work: () => Promise<Result>,
+  { pauses, isPassing, signal, onPause }: Patience,
+): Promise<Result> {
+  for (const ms of pauses)
+    try {
+      return await work()
+    } catch (error) {
+      if (signal?.aborted || !isPassing(error)) throw error
+      onPause?.(error, ms)
+      await pause(ms, signal)
+    }
+  return work()
+}
