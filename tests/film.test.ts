@@ -41,7 +41,6 @@ const button = (text: string) => `::-p-xpath(//button[contains(normalize-space(.
 const click = (selector: string) => page.locator(selector).click()
 /** Waits for the file dialog to be ready, and writes into its field. */
 async function writeInFileDialog(field: string, text: string) {
-  await page.waitForSelector('dialog iframe')
   const dialog = await page.waitForFrame((frame) => frame.url().includes('dialog.html'))
   await dialog.locator(`input[aria-label^="${field}"]`).click({ count: 3 })
   await page.keyboard.type(text)

@@ -190,7 +190,6 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
     )
   const gone = () => app.page.waitForFunction(() => !document.querySelector('dialog'))
   const shown = async (selector: string) => {
-    await app.page.waitForSelector('dialog iframe')
     const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
     await frame.waitForSelector(selector)
   }
@@ -209,6 +208,14 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
 
   const cancelled = ask('openFile')
   await shown('[role=listbox]:focus [role=option]')
+  // Whoever knew the way to the dialog could answer it in the user's place.
+  const seen = await app.page.evaluate(() => {
+    const loaded = performance.getEntries().map(({ name }) => name)
+    return JSON.stringify([frames.length, loaded, document.documentElement.outerHTML])
+  })
+  expect(seen).toMatch(/^\[0,/)
+  const frame = app.page.frames().find((candidate) => candidate.url().includes('dialog.html'))
+  expect(seen).not.toContain(await frame!.evaluate(() => window.name))
   await app.page.keyboard.press('Escape')
   expect(await cancelled).toEqual([])
 })
@@ -220,7 +227,6 @@ test('a new folder whose name is taken is refused in words beside its field', as
     (path) => desktopApi!.dialog.saveFile({ defaultPath: path }),
     join(folder, 'a'),
   )
-  await app.page.waitForSelector('dialog iframe')
   const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
   await frame.locator('[title="Neuer Ordner"]').click()
   await frame.waitForSelector('[aria-label="Name des neuen Ordners"]:focus')

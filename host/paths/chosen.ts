@@ -11,7 +11,8 @@ let chosen: Set<string> | undefined
 function load(): Set<string> {
   try {
     const list: unknown = JSON.parse(readFileSync(listPath(), 'utf8'))
-    return new Set(Array.isArray(list) ? list.filter((path) => typeof path === 'string') : [])
+    const isKept = (path: unknown) => typeof path === 'string' && dirname(path) !== path
+    return new Set(Array.isArray(list) ? list.filter(isKept) : [])
   } catch {
     return new Set()
   }
@@ -23,7 +24,9 @@ function load(): Set<string> {
  */
 export function allowChosen(paths: readonly string[]) {
   chosen ??= load()
-  const added = paths.map((path) => resolve(path)).filter((path) => !chosen!.has(path))
+  // Whoever allowed the root would allow everything, for all time.
+  const isRoot = (path: string) => dirname(path) === path
+  const added = paths.map((path) => resolve(path)).filter((path) => !isRoot(path) && !chosen!.has(path))
   if (!added.length) return
   chosen = new Set([...chosen, ...added].slice(-MOST_KEPT))
   try {

@@ -75,6 +75,11 @@ test('a link leads no further than the allowed folders', () => {
   rmSync(outside, { recursive: true })
 })
 
+test('whoever chooses the root doesn’t open it for good', () => {
+  allowChosen(['/'])
+  expect(() => validatePath('/etc/passwd')).toThrow(denied)
+})
+
 test('a project path keeps to its project', () => {
   expect(validateProjectPath('/p/proj/a', '/p/proj')).toBe('/p/proj/a')
   for (const path of ['/p/proj2/a', '/p/proj/../other']) {

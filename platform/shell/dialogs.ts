@@ -26,6 +26,7 @@ export class Dialogs {
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
   readonly #options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>
   #prepared: string[][] = []
+  #shown = 0
   #lastFolder: string | null = null
 
   constructor(
@@ -99,13 +100,14 @@ export class Dialogs {
     const cancel = () => this.#open.get(id)?.answer(null)
     try {
       if (window && !window.closed) {
-        await window.evaluate(`zerquillWindow.showDialogFrame(${JSON.stringify(id)})`)
+        const order = ++this.#shown
+        await window.evaluate(`zerquillWindow.showDialogFrame(${JSON.stringify(id)}, ${order})`)
         const stopListening = (['closed', 'navigated', 'crashed'] as const).map((event) =>
           window.on(event, cancel),
         )
         const answer = await answered
         for (const stop of stopListening) stop()
-        await window.evaluate(`zerquillWindow.closeDialogFrame(${JSON.stringify(id)})`).catch(() => {})
+        await window.evaluate(`zerquillWindow.closeDialogFrame(${order})`).catch(() => {})
         return answer
       }
       const [width, height] = SIZES[content.kind]

@@ -1,6 +1,7 @@
 import { DIALOG_PATH, type DialogContent, type FolderListing } from '@/common/dialogs'
 
-const id = location.hash.slice(1)
+/** All that it takes to answer; a page below the dialog doesn’t know it. */
+const id = location.hash.slice(1) || window.name
 
 async function ask<T>(operation: string, argument?: unknown): Promise<T> {
   const response = await fetch(`${DIALOG_PATH}/${id}/${operation}`, {
