@@ -121,6 +121,7 @@ export const STATE_FIELDS = {
   selectedClipId: { kind: 'selection', saved: 'file', initial: none },
   selectedClipIds: { kind: 'selection', initial: emptyList },
   selectedKeyframe: { kind: 'selection', initial: none },
+  selectedGap: { kind: 'selection', initial: none },
   soloEditClipId: { kind: 'selection', initial: none },
   soloClipId: { kind: 'selection', initial: none },
   pancakeSecondarySelectedClipId: { kind: 'selection', initial: unset },

@@ -122,6 +122,8 @@ interface SelectionState {
   soloEditClipId: string | null
   soloClipId: string | null
   selectedKeyframe: SelectedKeyframe | null
+  /** A time in the empty stretch of a track that is meant. */
+  selectedGap: { trackId: string; time: number } | null
   clipboard: TimelineClip[] | null
   /** The tracks and links of the copied clips, as they were then: what is cut is gone when it is pasted. */
   clipboardOrigin?: { trackIds: Record<string, string>; linkedPairs: LinkedPair[] }

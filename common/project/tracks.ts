@@ -29,6 +29,21 @@ export const canCutAt = (clip: TimelineClip, time: number) =>
 export const trackEnd = (track: Pick<TimelineTrack, 'clips'>) =>
   track.clips.reduce((end, clip) => Math.max(end, clipEnd(clip)), 0)
 
+/** So short an empty stretch is none that people see. */
+const SHORTEST_GAP = 0.001
+
+/** The empty stretch of a track around a time, before one of its clips. */
+export function gapAt(track: Pick<TimelineTrack, 'clips'> | undefined, time: number) {
+  const clips = track?.clips ?? []
+  const start = clips.reduce((end, clip) => (clip.start <= time ? Math.max(end, clipEnd(clip)) : end), 0)
+  const end = clips.reduce(
+    (next, clip) => (clip.start > time ? Math.min(next, clip.start) : next),
+    Number.POSITIVE_INFINITY,
+  )
+  const isGap = time >= start && Number.isFinite(end) && end - start > SHORTEST_GAP
+  return isGap ? { start, end } : undefined
+}
+
 export const emptyTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'type'>): TimelineTrack => ({
   ...track,
   clips: [],

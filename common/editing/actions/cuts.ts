@@ -3,6 +3,7 @@ import {
   canCutAt,
   clipEnd,
   type EditorState,
+  gapAt,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -11,7 +12,7 @@ import { sourceTimeAt } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { selectedIds } from '../ops/copy'
 import { cutClip, keepRunning } from '../ops/cut'
-import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
+import { coverClips, findClip, findTrack, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { partnersOf, soundsOf } from '../ops/links'
 import { isHeld } from '../ops/locks'
@@ -49,6 +50,12 @@ function deleteClip(state: EditorState, { clipId, trackId, forceRipple }: Delete
   const rest = replaceClips(state, (clip) => (clip === found.clip ? [] : undefined))
   const closesGap = forceRipple ?? state.rippleMode
   return closesGap ? rippleTrack(rest, found.track.id, clipEnd(found.clip), -found.clip.duration) : rest
+}
+
+/** What lies behind an empty stretch moves up to its beginning. */
+function closeGap(state: EditorState, { trackId, time }: { trackId: string; time: number }): EditorState {
+  const gap = gapAt(findTrack(state, trackId), time)
+  return gap ? rippleTrack(state, trackId, gap.end, gap.start - gap.end) : state
 }
 
 function extractRange(state: EditorState, payload?: RangePayload): EditorState {
@@ -190,6 +197,7 @@ export const cutActions = {
       return composeHistoryLabel('Delete', { targets: targets.slice(0, 3) })
     },
   ),
+  CLOSE_GAP: step(closeGap, 'Lücke schließen'),
   LIFT_RANGE: step(liftRange),
   EXTRACT_RANGE: step(extractRange),
   HEAL_THROUGH_EDIT: step(heal),

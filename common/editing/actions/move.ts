@@ -10,7 +10,7 @@ import { pushApart } from '../ops/apart'
 import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
 import { isHeld } from '../ops/locks'
-import { inNewOrder, withClipAmong, withoutClip } from '../ops/mainTrack'
+import { inNewOrder, movedIntoGap, withClipAmong, withoutClip } from '../ops/mainTrack'
 import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
 import { ADJACENT, overlaps, rearrange } from '../ops/ripple'
@@ -61,6 +61,8 @@ interface MoveClip {
   newStart: number
   /** On the main track: the clip that follows it from now on, null for none. Without it `newStart` decides. */
   beforeClipId?: string | null
+  /** On the main track: into the empty stretch there. */
+  intoGap?: boolean
 }
 
 function moveClip(state: EditorState, payload: MoveClip): EditorState {
@@ -68,6 +70,10 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
   if (!found || !Number.isFinite(newStart)) return state
   const { clip, track } = found
+  if (isMainTrack(track) && payload.intoGap) {
+    const clips = movedIntoGap(track.clips, clip, newStart)
+    return clips ? rearrange(state, track.id, clips) : state
+  }
   if (isMainTrack(track)) {
     const clips =
       beforeClipId === undefined

@@ -10,6 +10,7 @@ export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ??
   selectedClipId: primary,
   // Delete would take it, and now clips are meant.
   selectedKeyframe: null,
+  selectedGap: null,
 })
 
 const selectClip = (state: EditorState, clipId: string | null | undefined) =>
@@ -39,6 +40,10 @@ export const selectionActions = {
     return ids.length ? selectIds(state, withLinkedSounds(state, ids), clipId) : state
   }),
   SET_SOLO_EDIT: silent((state, clipId: string | null) => ({ ...state, soloEditClipId: clipId ?? null })),
+  SELECT_GAP: silent((state, gap: EditorState['selectedGap']) => ({
+    ...selectIds(state, []),
+    selectedGap: gap ?? null,
+  })),
   SELECT_KEYFRAME: silent((state, keyframe: SelectedKeyframe | null) => ({
     ...state,
     selectedKeyframe: keyframe ?? null,

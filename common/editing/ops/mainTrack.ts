@@ -1,4 +1,4 @@
-import { clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, gapAt, inTimeOrder, type TimelineClip } from '@/common/project'
 import { ADJACENT } from './ripple'
 
 /**
@@ -35,8 +35,37 @@ export function withoutClip(clips: TimelineClip[], clip: TimelineClip): Timeline
   return layOut(ordered.toSpliced(at, 1), gapsOf(ordered).toSpliced(at, 1))
 }
 
+/** Puts a clip into the empty stretch at its start; what lies behind makes room only for what doesn't fit. */
+function withClipInGap(clips: TimelineClip[], clip: TimelineClip): TimelineClip[] | undefined {
+  const gap = gapAt({ clips }, clip.start)
+  if (!gap) return undefined
+  const ordered = inTimeOrder(clips)
+  const at = ordered.findIndex(({ start }) => start >= gap.end)
+  const before = clip.start - gap.start
+  const left = Math.max(0, gap.end - clipEnd(clip))
+  return layOut(ordered.toSpliced(at, 0, clip), gapsOf(ordered).toSpliced(at, 1, before, left))
+}
+
+/** The same clips after one of them was put into an empty stretch; none when there is no room but its own. */
+export function movedIntoGap(clips: TimelineClip[], clip: TimelineClip, start: number) {
+  const others = clips.filter((other) => other !== clip)
+  const gap = gapAt({ clips: others }, start)
+  if (!gap) return undefined
+  const isOwnRoom = clip.start >= gap.start - ADJACENT && clip.start < gap.end
+  if (isOwnRoom)
+    return gap.end - gap.start > clip.duration + ADJACENT
+      ? withClipInGap(others, { ...clip, start })
+      : undefined
+  const rest = withoutClip(clips, clip)
+  const next = others.find((other) => other.start === gap.end)!
+  const closedBy = next.start - rest.find(({ id }) => id === next.id)!.start
+  return withClipInGap(rest, { ...clip, start: start - closedBy })
+}
+
 /** Puts a clip between those that lie around its start; the later ones make room. */
 export function withClipAmong(clips: TimelineClip[], clip: TimelineClip): TimelineClip[] {
+  const filled = withClipInGap(clips, clip)
+  if (filled) return filled
   const ordered = inTimeOrder(clips)
   const found = ordered.findIndex((other) => other.start + other.duration / 2 > clip.start)
   const at = found < 0 ? ordered.length : found

@@ -15,7 +15,7 @@ import {
 
 const SAME_KEYFRAME = 0.001
 
-/** A selected keyframe goes first, on every property that has one there; then clips. */
+/** A selected keyframe goes first, on every property that has one there; then a gap, then clips. */
 export function planDeleteSelection(state: EditorState, forceRipple: boolean): EditorAction[] {
   const { selectedKeyframe } = state
   if (selectedKeyframe?.clipId && selectedKeyframe.time != null) {
@@ -31,6 +31,11 @@ export function planDeleteSelection(state: EditorState, forceRipple: boolean): E
       { type: 'SELECT_KEYFRAME', payload: null },
     ]
   }
+  if (state.selectedGap)
+    return [
+      { type: 'CLOSE_GAP', payload: state.selectedGap },
+      { type: 'SELECT_GAP', payload: null },
+    ]
   return planDeleteClips(state, forceRipple)
 }
 

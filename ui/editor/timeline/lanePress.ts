@@ -1,4 +1,4 @@
-import { clipEnd } from '@/common/project'
+import { clipEnd, gapAt } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
 import { HEADER_WIDTH } from './geometry'
 import { lanesOnScreen } from './gestures/lanes'
@@ -32,6 +32,21 @@ export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: Poin
   if (toolMode !== 'razor') startMarquee(stage, marquee, event)
 }
 
+/** The empty stretch of a track under the pointer. */
+export function gapUnder(stage: Stage, { target, clientX }: { target: EventTarget | null; clientX: number }) {
+  const lane = (target as Element | null)?.closest?.<HTMLElement>('[data-track-id]')
+  const track = stage.tracks().find(({ id }) => id === lane?.dataset.trackId)
+  const time = stage.timeAt(clientX)
+  const isFree = track && !track.locked && !track.isMainAudioTrack && !stage.secondary
+  return isFree && gapAt(track, time) ? { trackId: track.id, time } : null
+}
+
+/** A click between two clips means the gap there; anywhere else none. */
+function selectGap(stage: Stage, event: PointerEvent) {
+  const gap = gapUnder(stage, event)
+  if (gap || stage.editor.getState().selectedGap) stage.editor.dispatch({ type: 'SELECT_GAP', payload: gap })
+}
+
 function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerEvent) {
   const { area } = stage
   if (!area) return
@@ -55,7 +70,7 @@ function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerE
     end() {
       const rect = marquee.get()
       marquee.set(null)
-      if (!rect) return
+      if (!rect) return selectGap(stage, event)
       const action = marqueeSelection(stage.editor.getState(), caughtBy(stage, area, rect), extend)
       if (action) stage.editor.dispatch(action)
     },

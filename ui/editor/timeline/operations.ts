@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { canCutAt, isMainTrack, type TimelineTrack, type TrackType, trackEnd } from '@/common/project'
+import { canCutAt, type TimelineTrack, type TrackType } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedium } from './drops/draggedMedium'
@@ -39,10 +39,7 @@ export function timelineOperations(editor: EditorContextValue) {
       }
     },
 
-    /** Clips of the main track follow one another, so a clip moved there goes to its end. */
-    onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, clipStart: number) {
-      const target = getState().tracks.find((track) => track.id === targetTrackId)
-      const newStart = target && isMainTrack(target) ? trackEnd(target) : clipStart
+    onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, newStart: number) {
       dispatch({
         type: 'MOVE_CLIP_BETWEEN_TRACKS',
         payload: { clipId, sourceTrackId, targetTrackId, newStart },

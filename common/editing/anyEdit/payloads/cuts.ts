@@ -31,6 +31,7 @@ export const CUTS: Payloads = {
   SPLIT_ALL_AT_TIME: ({ time }) => ({ time: time(20) }),
   DELETE_CLIP: ({ clipId, one }) => ({ clipId, forceRipple: one([undefined, true, false]) }),
   DELETE_SELECTED_CLIPS: ({ clipIds, one }) => ({ clipIds, forceRipple: one([undefined, true, false]) }),
+  CLOSE_GAP: ({ home, found }) => ({ trackId: home.id, time: found.start - 1 / 60 }),
   LIFT_RANGE: ({ time }) => ({ inTime: time(10), outTime: 10 + time(6) }),
   EXTRACT_RANGE: ({ time }) => ({ inTime: time(10), outTime: 10 + time(6) }),
   HEAL_THROUGH_EDIT: ({ clipId, next }) => ({ leftClipId: clipId, rightClipId: next }),
@@ -39,6 +40,7 @@ export const CUTS: Payloads = {
     clipId,
     newStart: time(25),
     beforeClipId: one([undefined, undefined, null, anyClip()]),
+    intoGap: one([false, false, true]),
   }),
   NUDGE_CLIPS: ({ clipIds, one }) => ({ clipIds, by: one([-1, -1 / 30, 1 / 30, 1]) }),
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, laneId, time }) => ({

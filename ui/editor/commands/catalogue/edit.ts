@@ -28,7 +28,7 @@ function hasPageText(): boolean {
 const canDelete = (state: EditorState) =>
   state.toolMode !== 'pen' &&
   !state.bezierMaskEditingActive &&
-  (state.selectedKeyframe || hasSelection(state))
+  (state.selectedKeyframe || state.selectedGap || hasSelection(state))
 
 const takesRange = () =>
   `Dazu braucht es einen Bereich mit Clips: Setze ${withKey('In-Punkt', 'playback.setInPoint')} und ${withKey('Out-Punkt', 'playback.setOutPoint')}.`

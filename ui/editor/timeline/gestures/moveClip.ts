@@ -1,9 +1,17 @@
 import { nearestFree } from '@/common/editing'
-import { isMainTrack, type TimelineTrack, trackEnd } from '@/common/project'
+import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
-import { type MoveContext, type Mover, moveTo, showLanding, snappedStart, trackUnder } from './moveContext'
-import { type SequencePlace, sequencePlace } from './sequencePlace'
+import {
+  catchingWithin,
+  type MoveContext,
+  type Mover,
+  moveTo,
+  showLanding,
+  snappedStart,
+  trackUnder,
+} from './moveContext'
+import { placeInGap, type SequencePlace, sequencePlace, startOnMainTrack } from './sequencePlace'
 import { type MagneticTarget, trackCategory } from './targets'
 
 /** The clip that the main track moves: a sound linked to one of its pictures lies where that one does. */
@@ -24,20 +32,26 @@ export function clipMover(context: MoveContext): Mover {
   let elsewhere: MagneticTarget | null = null
   let place: SequencePlace | null = null
 
+  const placeOf = (lead: NonNullable<typeof leader>, held: number): SequencePlace | null => {
+    const inGap = placeInGap(lead.track.clips, lead.clip, held, catchingWithin(drag))
+    if (inGap === null) return sequencePlace(lead.track.clips, new Set([lead.clip.id]), lead.clip.start, held)
+    return inGap === lead.clip.start ? null : { start: inGap, intoGap: true }
+  }
+
   /** The main track's clips give way at once; every step starts from how they lay at the press. */
   const arrange = (lead: NonNullable<typeof leader>) => {
     const held = lead.clip.start + start - clip.start
-    const next = elsewhere
-      ? null
-      : sequencePlace(lead.track.clips, new Set([lead.clip.id]), lead.clip.start, held)
+    const next = elsewhere ? null : placeOf(lead, held)
     if (next?.start === place?.start && next?.beforeClipId === place?.beforeClipId) return
     if (place) drag.restart()
     place = next
-    if (place) moveTo(context, lead.clip, place.start, place.beforeClipId)
+    if (place) moveTo(context, lead.clip, place.start, place)
   }
 
   const landingOn = (target: TimelineTrack) =>
-    isMainTrack(target) ? trackEnd(target) : nearestFree(target.clips, clip.duration, start)
+    isMainTrack(target)
+      ? startOnMainTrack(target, clip, start, catchingWithin(drag))
+      : nearestFree(target.clips, clip.duration, start)
 
   return {
     step(held) {
@@ -60,7 +74,10 @@ export function clipMover(context: MoveContext): Mover {
     },
     finish() {
       if (elsewhere?.type === 'track') {
-        operations.onMoveToExistingTrack(clip.id, track.id, elsewhere.trackId, start)
+        const { trackId } = elsewhere
+        const target = context.tracks().find(({ id }) => id === trackId)
+        const newStart = target && isMainTrack(target) ? landingOn(target) : start
+        operations.onMoveToExistingTrack(clip.id, track.id, trackId, newStart)
       } else if (elsewhere) {
         const kind = trackCategory(clip.type)
         operations.onClipMoveToNewTrackAtIndex(clip.id, track.id, elsewhere.insertIndex, start, kind)

@@ -3,6 +3,7 @@ import { formatTimecode } from '@/common/time'
 import type { timelineOperations } from '../operations'
 import { findClip } from '../selection'
 import { type ClipDrag, tooltipAt } from './drag'
+import type { SequencePlace } from './sequencePlace'
 import type { MagneticTarget } from './targets'
 
 export type MoveOperations = Pick<
@@ -44,14 +45,21 @@ export function snappedStart(drag: ClipDrag, travel: number): number {
   return trail === null ? start : Math.max(0, trail - drag.clip.duration)
 }
 
+const CATCH_PX = 8
+
+/** How near to the edges of an empty stretch a clip comes to lie beside its neighbours. */
+export const catchingWithin = ({ editor, pxPerSec }: ClipDrag) =>
+  editor.getState().snapping ? CATCH_PX / pxPerSec() : 0
+
 export function moveTo(
   { drag, tracks }: MoveContext,
   member: TimelineClip,
   newStart: number,
-  beforeClipId?: string | null,
+  { beforeClipId, intoGap }: Partial<SequencePlace> = {},
 ) {
   const trackId = findClip(tracks(), member.id)?.track.id
-  drag.dispatch({ type: 'MOVE_CLIP', payload: { clipId: member.id, trackId, newStart, beforeClipId } })
+  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap }
+  drag.dispatch({ type: 'MOVE_CLIP', payload })
 }
 
 export const trackUnder = ({ tracks }: MoveContext, { elsewhere }: HeldAt) =>

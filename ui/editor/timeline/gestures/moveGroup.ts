@@ -52,7 +52,8 @@ export function groupMover(
   const moveElsewhere = () => {
     let trackId = elsewhere?.type === 'track' ? elsewhere.trackId : null
     for (const member of leads) {
-      const newStart = member.start + offset
+      const target = tracks().find(({ id }) => id === trackId)
+      const newStart = target && isMainTrack(target) ? trackEnd(target) : member.start + offset
       if (trackId) operations.onMoveToExistingTrack(member.id, track.id, trackId, newStart)
       else if (elsewhere?.type === 'insert') {
         const { insertIndex } = elsewhere
@@ -85,7 +86,7 @@ export function groupMover(
         if (elsewhere.type === 'insert') operations.onClipsLeft(track.id)
         return
       }
-      if (place) for (const member of inSequence) moveTo(context, member, place.start, place.beforeClipId)
+      if (place) for (const member of inSequence) moveTo(context, member, place.start, place)
       if (!offset) return
       // The first to go are those in front, so that none lands on one that still has to move.
       const others = leads

@@ -1,11 +1,47 @@
-import { clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  gapAt,
+  inTimeOrder,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
+
+const ADJACENT = 0.001
 
 /** Where dragged clips come to lie on the packed track. */
 export interface SequencePlace {
   /** The clip that follows them, null for none. */
-  beforeClipId: string | null
+  beforeClipId?: string | null
+  /** Into the empty stretch there. */
+  intoGap?: true
   start: number
 }
+
+/** Where a clip comes to lie that is held over an empty stretch of the packed track. */
+export function placeInGap(
+  clips: readonly TimelineClip[],
+  clip: Pick<TimelineClip, 'id' | 'duration'>,
+  held: number,
+  caughtWithin = 0,
+): number | null {
+  const others = clips.filter(({ id }) => id !== clip.id)
+  const gap = gapAt({ clips: others }, held + clip.duration / 2)
+  const own = clips.find(({ id }) => id === clip.id)
+  const isOwnRoom = gap && own && own.start >= gap.start - ADJACENT && own.start < gap.end
+  if (!gap || (isOwnRoom && gap.end - gap.start <= clip.duration + ADJACENT)) return null
+  const last = Math.max(gap.start, gap.end - clip.duration)
+  if (held < gap.start + caughtWithin) return gap.start
+  return held > last - caughtWithin ? last : held
+}
+
+/** A clip from another track goes into the empty stretch that it is held over, else to the end. */
+export const startOnMainTrack = (
+  track: TimelineTrack,
+  clip: Pick<TimelineClip, 'id' | 'duration'>,
+  held: number,
+  caughtWithin?: number,
+) => placeInGap(track.clips, clip, held, caughtWithin) ?? trackEnd(track)
 
 /**
  * The cut nearest to where clips of the packed track are held, or null while that is their own place. Always

@@ -12,6 +12,7 @@ import { useStage } from '../stage'
 import { useFreeAreaDrop } from '../track/LaneDrop'
 import { TrackRow } from '../track/TrackRow'
 import { Marquee, SnapLine } from './DragOverlay'
+import { useGapMenu } from './GapMenu'
 import { useClipHover } from './hover'
 import { InsertMenus } from './InsertMenus'
 import { ParentLinkArrows } from './ParentArrows'
@@ -52,6 +53,7 @@ export function TimelineBody({ rows, tracks }: Props) {
   const [marquee] = useState(createMarquee)
   const hover = useClipHover(stage)
   const freeArea = useFreeAreaDrop()
+  const gapMenu = useGapMenu(stage)
   useSavedScroll(area, savedScroll)
   const controls = useEditorSelector((state) => state.trackControls)
   const tops = useMemo(() => rowTops(rows, controls), [rows, controls])
@@ -105,7 +107,7 @@ export function TimelineBody({ rows, tracks }: Props) {
           }}
           onContextMenu={(event) => {
             const clip = clipUnder(stage, event.target)?.clip
-            if (!clip) return
+            if (!clip) return gapMenu.open(event)
             event.preventDefault()
             hover.leave()
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
@@ -141,6 +143,7 @@ export function TimelineBody({ rows, tracks }: Props) {
           <KeyframeSummaryLane tracks={rows} pxPerSec={pxPerSec} view={view} />
         </div>
         <Marquee marquee={marquee} />
+        {gapMenu.menu}
       </div>
     </div>
   )

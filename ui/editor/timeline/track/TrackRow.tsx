@@ -11,6 +11,7 @@ import { LandingMark } from '../panel/DragOverlay'
 import { AUTOMATION_HEIGHT } from '../panel/rowTops'
 import { CrossfadeRegions } from './CrossfadeRegions'
 import { CutMarks } from './CutMarks'
+import { GapMark } from './GapMark'
 import { PancakeIndicator, useLaneDrop } from './LaneDrop'
 import { SourceHeader, TrackHeader } from './TrackHeader'
 import { TrimEdgeMark } from './TrimEdgeMark'
@@ -117,6 +118,7 @@ function Row(props: TrackRowProps) {
           ))}
           <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
           <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+          {!props.secondary && <GapMark track={track} pxPerSec={pxPerSec} />}
           {!props.secondary && <TrimEdgeMark track={track} pxPerSec={pxPerSec} />}
           <LandingMark trackId={track.id} pxPerSec={pxPerSec} />
           {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
