@@ -165,3 +165,27 @@ export function removeSfxForClipActions(state: Pick<EditorState, 'tracks'>, clip
   )
   return [{ type: 'BATCH_UPDATE_TRACKS', payload: { updates } }]
 }
+
+/** Clears up what only a clip's former sound needed: its file in the pool, and a track that was made for it. */
+export function leftoverSfxActions(
+  { tracks, compositions = [] }: Pick<EditorState, 'tracks' | 'compositions'>,
+  clipId: string,
+  next: string | undefined,
+): EditorAction[] {
+  const isOld = isSfxOf(clipId)
+  const clips = [tracks, ...compositions.map((composition) => composition.tracks)].flatMap((list) =>
+    list.flatMap((track) => track.clips),
+  )
+  const used = new Set(clips.filter((clip) => !isOld(clip)).map(({ mediaId }) => mediaId))
+  if (next) used.add(sfxMediaId(next))
+  const unused = new Set(
+    clips.filter(isOld).flatMap(({ mediaId }) => (mediaId && !used.has(mediaId) ? [mediaId] : [])),
+  )
+  const empty = next
+    ? []
+    : tracks.filter((track) => isSfxTrack(track) && track.clips.length > 0 && track.clips.every(isOld))
+  return [
+    ...[...unused].map((mediaId): EditorAction => ({ type: 'REMOVE_MEDIA', payload: mediaId })),
+    ...empty.map(({ id }): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId: id } })),
+  ]
+}

@@ -6,6 +6,7 @@ import {
   buildSfxClipActions,
   findSfxMedia,
   getSfxById,
+  leftoverSfxActions,
   removeSfxForClipActions,
   type SfxEntry,
   type SfxRequest,
@@ -46,7 +47,7 @@ export async function resolveSfxMedia(
 }
 
 interface SfxOrder extends ProjectPlace {
-  state: Pick<EditorState, 'tracks' | 'media'>
+  state: Pick<EditorState, 'tracks' | 'media' | 'compositions'>
   now?: () => number
 }
 
@@ -77,8 +78,9 @@ export async function setTransitionSfxActions({
   state,
   ...order
 }: SfxOrder & { clipId: string; sfx?: TransitionSfx | null }): Promise<EditorAction[]> {
-  const removal = removeSfxForClipActions(state, clipId)
-  if (!sfx || !getSfxById(sfx.id)) return removal
+  const next = sfx ? getSfxById(sfx.id) : null
+  const removal = [...removeSfxForClipActions(state, clipId), ...leftoverSfxActions(state, clipId, next?.id)]
+  if (!sfx || !next) return removal
   const requests = [{ sfx: sfx.id, gainDb: sfx.gainDb, clipId }]
   return [
     ...removal,

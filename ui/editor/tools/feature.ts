@@ -1,8 +1,10 @@
-import type { ClipType, TimelineClip, ToolMode } from '@/common/project'
+import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
+import type { ClipType } from '@/common/project'
 import type { EditorFeature } from '@/ui/editor/features'
-import type { EditorContextValue } from '@/ui/editor/state'
 import { ReframeSection } from './reframe/ReframeSection'
 import { StabilizerSection } from './stabilize/StabilizerSection'
+import { takeUp, trackWith } from './takeUp'
+import { TrackingSection } from './tracking/TrackingSection'
 
 /** What can be pinned to something that moves. */
 const FOLLOWERS: ReadonlySet<ClipType> = new Set([
@@ -11,15 +13,6 @@ const FOLLOWERS: ReadonlySet<ClipType> = new Set([
 
 /** What can be painted on and bent. */
 const HAS_PICTURE: ReadonlySet<ClipType> = new Set(['video', 'image'])
-
-/** Puts a tool for the viewer into the hand, with the clip in sight. */
-function takeUp({ dispatch, playhead }: EditorContextValue, clip: TimelineClip, mode: ToolMode) {
-  const time = playhead.getTime()
-  playhead.pause()
-  if (time < clip.start || time >= clip.start + clip.duration) playhead.seek(clip.start)
-  dispatch({ type: 'SELECT_CLIP', payload: clip.id })
-  dispatch({ type: 'SET_TOOL_MODE', payload: { mode } })
-}
 
 /** Tools that measure how pictures move, and those that work on a picture by hand. */
 export const motionToolsFeature: EditorFeature = {
@@ -42,6 +35,15 @@ export const motionToolsFeature: EditorFeature = {
       clipTypes: ['video', 'image'],
       Section: ReframeSection,
     },
+    {
+      id: 'tracking',
+      category: 'video',
+      tab: 'simple',
+      clipTypes: [...FOLLOWERS],
+      Section: TrackingSection,
+    },
+    { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', Section: TrackingSection },
+    { id: 'shapeTracking', category: SHAPE_INSPECTOR, tab: 'bewegung', Section: TrackingSection },
   ],
   clipMenu: (editor, clip) => [
     clip.type === 'video' && {
@@ -55,12 +57,7 @@ export const motionToolsFeature: EditorFeature = {
     FOLLOWERS.has(clip.type) && {
       label: 'Bewegung im Film folgen…',
       icon: 'my_location',
-      onSelect() {
-        const { dispatch, getState } = editor
-        if (getState().toolMode === 'track') dispatch({ type: 'CLEAR_TRACKING' })
-        dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
-        takeUp(editor, clip, 'track')
-      },
+      onSelect: () => trackWith(editor, clip),
     },
     HAS_PICTURE.has(clip.type) && {
       label: 'Mit Nadeln verformen',

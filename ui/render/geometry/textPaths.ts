@@ -25,6 +25,10 @@ export const wavePathData = (width: number, height: number, cycles = 2, amplitud
 export const circlePathData = (r: number): string =>
   `M${2 * r},${r} A${r},${r} 0 1 1 0,${r} A${r},${r} 0 1 1 ${2 * r},${r}`
 
+/** Runs over the top first, where letters stand upright. */
+export const overheadCirclePathData = (r: number): string =>
+  `M0,${r} A${r},${r} 0 1 1 ${2 * r},${r} A${r},${r} 0 1 1 0,${r}`
+
 export const spiralPathData = (r: number, turns = 2): string =>
   lineThrough(60 * turns, (share) => {
     const angle = share * turns * 2 * Math.PI

@@ -22,6 +22,15 @@ const PROPERTIES = [
   { value: 'posY', label: 'Position Y' },
   { value: 'rotation', label: 'Rotation' },
 ]
+/** A quiet moment must not make the picture vanish. */
+const RANGES: Record<string, Range> = { scale: { minimum: 100, maximum: 120 } }
+const USUAL: Range = { minimum: 0, maximum: 100 }
+
+interface Range {
+  minimum: number
+  maximum: number
+}
+
 const RATE = 44_100
 
 /** The beginning of a medium's sound, as one channel. */
@@ -52,7 +61,9 @@ export function AudioToKeyframesSection() {
   const [chosen, setChosen] = useState<string | null>(null)
   const [band, setBand] = useState<AudioBand>('amplitude')
   const [property, setProperty] = useState('scale')
-  const [range, setRange] = useState({ minimum: 0, maximum: 100 })
+  /** None until the user has set one: each property has its own. */
+  const [ownRange, setRange] = useState<Range | null>(null)
+  const range = ownRange ?? RANGES[property] ?? USUAL
   const [isBusy, setIsBusy] = useState(false)
   const [isPicking, setIsPicking] = useState(false)
   const item = media.find(({ id }) => id === (chosen ?? used))

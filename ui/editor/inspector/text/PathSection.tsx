@@ -1,6 +1,9 @@
+import type { TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { arcPathData, circlePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
+import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
+import { defaultTextMeasure, fitFontString } from '@/ui/render/text'
+import { fontFamilyStack } from '@/ui/shell/fonts'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
@@ -8,7 +11,7 @@ import { useClip } from '../panel/ClipContext'
 const PATHS: Record<string, { name: string; make(width: number, height: number): string }> = {
   arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h) },
   wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8) },
-  circle: { name: 'Kreis', make: (w, h) => circlePathData(0.3 * Math.min(w, h)) },
+  circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)) },
   spiral: { name: 'Spirale', make: (w, h) => spiralPathData(0.3 * Math.min(w, h), 2) },
 }
 
@@ -19,6 +22,16 @@ interface TextPath {
   reversed?: boolean
   forceAlignment?: boolean
   perpendicularToPath?: boolean
+}
+
+/** Where a text begins on a circle so that its middle is at the top; percent of the way around. */
+function offsetOverhead({ props = {}, title }: TimelineClip, width = 1920, height = 1080): number {
+  const { fontSize, fontWeight, fontStyle, fontFamily } = props
+  const text = String(props.text ?? title ?? '')
+  const family = fontFamilyStack(fontFamily, text)
+  const font = fitFontString(fontStyle === 'italic', fontWeight || 'bold', Number(fontSize) || 40, family)
+  const around = 2 * Math.PI * 0.3 * Math.min(width, height)
+  return Math.max(0, Math.round(25 - (50 * defaultTextMeasure()(text, font)) / around))
 }
 
 const NONE = 'none'
@@ -38,7 +51,9 @@ export function TextPathSection() {
     ...(chosen === OWN ? [{ value: OWN, label: 'Eigener Pfad' }] : []),
   ]
   const choose = (id: string) => {
-    if (id !== OWN) editClipProperty('textPath', { ...path, pathData: pathOf(id) ?? null })
+    if (id === OWN) return
+    const startOffset = id === 'circle' ? offsetOverhead(clip, canvasWidth, canvasHeight) : path.startOffset
+    editClipProperty('textPath', { ...path, pathData: pathOf(id) ?? null, startOffset })
   }
   return (
     <FixedSection title="Pfad" icon="bezierCurve">

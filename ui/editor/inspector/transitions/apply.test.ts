@@ -35,3 +35,21 @@ test('of two kinds chosen at once the later one stays, with one sound', async ()
   expect(tracks[0]!.clips[1]!.transitionIn).toMatchObject({ type: 'crossfade' })
   expect(tracks.slice(1).flatMap(({ clips }) => clips)).toHaveLength(1)
 })
+
+test('sounds of transitions that were only tried stay neither in the pool nor on a track', async () => {
+  const start = project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])])
+  const history = createEditorHistory(start)
+  const editor = { ...history, view: createStore({} as ReturnType<EditorContextValue['view']['get']>) }
+  const cut = { fromClipId: 'a', toClipId: 'b' }
+  const tried = SFX_LIBRARY.slice(0, 3).map(({ id }) => ({ type: 'wipe', duration: 0.4, sfx: { id } }))
+  let earlier: (typeof tried)[number]['sfx'] | undefined
+  for (const transition of tried) {
+    await applyTransition(editor, cut, transition, earlier)
+    earlier = transition.sfx
+  }
+  expect(history.getState().media.map(({ sfxId }) => sfxId)).toEqual([earlier!.id])
+  expect(history.getState().tracks).toHaveLength(2)
+  await applyTransition(editor, cut, null, earlier)
+  expect(history.getState().media).toEqual(start.media)
+  expect(history.getState().tracks.map(({ id }) => id)).toEqual(['v1'])
+})

@@ -84,7 +84,8 @@ export const defaultRectangleMaskVertices = (): MaskVertex[] =>
     [15, 85],
   ].map(([x, y]) => ({ x: x!, y: y!, inX: 0, inY: 0, outX: 0, outY: 0 }))
 
-const ARM = 27.6
+/** With a radius of 35, four curves of this reach come closest to a circle. */
+const ARM = 19.33
 
 export const defaultEllipseMaskVertices = (): MaskVertex[] => [
   { x: 50, y: 15, inX: -ARM, inY: 0, outX: ARM, outY: 0 },

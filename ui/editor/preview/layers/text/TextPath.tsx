@@ -36,6 +36,8 @@ interface Line {
   at(share: number): PathSample
   /** Middle of the line's own box. */
   middle: { x: number; y: number }
+  width: number
+  height: number
 }
 
 const lines = new Map<string, Line>()
@@ -46,10 +48,17 @@ function lineOf(data: string): Line {
   if (known) return known
   const { x, y, width, height } = pathBox(data)
   const { at, length } = pathSampler(data)
-  const line = { at, length, middle: { x: x + width / 2, y: y + height / 2 } }
+  const line = { at, length, middle: { x: x + width / 2, y: y + height / 2 }, width, height }
   if (lines.size >= MOST_LINES) lines.delete(lines.keys().next().value!)
   lines.set(data, line)
   return line
+}
+
+/** Room for the line with its letters on both sides. */
+export function textPathSize({ pathData }: TextPathProps, props: ClipProps) {
+  const { width, height } = lineOf(pathData!)
+  const letters = 2 * (Number(props.fontSize) || FALLBACK_SIZE)
+  return { width: Math.ceil(width + letters), height: Math.ceil(height + letters) }
 }
 
 interface Glyph {
@@ -118,14 +127,12 @@ export function TextOnPath({
   path,
   text,
   units,
-  canvas,
   showsPath,
 }: {
   props: ClipProps
   path: TextPathProps
   text: string
   units: AnimatedTextUnit[] | null
-  canvas: { width: number; height: number }
   showsPath: boolean
 }) {
   const id = useId()
@@ -136,6 +143,7 @@ export function TextOnPath({
   const isSlanted = props.fontStyle === 'italic'
   const characters = unitsByCharacter(units)
   const { middle } = lineOf(path.pathData!)
+  const size = textPathSize(path, props)
   const { shadows, thrown } = textShadows({ ...props, extrusionDepth: 0 }, null, true)
   const filter = [thrown, ...shadows.map((shadow) => `drop-shadow(${shadow})`)].filter(Boolean).join(' ')
   const gradient = textGradientOf(props)
@@ -167,7 +175,7 @@ export function TextOnPath({
       aria-label={text}
       role="img"
       // The path has a place in its own box only; the clip's place is the middle of that.
-      viewBox={`${middle.x - canvas.width / 2} ${middle.y - canvas.height / 2} ${canvas.width} ${canvas.height}`}
+      viewBox={`${middle.x - size.width / 2} ${middle.y - size.height / 2} ${size.width} ${size.height}`}
       className="absolute inset-0 h-full w-full overflow-visible"
       style={{
         filter: filter || undefined,

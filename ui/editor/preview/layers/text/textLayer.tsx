@@ -10,7 +10,7 @@ import { useFonts } from '../useFonts'
 import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
-import { TextOnPath, textPathOf } from './TextPath'
+import { TextOnPath, textPathOf, textPathSize } from './TextPath'
 import { fontStyleOf, textBoxStyle } from './typography'
 import { textUnits } from './units'
 
@@ -89,21 +89,14 @@ function TextLayer(layer: LayerProps) {
     ...(isAnchored && { position: 'absolute', left: `${point.x}%`, top: `${point.y}%` }),
     ...((scroll || title) && { overflow: 'visible' }),
     ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
-    ...(path && { position: 'relative', width: '100%', height: '100%' }),
+    ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
   const box = backgroundBoxOf(props)
   const fontSize = Number(fit?.fontSize ?? font.fontSize)
   return (
     <div data-text-content="true" style={element}>
       {path ? (
-        <TextOnPath
-          props={props}
-          path={path}
-          text={text}
-          units={units}
-          canvas={scene}
-          showsPath={!scene.exportMode}
-        />
+        <TextOnPath props={props} path={path} text={text} units={units} showsPath={!scene.exportMode} />
       ) : (
         <div style={title ? titleScrollStyle(title, (animated + headStart) / length) : undefined}>
           <div

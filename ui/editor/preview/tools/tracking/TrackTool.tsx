@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
+import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -8,7 +9,7 @@ import { Button, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
-import { commonSpan, followPlan } from './followPlan'
+import { commonSpan, followPlan, takeAround } from './followPlan'
 import { placeInPicture, sourceTimeAt } from './sourcePlace'
 
 interface TrackToolProps extends CanvasView {
@@ -83,15 +84,21 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
     const found = sourceAt(target, props, chosen)
     if (!found) return globalToast.info('An dieser Stelle ist kein Film zu sehen.')
     const { source, place } = found
-    const { start, end } = commonSpan(target, source)
-    const times = [sourceTimeAt(source, start), sourceTimeAt(source, end - 1 / getState().fps)]
+    const { fps, tracks } = getState()
+    const track = tracks.find(({ id }) => id === source.trackId)
+    const take = takeAround(source, track?.clips ?? [], fps)
+    const { start, end } = commonSpan(target, take)
+    const times = take.flatMap((piece) => {
+      const [from, to] = [Math.max(start, piece.start), Math.min(end, piece.start + piece.duration)]
+      return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
+    })
     const stop = new AbortController()
     running.current = stop
     setPoint(chosen)
     dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 0 } })
     dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'tracking' } })
     try {
-      const track = await desktop().motion.point(
+      const way = await desktop().motion.point(
         {
           path: pathOf(source),
           start: Math.min(...times),
@@ -105,14 +112,18 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
-      const keyframeData = followPlan({ target, source, track, time, canvas, fps: getState().fps })
+      const keyframeData = followPlan({ target, take, track: way, time, canvas, fps })
       if (keyframeData.posX.length < 2)
         throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
       dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })
-      const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
+      const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
       if (lost > 0.05)
         globalToast.warning(
           `Die Stelle war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
+        )
+      else if (end < target.start + target.duration - 1.5 / fps)
+        globalToast.success(
+          `Der Clip folgt der Stelle bis ${formatTimecode(end, fps)}: Dort endet die Aufnahme unter ihm.`,
         )
       else globalToast.success('Der Clip folgt jetzt dieser Stelle.')
       leave.current()

@@ -1,12 +1,13 @@
 import { followingKeyframes, type PointTrack } from '@/common/motion'
-import type { Keyframe, Point } from '@/common/project'
+import type { Keyframe, Point, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { placementOf } from '../../layers/style'
 import { placeOfTrack, placeOnCanvas, sourceTimeAt } from './sourcePlace'
 
 interface Follow {
   target: ActiveClip
-  source: ActiveClip
+  /** The pieces of one take, in their order. */
+  take: readonly ActiveClip[]
   track: PointTrack
   /** Timeline seconds at which the point was chosen; there the target stays where it is. */
   time: number
@@ -14,22 +15,52 @@ interface Follow {
   fps: number
 }
 
-/** The time that two clips are both there. */
-export const commonSpan = (a: ActiveClip, b: ActiveClip) => ({
-  start: Math.max(a.start, b.start),
-  end: Math.min(a.start + a.duration, b.start + b.duration),
+const endOf = ({ start, duration }: Pick<ActiveClip, 'start' | 'duration'>) => start + duration
+
+/** Seconds that may be cut out of a take between two pieces; a tracker finds the place again behind them. */
+const MOST_LEFT_OUT = 1
+
+function goesOn(first: ActiveClip, second: ActiveClip, fps: number) {
+  if (first.mediaId !== second.mediaId || Math.abs(second.start - endOf(first)) > 0.5 / fps) return false
+  const leftOut = sourceTimeAt(second, second.start) - sourceTimeAt(first, endOf(first) - 1 / fps)
+  return Math.abs(leftOut) <= MOST_LEFT_OUT
+}
+
+/** A clip with those before and behind it that show the same take: a cut through it stops no movement. */
+export function takeAround(source: ActiveClip, track: readonly TimelineClip[], fps: number): ActiveClip[] {
+  const clips = track
+    .map((clip): ActiveClip => (clip.id === source.id ? source : { ...source, ...clip }))
+    .toSorted((a, b) => a.start - b.start)
+  const at = clips.findIndex(({ id }) => id === source.id)
+  if (at < 0) return [source]
+  let [first, last] = [at, at]
+  while (first > 0 && goesOn(clips[first - 1]!, clips[first]!, fps)) first--
+  while (last < clips.length - 1 && goesOn(clips[last]!, clips[last + 1]!, fps)) last++
+  return clips.slice(first, last + 1)
+}
+
+/** The time that a clip and a take are both there. */
+export const commonSpan = (clip: ActiveClip, take: readonly ActiveClip[]) => ({
+  start: Math.max(clip.start, take[0]!.start),
+  end: Math.min(endOf(clip), endOf(take.at(-1)!)),
 })
 
+/** The piece that is seen at a time. */
+export const pieceAt = (take: readonly ActiveClip[], time: number) =>
+  take.findLast(({ start }) => start <= time + 1e-6) ?? take[0]!
+
 /** Keyframes that lead a clip with a point of a film below it. */
-export function followPlan({ target, source, track, time, canvas, fps }: Follow): {
+export function followPlan({ target, take, track, time, canvas, fps }: Follow): {
   posX: Keyframe[]
   posY: Keyframe[]
 } {
-  const seenAt = (moment: number): Point =>
-    placeOnCanvas(source, moment, placeOfTrack(track, sourceTimeAt(source, moment)), canvas)
+  const seenAt = (moment: number): Point => {
+    const piece = pieceAt(take, moment)
+    return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), canvas)
+  }
   const chosen = seenAt(time)
   const base = placementOf({ ...target, timelineClipTime: time - target.start })
-  const { start, end } = commonSpan(target, source)
+  const { start, end } = commonSpan(target, take)
   const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
   const way = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => {
     const moment = (first + i) / fps

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { commonSpan, pieceAt, takeAround } from './followPlan'
+
+const piece = (id: string, start: number, inPoint: number, mediaId = 'm'): TimelineClip => ({
+  id,
+  type: 'video',
+  mediaId,
+  start,
+  duration: 2,
+  inPoint,
+  outPoint: inPoint + 2,
+})
+
+test('a take goes on through its cuts, until another one or a gap comes', () => {
+  const clips = [
+    piece('far', 0, 40),
+    piece('a', 2, 10),
+    piece('b', 4, 12),
+    piece('jump', 6, 14.5),
+    piece('other', 8, 16.5, 'n'),
+  ]
+  const source = { ...clips[2]!, mediaItem: { id: 'm', fps: 30 } } as ActiveClip
+  const take = takeAround(source, clips, 30)
+  expect(take.map(({ id }) => id)).toEqual(['a', 'b', 'jump'])
+  const title = { start: 3, duration: 10 } as ActiveClip
+  expect(commonSpan(title, take)).toEqual({ start: 3, end: 8 })
+  expect([2, 3.99, 4, 7].map((time) => pieceAt(take, time).id)).toEqual(['a', 'a', 'b', 'jump'])
+  expect(takeAround(source, [clips[1]!, source, { ...clips[3]!, start: 6.2 }], 30)).toHaveLength(2)
+})
