@@ -7,10 +7,12 @@ const folder = testFolder('chat')
 let llm: ScriptedLlm
 let app: RunningApp
 
+const start = () => startApp({ devPage: 'runs', env: { QWEN_BASE_URL: llm.url }, ...foldersIn(folder) })
+
 prepareChain(async () => {
   await llm?.close()
   llm = await startLlm()
-  app = await startApp({ devPage: 'runs', env: { QWEN_BASE_URL: llm.url }, ...foldersIn(folder) })
+  app = await start()
 })
 
 afterAll(async () => {
@@ -153,11 +155,12 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await page.waitForSelector(`${toast} ::-p-text(Verwerfen)`)
   await click(page, `${toast} ::-p-text(Starten)`)
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
-  await page.reload()
-  await click(page, section('KI-Chat'))
-  await page.waitForSelector('text/Durch den Neustart der App unterbrochen — „/continue“ macht weiter.')
-  await page.waitForSelector('text/Bestätigt — der Lauf läuft.')
-  await page.waitForSelector(toast, { hidden: true })
+  await app.stop()
+  app = await start()
+  await click(app.page, section('KI-Chat'))
+  await app.page.waitForSelector('text/Durch den Neustart der App unterbrochen — „/continue“ macht weiter.')
+  await app.page.waitForSelector('text/Bestätigt — der Lauf läuft.')
+  await app.page.waitForSelector(toast, { hidden: true })
 })
 
 test('a chat is found, and deleted with its project', async () => {

@@ -233,3 +233,14 @@ test('a run waits for the editor of its project', async () => {
     openRequest!.seq + 1,
   ])
 })
+
+test('a folder with a project in which a run works stays where it is', async () => {
+  const run = start(registry, { kind: 'auto', projectPath: 'C:\\Filme\\Serie\\Folge 1' })!
+  await run.running
+  expect(
+    ['C:\\Filme\\Serie', 'C:\\Filme\\Serie\\Folge 1', 'C:\\Filme\\Ser'].map(registry.hasActiveRunIn),
+  ).toEqual([true, true, false])
+  run.end()
+  await run.finished
+  expect(registry.hasActiveRunIn('C:\\Filme\\Serie')).toBe(false)
+})

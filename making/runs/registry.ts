@@ -226,8 +226,13 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     getSnapshot: jobs.snapshot.get,
     activeRunForChat,
     hasActiveRun: (chatId) => activeRunForChat(chatId) !== null,
-    hasActiveRunForProject: (path) =>
-      Boolean(path) && jobs.all().some((job) => job.projectPath === path && isActiveRunStatus(job.status)),
+    hasActiveRunIn(folder) {
+      const inside = (path: string | null) => `${path ?? ''}/`.replaceAll('\\', '/')
+      const start = inside(folder.replace(/[\\/]+$/, ''))
+      return jobs
+        .all()
+        .some(({ projectPath, status }) => isActiveRunStatus(status) && inside(projectPath).startsWith(start))
+    },
     hasJob: (id) => jobs.find(id) !== null,
     startRun,
     setRunner: (kind, runner) => void runners.set(kind, runner),

@@ -199,7 +199,8 @@ export interface RunRegistry {
   /** The one that started last. */
   activeRunForChat(chatId?: string | null): RunJob | null
   hasActiveRun(chatId?: string | null): boolean
-  hasActiveRunForProject(projectPath?: string | null): boolean
+  /** A project's own folder, or one that holds projects. */
+  hasActiveRunIn(folder: string): boolean
   hasJob(runId?: string | null): boolean
 
   /** Null when it may not start: a chat has one run at a time. */

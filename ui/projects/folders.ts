@@ -3,6 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
+import { projectCompanions } from './companions'
 
 interface FolderState {
   folders: ListedProjectFolder[]
@@ -37,17 +38,26 @@ async function act<Answer extends { success: boolean; error?: string }>(
   return answer
 }
 
+const BUSY = 'Hier entsteht gerade ein Video. Warte, bis es fertig ist, oder stoppe den Lauf.'
+
+/** A run would go on writing into the place that its project has left. */
+const whenIdle = <Answer>(folder: string, work: () => Promise<Answer> | undefined) =>
+  projectCompanions().some((companion) => companion.isWorkingIn?.(folder))
+    ? Promise.reject<Answer>(new Error(BUSY))
+    : work()
+
 const folderActions = {
   reload,
   /** Another folder is looked at, or the failure is told elsewhere. */
   forgetError: () => merge({ error: '' }),
   create: (name: string, options?: { kind?: 'series' | 'style' }) =>
     act(api()?.folders.create(name, options)),
-  rename: (folderPath: string, name: string) => act(api()?.folders.rename(folderPath, name)),
+  rename: (folderPath: string, name: string) =>
+    act(whenIdle(folderPath, () => api()?.folders.rename(folderPath, name))),
   remove: (folderPath: string, options?: { force?: boolean }) =>
-    act(api()?.folders.delete(folderPath, options)),
+    act(whenIdle(folderPath, () => api()?.folders.delete(folderPath, options))),
   moveProject: (projectPath: string, folderPath: string | null) =>
-    act(api()?.moveToFolder(projectPath, folderPath)),
+    act(whenIdle(projectPath, () => api()?.moveToFolder(projectPath, folderPath))),
 }
 
 export function useProjectFolders() {

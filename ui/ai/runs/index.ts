@@ -1,1 +1,2 @@
+export { askBeforeClosingOnRuns } from './closing'
 export * from './display'

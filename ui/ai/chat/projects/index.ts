@@ -53,6 +53,7 @@ export function keepChatsWithProjects(): void {
     onCreated: (entry) => upsertProjectChatEntries([chatOf(entry)]),
     onRenamed: ({ projectId, projectPath, name }) =>
       upsertProjectChatEntries([{ projectId, projectPath, projectName: name }]),
+    isWorkingIn: runRegistry.hasActiveRunIn,
     onDeleted({ id, path }) {
       const chat = snapshotProjectChat(id)
       const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
