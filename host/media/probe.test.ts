@@ -1,8 +1,11 @@
+import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
+import { type AddressInfo, createServer } from 'node:net'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { ffmpegHandler } from '.'
 import { factsOf } from './probe'
+import { runJob } from './run/job'
 import { makeReadable, readableExtension } from './still/readable'
 
 const media = prepareTestMedia()
@@ -79,4 +82,21 @@ test('a recording whose end was never written is as long as its pictures', async
   await makeReadable(path, whole)
   expect(await media.ask(whole, '-show_entries', 'format=duration')).toBe('7.000000')
   expect(await readableExtension(whole, 'video')).toBeNull()
+})
+
+test('a project that names an address in the place of a file reaches nobody', async () => {
+  let calls = 0
+  const server = createServer((socket) => {
+    calls++
+    socket.destroy()
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  for (const scheme of ['http', 'tcp', 'ftp', 'rtsp', 'gopher']) {
+    const address = `${scheme}://127.0.0.1:${port}/film.mp4`
+    expect(await ffmpegHandler.getVideoMetadata(address)).toMatchObject({ success: false })
+    await expect(runJob(['-i', address, '-f', 'null', '-'])).rejects.toThrow()
+  }
+  server.close()
+  expect(calls).toBe(0)
 })

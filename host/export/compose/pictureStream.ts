@@ -1,11 +1,15 @@
 import { spawn } from 'node:child_process'
+import { onlyFiles } from '@/host/ground/process'
 
 const NOTHING: Uint8Array = new Uint8Array()
 const ERROR_TAIL = 2048
 
 /** The raw pictures that an FFmpeg writes, one after another. */
 export function openPictures(program: string, args: readonly string[]) {
-  const child = spawn(program, args, { windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn(program, onlyFiles(program, args), {
+    windowsHide: true,
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
   let tail = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     tail = (tail + text).slice(-ERROR_TAIL)

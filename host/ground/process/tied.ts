@@ -1,6 +1,7 @@
 import type { ChildProcess, SpawnOptions } from 'node:child_process'
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { onlyFiles } from './onlyFiles'
 
 const running = new Set<ChildProcess>()
 
@@ -22,7 +23,7 @@ process.once('exit', killRunningPrograms)
 
 /** Starts a program that never outlives the host, however that ends. */
 export function spawnTied(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
-  const [file, list] = diesWithUs(program, args)
+  const [file, list] = diesWithUs(program, onlyFiles(program, args))
   const child = spawn(file, list, { windowsHide: true, ...options })
   running.add(child)
   child.on('error', () => running.delete(child))
