@@ -48,3 +48,15 @@ export function responsiveAnchorPoint(
     y: frame.y + (along(placement.anchorY, placement.marginY) / 100) * frame.h,
   }
 }
+
+/** How far a clip is moved by being held at a place of the frame, in canvas pixels. */
+export function responsiveShift(
+  placement: ResponsivePlacement | undefined,
+  tracks: readonly TimelineTrack[],
+  time: number,
+  canvas: { width: number; height: number },
+): { x: number; y: number } {
+  if (!placement) return { x: 0, y: 0 }
+  const point = responsiveAnchorPoint(placement, responsiveFrameRect(tracks, time, placement.relativeTo))
+  return { x: (point.x / 100 - 0.5) * canvas.width, y: (point.y / 100 - 0.5) * canvas.height }
+}

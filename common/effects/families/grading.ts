@@ -28,6 +28,15 @@ const range = (key: string, label: string, [middle, max, unit]: [number, number,
   }),
 ]
 
+const COLOUR_SPACES: [string, string][] = [
+  ['srgb', 'sRGB'],
+  ['rec709', 'Rec. 709'],
+  ['rec2020', 'Rec. 2020'],
+  ['dci-p3', 'DCI-P3'],
+  ['acescg', 'ACEScg'],
+  ['linear', 'Linear'],
+]
+
 export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'temperature',
@@ -147,6 +156,29 @@ export const gradingEffects: EffectDefinition[] = [
         unit: 'nits',
       }),
       slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', { unit: 'nits' }),
+    ],
+  }),
+  shaded({
+    id: 'colorSpace',
+    displayName: 'Farbraum umwandeln',
+    category: 'color-correction',
+    description: 'Bringt Aufnahmen mit anderem Farbraum in den des Films',
+    swatch: ['#0ea5e9', '#22c55e'],
+    tags: ['color space', 'farbraum', 'rec2020', 'p3', 'acescg', 'linear', 'tone mapping'],
+    parameters: [
+      select('from', 'Von', 'rec2020', COLOUR_SPACES, 'Farbraum der Aufnahme'),
+      select('to', 'Nach', 'rec709', COLOUR_SPACES, 'Farbraum des Films'),
+      select(
+        'toneMap',
+        'Lichter',
+        'none',
+        [
+          ['none', 'Unverändert'],
+          ['aces-filmic', 'Filmisch abrollen'],
+          ['reinhard', 'Sanft abrollen'],
+        ],
+        'Was mit zu hellen Stellen geschieht',
+      ),
     ],
   }),
 ]

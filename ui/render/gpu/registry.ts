@@ -2,6 +2,7 @@ import { adjustmentShaders } from './shaders/adjustments'
 import { basicColorShaders } from './shaders/basicColor'
 import { bendShaders } from './shaders/bends'
 import { colorKeyShaders } from './shaders/colorKeys'
+import { colorSpaceShaders } from './shaders/colorSpace'
 import { curveShaders } from './shaders/curves'
 import { drawnLookShaders } from './shaders/drawnLooks'
 import { filmLookShaders } from './shaders/filmLooks'
@@ -32,6 +33,7 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...toningShaders,
   ...matteShaders,
   ...adjustmentShaders,
+  ...colorSpaceShaders,
 ]
 
 function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {

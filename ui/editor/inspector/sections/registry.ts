@@ -17,6 +17,7 @@ import { EffectsStackSection } from '../effects/EffectsStackSection'
 import { LookSection } from '../looks/LookSection'
 import { BezierMasksSection } from '../masks/BezierMasksSection'
 import { MaskChoiceSection } from '../masks/MaskChoiceSection'
+import { AnchorSection } from '../picture/AnchorSection'
 import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
 import { BlendSection } from '../picture/BlendSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
@@ -39,7 +40,6 @@ import { ConstantSpeedSection } from '../speed/ConstantSpeed'
 import { SmoothMotionSection } from '../speed/SmoothMotion'
 import { SpeedCurveSection } from '../speed/SpeedCurveEditor'
 import { SpeedEffectsSection } from '../speed/SpeedEffects'
-import { AnchorSection } from '../text/AnchorSection'
 import { AnimatorsSection } from '../text/AnimatorsSection'
 import { TextContentSection } from '../text/ContentSection'
 import { FontSection } from '../text/FontSection'
@@ -99,6 +99,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'masks', category: 'video', tab: 'frame', Section: BezierMasksSection },
   { id: 'split', category: 'video', tab: 'frame', clipTypes: PICTURES, Section: SplitSection },
   { id: 'clipRect', category: 'video', tab: 'frame', Section: ClipRectSection },
+  { id: 'anchor', category: 'video', tab: 'frame', Section: AnchorSection },
   { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },
   { id: 'volume', category: 'audio', tab: 'einfach', Section: VolumeSection },
   { id: 'fades', category: 'audio', tab: 'einfach', Section: FadesSection },
@@ -149,6 +150,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     shapeTransform: TransformSection,
     shapeStretch: StretchSection,
     shapeGeometry: GeometrySection,
+    shapeAnchor: AnchorSection,
     shapeFill: FillSection,
     shapeStroke: StrokeSection,
   }),

@@ -1,5 +1,6 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { type AutoExposure, autoExposureFilter } from '@/common/colour'
+import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { clipCropInsets, insetShape, type Size } from '@/common/geometry'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import { viewerDistance } from '@/common/space'
@@ -85,9 +86,12 @@ export function clipLayerStyle(
   const scale = (place.scale / 100) * animation.scale * accent.scale * qualityStyle(props.quality).scale
   const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
   place.rotation += headingOf(clip)
+  // A text is laid out around the place that holds it.
+  const held = clip.type === 'text' ? undefined : (props.responsive as ResponsivePlacement | undefined)
+  const shift = responsiveShift(held, scene.tracks, scene.time, scene)
   const pose = {
-    x: place.posX + animation.translateX + accent.x + steadyX,
-    y: place.posY + animation.translateY + accent.y + steadyY,
+    x: place.posX + animation.translateX + accent.x + steadyX + shift.x,
+    y: place.posY + animation.translateY + accent.y + steadyY + shift.y,
     scale,
     rotation: place.rotation + animation.rotation + accent.rotation,
     flipX: props.flipH ? (-1 as const) : (1 as const),

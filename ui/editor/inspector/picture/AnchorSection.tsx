@@ -18,7 +18,7 @@ const FRAMES = [
   { value: 'clip', label: 'Sichtbarer Teil des Films' },
 ]
 
-/** Holds a text at an edge of the picture, whatever format the film gets. */
+/** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
   const { clip, changeProps } = useClip()
   const { apply } = useEditor()
