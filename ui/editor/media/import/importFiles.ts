@@ -194,6 +194,9 @@ export async function importSources(
   const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
   const items: MediaItem[] = []
   const known: MediaItem[] = []
+  // However many files, one step: hundreds would push the cuts before them out of the history.
+  const label = accepted.length > 1 ? `${accepted.length} Medien importieren` : undefined
+  const step = { label, partOf: generateId('import') }
   const started: Promise<MediaItem | null>[] = []
   const start = (source: ImportSource) =>
     register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
@@ -212,7 +215,7 @@ export async function importSources(
       known.push(item)
       continue
     }
-    editor.dispatch({ type: 'ADD_MEDIA', payload: item })
+    editor.apply([{ type: 'ADD_MEDIA', payload: item }], step)
     const { path } = accepted[index]!
     if (api && path) examine(api, editor, item, path)
   }

@@ -25,8 +25,9 @@ export function placeInGap(
   held: number,
   caughtWithin = 0,
 ): number | null {
-  const others = clips.filter(({ id }) => id !== clip.id)
-  const gap = gapAt({ clips: others }, held + clip.duration / 2)
+  const others = { clips: clips.filter(({ id }) => id !== clip.id) }
+  // A clip that is longer than the gap is held with its beginning there.
+  const gap = gapAt(others, held + clip.duration / 2) ?? gapAt(others, held)
   const own = clips.find(({ id }) => id === clip.id)
   const isOwnRoom = gap && own && own.start >= gap.start - ADJACENT && own.start < gap.end
   if (!gap || (isOwnRoom && gap.end - gap.start <= clip.duration + ADJACENT)) return null
