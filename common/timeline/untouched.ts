@@ -1,4 +1,4 @@
-import type { TimelineClip } from '@/common/project'
+import { clipPropertiesOf, initialClipProps, type TimelineClip } from '@/common/project'
 
 /** What changes nothing of a clip's picture; whatever else a clip holds may do so. */
 const HARMLESS = new Set([
@@ -9,15 +9,11 @@ const HARMLESS = new Set([
   ...['rating', 'groupId', 'linkedClipId', 'linkedVideoClipId'],
 ])
 const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable', 'title', 'locked'])
-const PLACEMENT: Readonly<Record<string, unknown>> = {
-  scale: 100,
-  scaleX: 100,
-  scaleY: 100,
-  posX: 0,
-  posY: 0,
-  rotation: 0,
-  opacity: 100,
-}
+const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
+  ...clipPropertiesOf('place', 'opacity'),
+  'scaleX',
+  'scaleY',
+])
 const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMode: 'normal' }
 
 export const isEmpty = (value: unknown): boolean =>

@@ -1,5 +1,5 @@
 import { cropOf } from '@/common/geometry'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipPropertiesOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { evenSize, fitScale, type Size, shownScale, sourceSizeOf, type UpscaleNeedResult } from './need'
 
 const MARGIN = 2
@@ -20,8 +20,8 @@ export interface VisibleSliceResult {
   props: { scale: number; posX: number; posY: number }
 }
 
-const MOVING = ['scale', 'posX', 'posY', 'rotation', 'scaleX', 'scaleY', 'anchorX', 'anchorY']
-const OTHERWISE_PLACED = ['flipH', 'flipV', 'rotationX', 'rotationY', 'mask', 'clipRect', 'stabilize']
+const MOVING = clipPropertiesOf('place', 'stretch')
+const OTHERWISE_PLACED = ['flipH', 'flipV', ...clipPropertiesOf('space'), 'mask', 'clipRect', 'stabilize']
 const isOn = (value: unknown) =>
   Boolean(value) && (typeof value !== 'object' || (value as { enabled?: boolean }).enabled !== false)
 const isFilled = (list?: readonly unknown[] | null) => Boolean(list?.length)

@@ -3,6 +3,7 @@ import { generateId } from '@/common/basics'
 import {
   type ClipProps,
   clipEnd,
+  clipPropertiesOf,
   type EditorState,
   emptyTrack,
   inTimeOrder,
@@ -30,18 +31,8 @@ import { selectIds } from './selection'
 import { changeSpeed } from './speed'
 import { addTrack } from './tracks'
 
-const TRANSFORM_KEYS = [
-  'x',
-  'y',
-  'posX',
-  'posY',
-  'scale',
-  'scaleX',
-  'scaleY',
-  'rotation',
-  'anchorX',
-  'anchorY',
-]
+/** Whether a clip stands in space belongs to how it is turned there. */
+const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
 
 const pick = (props: ClipProps | undefined, keys: string[]): ClipProps =>
   Object.fromEntries(keys.filter((key) => props?.[key] !== undefined).map((key) => [key, props![key]]))
@@ -49,9 +40,12 @@ const pick = (props: ClipProps | undefined, keys: string[]): ClipProps =>
 /** What each attribute group takes from the copied clip. */
 const ATTRIBUTES = {
   opacity: (to, from) => withProps(to, pick(from.props, ['opacity'])),
-  transform: (to, from) => withProps(to, pick(from.props, TRANSFORM_KEYS)),
+  transform: (to, from) => ({
+    ...withProps(to, pick(from.props, TRANSFORM_KEYS)),
+    ...(from.enable3D !== undefined && { enable3D: from.enable3D }),
+  }),
   audio: (to, from) => ({
-    ...withProps(to, pick(from.props, ['volume', 'pan'])),
+    ...withProps(to, pick(from.props, clipPropertiesOf('sound'))),
     ...(from.audio && { audio: structuredClone(from.audio) }),
   }),
   colorGrade: (to, from) =>

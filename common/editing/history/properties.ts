@@ -1,3 +1,4 @@
+import { type ClipProperty, clipProperty } from '@/common/project'
 import { finiteNumber, formatNumberShort, normalizeColorText } from './names'
 
 type Format = (value: unknown) => string | undefined
@@ -16,9 +17,15 @@ const fixed =
   }
 
 const percent = withUnit('%')
-const positionPixels: Format = (value) => {
+const wholePixels: Format = (value) => {
   const number = finiteNumber(value)
   return number === undefined ? undefined : `${Math.round(number)} px`
+}
+const FORMATS: Record<ClipProperty['unit'], Format> = {
+  '': formatNumberShort,
+  '%': percent,
+  '°': withUnit('°'),
+  px: wholePixels,
 }
 const sizePixels = withUnit(' px')
 const onOff: Format = (value) => (value ? 'on' : 'off')
@@ -26,14 +33,9 @@ const text: Format = (value) => (value == null || value === '' ? undefined : Str
 const numberOrText: Format = (value) => (Number.isFinite(value) ? String(value) : text(value))
 const quoted: Format = (value) => (text(value) ? `"${value}"` : undefined)
 
+/** Beside the numbers that can move over time. */
 const PROPERTY_LABELS: Record<string, [label: string, format: Format]> = {
-  scale: ['Skalierung', percent],
-  posX: ['Position X', positionPixels],
-  posY: ['Position Y', positionPixels],
   speed: ['Tempo', withUnit('x')],
-  rotation: ['Rotation', withUnit('°')],
-  opacity: ['Deckkraft', percent],
-  volume: ['Lautstärke', percent],
   blendMode: ['Mischmodus', text],
   flipH: ['Spiegelung horizontal', onOff],
   flipV: ['Spiegelung vertikal', onOff],
@@ -83,6 +85,8 @@ export function propertyChangeLabel(
   key: string,
   value: unknown,
 ): { label: string; value: string | undefined } | undefined {
+  const number = clipProperty(key)
+  if (number) return { label: number.label, value: FORMATS[number.unit](value) }
   if (Object.hasOwn(PROPERTY_LABELS, key)) {
     const [label, format] = PROPERTY_LABELS[key]!
     return { label, value: format(value) }

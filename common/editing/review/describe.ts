@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { EditorState } from '@/common/project'
+import { clipProperty, clipPropertyLabel, type EditorState } from '@/common/project'
 import type { EditorAction } from '../reducer/table'
 
 // biome-ignore lint/suspicious/noExplicitAny: texts take from a payload whatever is there
@@ -8,17 +8,16 @@ type Payload = any
 const time = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? `${value.toFixed(2)}s` : '?'
 
-const AXES: Record<string, string> = { posX: 'X', posY: 'Y' }
-
 const LINES: Record<string, (payload: Payload, raw: unknown) => string> = {
   SET_PROJECT_NAME: (_, name) => `Projekt umbenennen in „${name}“`,
   ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
   ADD_CLIP_TO_TRACK: ({ clip, trackId }) =>
     `Clip „${clip?.title || clip?.id}“ auf Spur ${trackId} bei ${time(clip?.start)} einfügen`,
-  UPDATE_CLIP_PROPS: ({ clipId, property, value }) =>
-    AXES[property]
-      ? `Position ${AXES[property]} von Clip ${clipId} auf ${value} px setzen`
-      : `${property} von Clip ${clipId} auf ${JSON.stringify(value)} setzen`,
+  UPDATE_CLIP_PROPS: ({ clipId, property, value }) => {
+    const unit = clipProperty(property)?.unit
+    const shown = unit ? `${value}${unit === '°' ? '' : ' '}${unit}` : JSON.stringify(value)
+    return `${clipPropertyLabel(property)} von Clip ${clipId} auf ${shown} setzen`
+  },
   SPLIT_CLIP: ({ clipId, splitTime }) => `Clip ${clipId} bei ${time(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }) =>
     `Clip ${clipId} trimmen — Start ${time(newStart)}, Dauer ${time(newDuration)}`,

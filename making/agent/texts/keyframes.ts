@@ -1,15 +1,15 @@
 import { generateId, isRecord } from '@/common/basics'
-import type { EasingName, Keyframe, KeyframeMap, TimelineClip } from '@/common/project'
+import {
+  clipPropertiesOf,
+  clipProperty,
+  type EasingName,
+  type Keyframe,
+  type KeyframeMap,
+  type TimelineClip,
+} from '@/common/project'
 import { isNumber } from '../tools/input'
 
-const TEXT_PROP_DEFAULTS: Readonly<Record<string, number>> = {
-  opacity: 100,
-  posX: 0,
-  posY: 0,
-  scale: 100,
-  rotation: 0,
-}
-const TEXT_KEYFRAME_PROPS = Object.keys(TEXT_PROP_DEFAULTS)
+const TEXT_KEYFRAME_PROPS: readonly string[] = clipPropertiesOf('place', 'opacity')
 
 const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
   x: 'posX',
@@ -30,7 +30,7 @@ const numeric = (list: readonly Keyframe[] | undefined) => (list ?? []) as reado
 function valueBefore(clip: TimelineClip, keys: readonly Keyframe<number>[], property: string, time: number) {
   const key = keys.findLast((candidate) => candidate.time <= time + 1e-6) ?? keys[0]
   const own = clip.props?.[property]
-  return key?.value ?? (isNumber(own) ? own : TEXT_PROP_DEFAULTS[property]!)
+  return key?.value ?? (isNumber(own) ? own : clipProperty(property)!.initial)
 }
 
 function lengthOf({ duration, end }: Entry, start: number): number {

@@ -1,12 +1,12 @@
 import { isRecord } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { isNumber, isText } from './input'
 
 /** No film lasts longer than a day; beyond it a model has mistaken its unit. */
 const LONGEST_S = 86_400
-const NUMBERS = ['opacity', 'scale', 'rotation', 'posX', 'posY', 'volume'] as const
+const NUMBERS = clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound')
 
 const isTime = (value: unknown) => isNumber(value) && value >= 0 && value <= LONGEST_S
 const isLeftOut = (value: unknown) => value === undefined || value === null

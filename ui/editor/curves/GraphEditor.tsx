@@ -3,7 +3,7 @@ import type { BezierHandles, EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
-import { colourOf, curvesOf, type KeyframeRef, keyOf, refOf } from './graph/curves'
+import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
 import type { GraphMode } from './graph/plot'
 import { HeaderBar } from './HeaderBar'
@@ -115,7 +115,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
               key={property}
               type="button"
               aria-pressed={!hidden.has(property)}
-              title={property}
+              title={nameOf(property)}
               onClick={() => toggle(property)}
               className={cx(
                 'flex w-full items-center gap-1.5 rounded px-1.5 py-1 text-left',
@@ -126,7 +126,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
                 className={cx('size-2 shrink-0 rounded-full', hidden.has(property) && 'opacity-30')}
                 style={{ background: colourOf(property) }}
               />
-              <span className="min-w-0 flex-1 truncate">{property}</span>
+              <span className="min-w-0 flex-1 truncate">{nameOf(property)}</span>
               <span className="tabular-nums">{curves[property]!.length}</span>
             </button>
           ))}

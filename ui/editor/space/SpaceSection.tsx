@@ -1,3 +1,4 @@
+import { clipPropertiesOf } from '@/common/project'
 import { ClipPropertyRow, useClip } from '@/ui/editor/inspector'
 import { ColorRow, SearchableSection } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
@@ -26,30 +27,13 @@ export function SpaceSection() {
       {!isModel && <Switch property="enable3D" label="Im Raum drehen" isOn={isOn} />}
       {isOn && (
         <>
-          <ClipPropertyRow
-            property="rotationX"
-            label="Kippen"
-            min={-180}
-            max={180}
-            unit="°"
-            defaultValue={0}
-          />
-          <ClipPropertyRow
-            property="rotationY"
-            label="Drehen"
-            min={-180}
-            max={180}
-            unit="°"
-            defaultValue={0}
-          />
-          <ClipPropertyRow
-            property="translateZ"
-            label="Tiefe"
-            min={-3000}
-            max={2000}
-            unit="px"
-            defaultValue={Number(props.posZ ?? 0)}
-          />
+          {clipPropertiesOf('space').map((name) => (
+            <ClipPropertyRow
+              key={name}
+              property={name}
+              defaultValue={name === 'translateZ' ? Number(props.posZ ?? 0) : undefined}
+            />
+          ))}
           <Switch property="acceptsLights" label="Nimmt Licht an" isOn={flag('acceptsLights')} />
           <Switch property="castsShadows" label="Wirft Schatten" isOn={flag('castsShadows')} />
           <Switch property="receivesShadows" label="Fängt Schatten" isOn={flag('receivesShadows')} />
@@ -60,33 +44,15 @@ export function SpaceSection() {
               onChange={(materialColor) => changeProps({ materialColor })}
             />
           )}
-          {flag('acceptsLights') && (
-            <ClipPropertyRow
-              property="materialSpecular"
-              label="Glanz"
-              min={0}
-              max={100}
-              unit="%"
-              defaultValue={isModel ? 30 : 10}
-            />
-          )}
-          <ClipPropertyRow
-            property="reflectivity"
-            label="Spiegelung"
-            min={0}
-            max={100}
-            unit="%"
-            defaultValue={0}
-          />
-          <ClipPropertyRow property="roughness" label="Rauheit" min={0} max={100} unit="%" defaultValue={0} />
-          <ClipPropertyRow
-            property="refractionIndex"
-            label="Lichtbrechung"
-            min={1}
-            max={3}
-            step={0.01}
-            defaultValue={1}
-          />
+          {clipPropertiesOf('light')
+            .filter((name) => name !== 'materialSpecular' || flag('acceptsLights'))
+            .map((name) => (
+              <ClipPropertyRow
+                key={name}
+                property={name}
+                defaultValue={name === 'materialSpecular' && isModel ? 30 : undefined}
+              />
+            ))}
         </>
       )}
     </SearchableSection>

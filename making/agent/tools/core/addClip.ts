@@ -1,5 +1,12 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
+import {
+  clipPropertiesOf,
+  type EditorState,
+  initialClipProps,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
 import { freshId, isNumber, isText, refuse } from '../input'
 import { lineBreaks } from './text'
@@ -103,7 +110,7 @@ function wholeClip(state: EditorState, given: Draft): TimelineClip {
   const { duration } = clip as TimelineClip
   const text = clip.type === 'text' ? (clip.text ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
   const inPoint = isNumber(clip.inPoint) ? clip.inPoint : 0
-  const standard = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0, volume: 100 }
+  const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
   return {
     ...(clip as TimelineClip),
     title: clip.title ?? (text?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id),

@@ -1,4 +1,10 @@
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import {
+  CLIP_PROPERTIES,
+  clipPropertiesOf,
+  type EditorState,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 
 export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
@@ -33,8 +39,9 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     label: 'Position / Scale / Rotation',
     description: 'Transform properties',
     isIn: ({ props = {} }) =>
-      [props.posX, props.posY, props.rotation].some((value) => Number(value ?? 0) !== 0) ||
-      Number(props.scale ?? 100) !== 100,
+      clipPropertiesOf('place', 'stretch', 'space').some(
+        (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
+      ),
   },
   {
     key: 'speed',

@@ -1,7 +1,13 @@
 import type { EditorAction } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  clipPropertiesOf,
+  type EditorState,
+  initialClipProps,
+  type TimelineClip,
+} from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
@@ -20,7 +26,7 @@ const ZOOM_FACTOR = 1.2
 const ZOOM_EPSILON = 0.000001
 
 /** The properties that a keyframe at the playhead fixes, with the value of an untouched clip. */
-const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
+const KEYFRAME_PROPERTIES = initialClipProps(clipPropertiesOf('opacity', 'place'))
 
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)

@@ -1,5 +1,5 @@
 import { evaluateTimeRemap, keyframeValueAt } from '@/common/keyframes'
-import type { Keyframe, TimelineClip } from '@/common/project'
+import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const TIME_REMAP = 'timeRemap'
 
@@ -37,6 +37,9 @@ export function speedAt(curves: KeyframeLists, property: string, time: number, d
     ? 0
     : Math.abs(valueAt(curves, property, to) - valueAt(curves, property, from)) / (to - from)
 }
+
+export const nameOf = (property: string) =>
+  property === TIME_REMAP ? 'Zeitverlauf' : clipPropertyLabel(property)
 
 const GRAPH_PROPERTY_COLORS: Readonly<Record<string, string>> = {
   posX: '#ef4444',

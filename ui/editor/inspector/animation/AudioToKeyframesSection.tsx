@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type AudioBand, analyzeAudioBands, audioKeyframes } from '@/common/audio'
 import { filePathOf } from '@/common/media/address'
-import type { MediaItem } from '@/common/project'
+import { clipPropertiesOf, clipPropertyLabel, type MediaItem } from '@/common/project'
 import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
@@ -15,6 +15,7 @@ const BANDS = [
   { value: 'mid', label: 'Mid (250-4000 Hz)' },
   { value: 'treble', label: 'Treble (4000-20000 Hz)' },
 ]
+<<<<<<< Updated upstream
 const PROPERTIES = [
   { value: 'scale', label: 'Scale' },
   { value: 'opacity', label: 'Opacity' },
@@ -31,6 +32,12 @@ interface Range {
   maximum: number
 }
 
+=======
+const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
+  value,
+  label: clipPropertyLabel(value),
+}))
+>>>>>>> Stashed changes
 const RATE = 44_100
 
 /** The beginning of a medium's sound, as one channel. */

@@ -1,25 +1,29 @@
+import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
 import { PropertySlider } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from './ClipContext'
 
 interface ClipPropertyRowProps {
-  property: string
-  label: string
-  min: number
-  max: number
-  defaultValue: number
-  step?: number
-  unit?: string
+  property: ClipPropertyName
+  /** Where clips of this kind begin elsewhere than others. */
+  defaultValue?: number
   scaleType?: 'log'
 }
 
 /** A row for a number of the selected clip that can be keyed. */
-export function ClipPropertyRow({ property, defaultValue, ...row }: ClipPropertyRowProps) {
+export function ClipPropertyRow({ property, scaleType, ...props }: ClipPropertyRowProps) {
   const { clip, editClipProperty, toggleKeyframeAtPlayhead, goToClipTime, openExpressionEditor } = useClip()
   const time = useClipTime()
+  const { label, unit, initial, range, step }: ClipProperty = CLIP_PROPERTIES[property]
+  const { defaultValue = initial } = props
   return (
     <PropertySlider
-      {...row}
       key={clip.id}
+      label={label}
+      min={range[0]}
+      max={range[1]}
+      step={step}
+      unit={unit}
+      scaleType={scaleType}
       defaultValue={defaultValue}
       value={valueAtPlayhead(clip, property, time, defaultValue)}
       propertyId={property}

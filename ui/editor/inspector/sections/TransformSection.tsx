@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { clipPropertiesOf } from '@/common/project'
 import { FixedSection, PositionFields } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { ClipPropertyRow } from '../panel/PropertyRow'
@@ -26,22 +27,16 @@ function PositionRow() {
   )
 }
 
+const ROWS = clipPropertiesOf('place', 'opacity').filter((name) => name !== 'posX' && name !== 'posY')
+
 /** Where a clip stands in the picture, and how much of it shows through. */
 export function TransformSection() {
   return (
     <FixedSection title="Transform" icon="open_with">
       <PositionRow />
-      <ClipPropertyRow
-        property="scale"
-        label="Skalierung"
-        min={0}
-        max={500}
-        unit="%"
-        scaleType="log"
-        defaultValue={100}
-      />
-      <ClipPropertyRow property="rotation" label="Rotation" min={-180} max={180} unit="°" defaultValue={0} />
-      <ClipPropertyRow property="opacity" label="Deckkraft" min={0} max={100} unit="%" defaultValue={100} />
+      {ROWS.map((name) => (
+        <ClipPropertyRow key={name} property={name} scaleType={name === 'scale' ? 'log' : undefined} />
+      ))}
     </FixedSection>
   )
 }

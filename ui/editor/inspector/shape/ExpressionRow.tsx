@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import type { ClipExpression } from '@/common/project'
+import { type ClipExpression, clipPropertyLabel } from '@/common/project'
 import {
   areExpressionsReady,
   checkCustomCode,
@@ -11,18 +11,6 @@ import {
 } from '@/ui/render/expressions'
 import { Button, cx, IconButton, leaveBeforePress } from '@/ui/shell/kit'
 import { PropertySliderRow, SelectRow } from './rows'
-
-export const EXPRESSION_PROPERTY_LABELS: Readonly<Record<string, string>> = {
-  posX: 'Position X',
-  posY: 'Position Y',
-  scaleX: 'Skalierung X',
-  scaleY: 'Skalierung Y',
-  rotation: 'Rotation',
-  opacity: 'Deckkraft',
-  anchorX: 'Anker X',
-  anchorY: 'Anker Y',
-  skew: 'Neigung',
-}
 
 const FIRST_CODE = 'return Math.sin(time * 2) * 20;'
 const CUSTOM = 'custom'
@@ -141,7 +129,7 @@ export function ExpressionRow(props: ExpressionRowProps) {
       <div className="flex items-center gap-1">
         <div className="min-w-0 flex-1" title={property}>
           <SelectRow
-            label={EXPRESSION_PROPERTY_LABELS[property] ?? property}
+            label={clipPropertyLabel(property)}
             value={type}
             options={OPTIONS}
             width="w-44"

@@ -1,18 +1,11 @@
-import type { ClipExpression } from '@/common/project'
+import { type ClipExpression, clipPropertiesOf } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { EXPRESSION_PROPERTY_LABELS, ExpressionRow } from './ExpressionRow'
+import { ExpressionRow } from './ExpressionRow'
 import { useShape } from './useShape'
 
-/** Others are offered when the shape has them already. */
-const FURTHER = [
-  'trimPaths.start',
-  'trimPaths.end',
-  'stroke.width',
-  'shape.width',
-  'shape.height',
-  'fill.opacity',
-]
+const EVERYWHERE = clipPropertiesOf('place', 'opacity', 'stretch', 'shape')
+const IN_SPACE = clipPropertiesOf('space')
 
 /** Motions of the shape that need no keyframes. */
 export function ExpressionsSection() {
@@ -29,7 +22,7 @@ export function ExpressionsSection() {
       icon="function"
       badge={Object.keys(expressions).length || undefined}
     >
-      {[...Object.keys(EXPRESSION_PROPERTY_LABELS), ...FURTHER].map((property) => (
+      {[...EVERYWHERE, ...(props.enable3D ? IN_SPACE : [])].map((property) => (
         <ExpressionRow
           key={property}
           property={property}

@@ -1,6 +1,7 @@
+import { clipPropertiesOf } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
-import { ShapeNumberRow } from './rows'
+import { ShapePropertyRow } from './rows'
 import { useShape } from './useShape'
 
 /** How the shape is stretched, leant and turned in space, around a point of its own. */
@@ -8,11 +9,9 @@ export function StretchSection() {
   const { props, write } = useShape()
   return (
     <SearchableSection title="Verformung" icon="transform" defaultOpen={false}>
-      <ShapeNumberRow path="scaleX" label="Skalierung X" min={0} max={500} unit="%" fallback={100} />
-      <ShapeNumberRow path="scaleY" label="Skalierung Y" min={0} max={500} unit="%" fallback={100} />
-      <ShapeNumberRow path="skew" label="Neigung" min={-80} max={80} unit="°" fallback={0} />
-      <ShapeNumberRow path="anchorX" label="Anker X" min={-1000} max={1000} unit="px" fallback={0} />
-      <ShapeNumberRow path="anchorY" label="Anker Y" min={-1000} max={1000} unit="px" fallback={0} />
+      {clipPropertiesOf('stretch').map((name) => (
+        <ShapePropertyRow key={name} name={name} />
+      ))}
       <Toggle
         label={<span className="text-muted text-xs">Im Raum drehen</span>}
         ariaLabel="Im Raum drehen"
@@ -21,9 +20,10 @@ export function StretchSection() {
       />
       {Boolean(props.enable3D) && (
         <>
-          <ShapeNumberRow path="rotationX" label="Kippen" min={-180} max={180} unit="°" fallback={0} />
-          <ShapeNumberRow path="rotationY" label="Drehen" min={-180} max={180} unit="°" fallback={0} />
-          <ShapeNumberRow path="translateZ" label="Tiefe" min={-1000} max={700} unit="px" fallback={0} />
+          <ShapePropertyRow name="rotationX" />
+          <ShapePropertyRow name="rotationY" />
+          {/* The viewer of a shape stands nearer. */}
+          <ShapePropertyRow name="translateZ" range={[-1000, 700]} />
         </>
       )}
     </SearchableSection>

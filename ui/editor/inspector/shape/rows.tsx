@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
 import { ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
 import { Dropdown, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
 import { useShape } from './useShape'
@@ -115,6 +116,13 @@ export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: Sh
       }
     />
   )
+}
+
+/** The same for one that all clips know by one name, label and range. */
+export function ShapePropertyRow({ name, range }: { name: ClipPropertyName; range?: ClipProperty['range'] }) {
+  const { label, unit, initial, step, ...known }: ClipProperty = CLIP_PROPERTIES[name]
+  const [min, max] = range ?? known.range
+  return <ShapeNumberRow path={name} {...{ label, unit, min, max, step }} fallback={initial} />
 }
 
 export const Caption = ({ children }: { children: ReactNode }) => (

@@ -1,5 +1,11 @@
 import { getEffectDefinition } from '@/common/effects'
-import type { ClipExpression, EditorState, TimelineClip } from '@/common/project'
+import {
+  type ClipExpression,
+  clipPropertiesOf,
+  clipPropertyLabel,
+  type EditorState,
+  type TimelineClip,
+} from '@/common/project'
 
 export interface PickedProperty {
   clipId: string
@@ -8,19 +14,13 @@ export interface PickedProperty {
 }
 
 /** What every clip has to link to. */
-const PLACE = {
-  posX: 'Position X',
-  posY: 'Position Y',
-  scale: 'Skalierung',
-  rotation: 'Rotation',
-  opacity: 'Deckkraft',
-}
+const PLACE = clipPropertiesOf('place', 'opacity')
 
 const CONTROL = 'effect:'
 
 /** What can be read of a clip: its place, and the controls that were put on it for just that. */
 export const linkableOf = ({ effectInstances = [] }: TimelineClip) => [
-  ...Object.entries(PLACE).map(([value, label]) => ({ value, label })),
+  ...PLACE.map((value) => ({ value, label: clipPropertyLabel(value) })),
   ...effectInstances
     .filter(({ effectId }) => getEffectDefinition(effectId)?.isVirtual)
     .map(({ name }) => ({ value: CONTROL + name, label: `Steuerung: ${name}` })),

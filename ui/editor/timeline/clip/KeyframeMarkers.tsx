@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import type { EditorAction } from '@/common/editing'
-import { isInClip, type TimelineClip } from '@/common/project'
+import { clipPropertyLabel, isInClip, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ContextMenu, cx } from '@/ui/shell/kit'
-import { keyframeLabel } from '../lanes/keyframeLook'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
@@ -53,7 +52,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
       {keyframeMarks(clip).map((mark) => {
         const isSelected =
           selected?.property === mark.property && Math.abs(selected.time - mark.time) < SAME_TIME
-        const title = `${keyframeLabel(mark.property)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
+        const title = `${clipPropertyLabel(mark.property)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
         return (
           <button
             key={mark.time}
@@ -88,7 +87,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
           at={menu}
           onClose={() => setMenu(null)}
           entries={[
-            { heading: `${keyframeLabel(menu.mark.property)} ${menu.mark.time.toFixed(2)}s` },
+            { heading: `${clipPropertyLabel(menu.mark.property)} ${menu.mark.time.toFixed(2)}s` },
             { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => select(menu.mark) },
             { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(menu.mark) },
           ]}

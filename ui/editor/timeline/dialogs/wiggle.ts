@@ -1,23 +1,17 @@
 import { extentOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { Keyframe, TimelineClip } from '@/common/project'
+import {
+  clipPropertiesOf,
+  clipProperty,
+  clipPropertyLabel,
+  type Keyframe,
+  type TimelineClip,
+} from '@/common/project'
 
-interface WiggleProperty {
-  key: string
-  label: string
-  base: number
-}
-
-export const WIGGLE_PROPERTIES: WiggleProperty[] = [
-  { key: 'posX', label: 'Position X', base: 0 },
-  { key: 'posY', label: 'Position Y', base: 0 },
-  { key: 'scaleX', label: 'Scale X', base: 100 },
-  { key: 'scaleY', label: 'Scale Y', base: 100 },
-  { key: 'rotation', label: 'Rotation', base: 0 },
-  { key: 'opacity', label: 'Opacity', base: 100 },
-  { key: 'anchorX', label: 'Anchor X', base: 0 },
-  { key: 'anchorY', label: 'Anchor Y', base: 0 },
-]
+export const WIGGLE_PROPERTIES = clipPropertiesOf('place', 'opacity', 'stretch').map((key) => ({
+  key,
+  label: clipPropertyLabel(key),
+}))
 
 export interface WiggleSettings {
   property: string
@@ -36,7 +30,7 @@ export function wiggleKeyframes(
 ): Keyframe<number>[] {
   const count = Math.max(2, Math.round((end - start) * frequency))
   const spacing = (end - start) / (count - 1)
-  const base = WIGGLE_PROPERTIES.find(({ key }) => key === property)?.base ?? 0
+  const base = clipProperty(property)?.initial ?? 0
   const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
   const smoothed = (index: number) => {
     const near = offsets.slice(Math.max(0, index - 1), index + 2)

@@ -1,10 +1,9 @@
 import { memo } from 'react'
-import { type EasingName, isInClip, type TimelineTrack } from '@/common/project'
+import { clipPropertyLabel, type EasingName, isInClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
 import { trackLook } from '../track/trackLook'
-import { keyframeLabel } from './keyframeLook'
 
 interface SummaryMark {
   key: string
@@ -83,7 +82,7 @@ function Lane({ tracks, pxPerSec, view }: Props) {
         {marks
           .filter(({ time }) => time * pxPerSec >= view.left && time * pxPerSec <= view.right)
           .map((mark) => {
-            const names = mark.properties.map(keyframeLabel).join(', ')
+            const names = mark.properties.map(clipPropertyLabel).join(', ')
             const title = `${mark.clipTitle} — ${names} @ ${mark.time.toFixed(2)}s`
             return (
               <button

@@ -1,4 +1,5 @@
 import { keyframeValueAt } from '@/common/keyframes'
+import { CLIP_PROPERTIES } from '@/common/project'
 import { type ActiveClip, mediaFrameRate, mediumTime, timeRemapAt } from '@/common/timeline'
 
 /** Clip-local seconds at which a clip's keyframes are read. */
@@ -27,11 +28,10 @@ export function clipPropertyAt<Value = number>(
 }
 
 export const PLACEMENT = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
-const DEFAULTS = { posX: 0, posY: 0, scale: 100, rotation: 0, opacity: 100 }
 export type Placement = Record<(typeof PLACEMENT)[number], number>
 
 /** Keyed or fixed placement of a clip, before anything moves it further. */
 export const placementOf = (clip: ActiveClip): Placement =>
   Object.fromEntries(
-    PLACEMENT.map((key) => [key, Number(clipPropertyAt(clip, key, DEFAULTS[key]))]),
+    PLACEMENT.map((key) => [key, Number(clipPropertyAt(clip, key, CLIP_PROPERTIES[key].initial))]),
   ) as Placement

@@ -1,20 +1,7 @@
 import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
-import type { Point } from '@/common/project'
+import { clipProperty, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { clipPropertyAt, clipTimeOf } from './property'
-
-/** Of an unmoved property that lies inside of a record, such as `stroke.width`. */
-const DEFAULTS: Readonly<Record<string, number>> = {
-  scale: 100,
-  scaleX: 100,
-  scaleY: 100,
-  opacity: 100,
-  'shape.width': 100,
-  'shape.height': 100,
-  'stroke.width': 2,
-  'fill.opacity': 100,
-  'trimPaths.end': 100,
-}
 
 /** What a property is set to, whether it is a plain one or lies inside of a record. */
 export function storedNumber({ props = {} }: Pick<ActiveClip, 'props'>, property: string): number {
@@ -22,7 +9,7 @@ export function storedNumber({ props = {} }: Pick<ActiveClip, 'props'>, property
   const nested = property
     .split('.')
     .reduce<unknown>((record, key) => (record as Record<string, unknown> | undefined)?.[key], props)
-  const value = Number(own ?? nested ?? DEFAULTS[property] ?? 0)
+  const value = Number(own ?? nested ?? clipProperty(property)?.initial ?? 0)
   return Number.isFinite(value) ? value : 0
 }
 
@@ -73,7 +60,8 @@ export function shapeTransform(
   offsets: Readonly<Record<string, number>> = {},
 ): string {
   const { enable3D } = clip.props ?? {}
-  const at = (name: string) => clipPropertyAt(clip, name, DEFAULTS[name] ?? 0) + (offsets[name] ?? 0)
+  const at = (name: string) =>
+    clipPropertyAt(clip, name, clipProperty(name)?.initial ?? 0) + (offsets[name] ?? 0)
   const [x, y, skew] = [at('anchorX'), at('anchorY'), at('skew')]
   const scale = `scale(${(pose.scaleX * at('scaleX')) / 100}, ${(pose.scaleY * at('scaleY')) / 100})`
   const rotate = `rotate(${pose.turn}deg)`
