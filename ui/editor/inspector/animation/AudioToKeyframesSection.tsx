@@ -15,14 +15,10 @@ const BANDS = [
   { value: 'mid', label: 'Mid (250-4000 Hz)' },
   { value: 'treble', label: 'Treble (4000-20000 Hz)' },
 ]
-<<<<<<< Updated upstream
-const PROPERTIES = [
-  { value: 'scale', label: 'Scale' },
-  { value: 'opacity', label: 'Opacity' },
-  { value: 'posX', label: 'Position X' },
-  { value: 'posY', label: 'Position Y' },
-  { value: 'rotation', label: 'Rotation' },
-]
+const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
+  value,
+  label: clipPropertyLabel(value),
+}))
 /** A quiet moment must not make the picture vanish. */
 const RANGES: Record<string, Range> = { scale: { minimum: 100, maximum: 120 } }
 const USUAL: Range = { minimum: 0, maximum: 100 }
@@ -32,12 +28,6 @@ interface Range {
   maximum: number
 }
 
-=======
-const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
-  value,
-  label: clipPropertyLabel(value),
-}))
->>>>>>> Stashed changes
 const RATE = 44_100
 
 /** The beginning of a medium's sound, as one channel. */
