@@ -10,7 +10,10 @@ const folder = mkdtempSync(join(tmpdir(), 'zq-paths-'))
 symlinkSync('/etc', join(folder, 'link'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-const OUTSIDE = ['/etc/passwd', join(folder, 'link/passwd')]
+const OUTSIDE = [
+  ...['/etc/passwd', join(folder, 'link/passwd')],
+  ...['file:/etc/passwd', 'concat:/etc/passwd', `${folder}/link/../passwd`],
+]
 
 /** Arguments with a path at one place, and nothing else. */
 function argumentsWith(place: string, path: string): unknown[] {

@@ -1,14 +1,20 @@
+import { isAbsolute } from 'node:path'
 import { PATH_ARGUMENTS } from '@/host/bridge/contract/paths'
 import { validatePath } from '@/host/paths'
 
 const isAddress = (text: string) => /^(https?|data|blob):/i.test(text)
+
+/** Others would lead the system elsewhere than to what is checked: ".." behind a link, or "file:/etc" for FFmpeg. */
+const isPlain = (path: string) => isAbsolute(path) && !/[\\/]\.\.([\\/]|$)/.test(path)
 
 function check(value: unknown, steps: readonly string[]): void {
   if (value === undefined || value === null || value === '') return
   const [step, ...rest] = steps
   if (step === undefined) {
     // What is no text or names a web address is refused or loaded by the handler, as it says itself.
-    if (typeof value === 'string' && !isAddress(value)) validatePath(value)
+    if (typeof value !== 'string' || isAddress(value)) return
+    if (!isPlain(value)) throw new Error(`Access denied: „${value}“ is no whole path`)
+    validatePath(value)
   } else if (step === '[]') {
     if (Array.isArray(value)) for (const entry of value) check(entry, rest)
   } else if (typeof value === 'object') check((value as Record<string, unknown>)[step], rest)
