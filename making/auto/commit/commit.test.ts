@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import { clip, project, run, track } from '@/common/editing/testing'
+import { VIDEO_ENGINES } from '@/common/generation'
+import type { EditorState } from '@/common/project'
+import { type Storyboard, storyboardFromModel } from '@/making/script'
+import type { AutoAssets, LineAsset, ShotAsset } from '../records'
+import { buildAutoCommit, type CommitRequest, commitFrameRate } from './build'
+
+const VOICED = VIDEO_ENGINES.find(({ voicedClipHasLine }) => voicedClipHasLine)!.id
+const OWN_SOUND = VIDEO_ENGINES.find(({ ownSound }) => ownSound)!.id
+const SLOW = VIDEO_ENGINES.find(({ fps }) => fps === 16)!.id
+
+const { storyboard } = storyboardFromModel({
+  title: 'Am Meer',
+  entities: [{ id: 'lea', kind: 'character', name: 'Lea' }],
+  scenes: [
+    {
+      narration: [{ text: 'Das Meer ist heute ganz still und grau.' }],
+      shots: [{ action: 'Wellen', sfx: 'Rauschen' }, { action: 'Lea winkt' }],
+    },
+  ],
+}) as { storyboard: Storyboard }
+const [s1, s2] = storyboard.scenes[0]!.shots.map(({ id }) => id) as [string, string]
+const line = storyboard.scenes[0]!.narration[0]!.id
+
+const file = (mediaId: string) => ({ mediaId, url: mediaId, path: `/${mediaId}` })
+const shot = (mediaId: string, more: Partial<ShotAsset> = {}): ShotAsset => ({
+  ...file(mediaId),
+  kind: 'video',
+  durationS: 4,
+  engineId: SLOW,
+  ...more,
+})
+const spoken = (durationS: number): LineAsset => ({
+  ...{ ...file('voice'), durationS, text: 'Das Meer', speaker: 'narrator' },
+  ...{ voiceId: null, voiceProvider: null, voiceModel: null },
+})
+
+const span = (id: string, startS: number, durationS: number) => ({
+  ...{ id, sceneId: 'sc1', startS, durationS, endS: startS + durationS, sourceSeconds: durationS },
+})
+
+function commit(assets: Partial<AutoAssets>, more: Partial<CommitRequest> = {}, state = project([])) {
+  const built = buildAutoCommit({
+    baseState: state,
+    storyboard,
+    layout: { shots: [span(s1, 0, 4), span(s2, 4, 4)], lines: [], totalSeconds: 8, warnings: [] },
+    assets: { shots: { [s1]: shot('a'), [s2]: shot('b') }, lines: {}, sfx: {}, ...assets },
+    ...more,
+  })
+  return { ...built, after: run(state, ...built.actions) }
+}
+const clipsOn = ({ tracks }: EditorState, name: string) =>
+  tracks
+    .find((one) => one.name === name)
+    ?.clips.map(({ start, duration, props }) => [start, duration, props?.volume])
+
+test.each([
+  ['at most 0.02 s after it, the clip speaks its line', 0.02, [[0, 4, 100]], undefined],
+  ['0.03 s after it, the line gets a clip of its own', 0.03, [[0, 4, 0]], [[0.03, 3, 100]]],
+])('a line that begins %s', (_, startS, video, voice) => {
+  const voiced = shot('a', { engineId: VOICED, voiced: true, voicedWhole: true, voicedLineId: line })
+  const { after } = commit(
+    { shots: { [s1]: voiced }, lines: { [line]: spoken(3) } },
+    { layout: { shots: [span(s1, 0, 4)], lines: [span(line, startS, 3)], totalSeconds: 4, warnings: [] } },
+  )
+  expect(clipsOn(after, 'KI-Video')).toEqual(video)
+  expect(clipsOn(after, 'Sprecher')).toEqual(voice)
+})
+
+test('noises take the place of a clip’s own sound, and go down under words', () => {
+  const own = shot('a', { engineId: OWN_SOUND })
+  const sfx = { [s1]: { ...file('sea'), durationS: 2.5, text: 'Rauschen' } }
+  const quiet = commit({ shots: { [s1]: own, [s2]: { ...own, mediaId: 'b' } }, sfx })
+  expect(clipsOn(quiet.after, 'KI-Video')).toEqual([
+    [0, 4, 0],
+    [4, 4, 100],
+  ])
+  expect(clipsOn(quiet.after, 'Geräusche')).toEqual([[0, 2.5, 70]])
+  const layout = { shots: [span(s1, 0, 4)], lines: [span(line, 1, 3)], totalSeconds: 4, warnings: [] }
+  const loud = commit({ shots: { [s1]: own }, sfx, lines: { [line]: spoken(3) } }, { layout })
+  expect(clipsOn(loud.after, 'Geräusche')).toEqual([[0, 2.5, 30]])
+})
+
+test('neighbours that rounding has laid onto each other lie side by side; a real overlap ends the run', () => {
+  const layout = (start: number) => ({
+    layout: { shots: [span(s1, 0, 4), span(s2, start, 4)], lines: [], totalSeconds: 8, warnings: [] },
+  })
+  const { after } = commit({}, layout(3.999))
+  expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 3.999])
+  expect(() => commit({}, layout(3.9))).toThrow(/Videospur: clip .* starts at 3.900s/)
+})
+
+test('a film gets the size and rate that it needs, but never changes those of a project with clips', () => {
+  expect(commitFrameRate(storyboard, { shots: { [s1]: shot('a', { raw: file('r') }) } })).toBe(32)
+  expect(commit({}, {}, project([track('v', [])], { fps: 30 })).after.fps).toBe(16)
+  const used = project([track('v', [clip('mine', 0, 5)]), track('free', [])], { fps: 30 })
+  const { after } = commit({}, {}, used)
+  expect(after.fps).toBe(30)
+  expect(after.tracks.map(({ id, clips }) => [id, clips.length])).toEqual([
+    ['v', 1],
+    ['free', 2],
+  ])
+})
+
+test('two films in one project share no names', () => {
+  const first = commit({})
+  const second = commit({}, {}, first.after)
+  const ids = second.after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+  expect(new Set(ids).size).toBe(4)
+})
