@@ -3,6 +3,8 @@ interface StockQuery {
   query: string
   page: number
   count: number
+  /** Of every piece of music. */
+  trackSeconds: number
   /** Of a file of that kind, the same for all hits. */
   fileOf: (kind: StockFile) => string
 }
@@ -93,7 +95,7 @@ export const STOCK_ANSWERS: Readonly<Record<string, (search: StockQuery) => obje
       id: String(id),
       name,
       artist_name: 'Ada',
-      duration: 2,
+      duration: search.trackSeconds,
       audio: search.fileOf('sound.mp3'),
       image: search.fileOf('picture.jpg'),
       license_ccurl: 'https://creativecommons.org/licenses/by-nc/4.0/',

@@ -17,6 +17,8 @@ export interface StockServer extends StandInServer {
 interface StockOptions {
   files: Record<StockFile, string>
   key: string
+  /** The length of `sound.mp3`, where that matters. */
+  trackSeconds?: number
   /** Searches for this word take so long. */
   slow?: { query: string; ms: number }
 }
@@ -30,7 +32,7 @@ const TYPES: Record<StockFile, string> = {
 }
 
 /** Answers like the stock services, with the given files behind every hit. */
-export async function startStock({ files, key, slow }: StockOptions): Promise<StockServer> {
+export async function startStock({ files, key, trackSeconds = 2, slow }: StockOptions): Promise<StockServer> {
   const searches: string[] = []
   const answered: string[] = []
   const server = await startServer(async (request, response) => {
@@ -56,7 +58,7 @@ export async function startStock({ files, key, slow }: StockOptions): Promise<St
     const page = Number(value('page') ?? Number(value('offset') ?? 0) / count + 1)
     searches.push(`${url.pathname}?${query} ${page}`)
     if (query === slow?.query) await wait(slow.ms)
-    const body = answer({ query, page, count, fileOf: (name) => `${server.url}/files/${name}` })
+    const body = answer({ query, page, count, trackSeconds, fileOf: (name) => `${server.url}/files/${name}` })
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
     answered.push(query)
   })
