@@ -44,6 +44,26 @@ export function gapAt(track: Pick<TimelineTrack, 'clips'> | undefined, time: num
   return isGap ? { start, end } : undefined
 }
 
+/** The same with a clip of the track taken out; behind the others there is as much room as it took itself. */
+export function gapWithout(
+  clips: readonly TimelineClip[],
+  { id }: Pick<TimelineClip, 'id'>,
+  time: number,
+): { start: number; end: number; isOwn: boolean } | undefined {
+  const others = clips.filter((other) => other.id !== id)
+  const clip = clips.find((other) => other.id === id)
+  const last = trackEnd({ clips: others })
+  const gap =
+    gapAt({ clips: others }, time) ??
+    (clip && clip.start >= last && time >= last && time < clipEnd(clip)
+      ? { start: last, end: clipEnd(clip) }
+      : undefined)
+  if (!gap) return undefined
+  const isOwn = clip !== undefined && clip.start > gap.start - SHORTEST_GAP && clip.start < gap.end
+  // Its own place alone is no gap.
+  return isOwn && gap.end - gap.start < clip.duration + SHORTEST_GAP ? undefined : { ...gap, isOwn }
+}
+
 export const emptyTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'type'>): TimelineTrack => ({
   ...track,
   clips: [],

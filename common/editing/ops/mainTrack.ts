@@ -1,4 +1,4 @@
-import { clipEnd, gapAt, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, gapAt, gapWithout, inTimeOrder, type TimelineClip } from '@/common/project'
 import { ADJACENT } from './ripple'
 
 /**
@@ -35,12 +35,11 @@ export function withoutClip(clips: TimelineClip[], clip: TimelineClip): Timeline
   return layOut(ordered.toSpliced(at, 1), gapsOf(ordered).toSpliced(at, 1))
 }
 
-/** Puts a clip into the empty stretch at its start; what lies behind makes room only for what doesn't fit. */
-function withClipInGap(clips: TimelineClip[], clip: TimelineClip): TimelineClip[] | undefined {
-  const gap = gapAt({ clips }, clip.start)
-  if (!gap) return undefined
+/** Puts a clip into an empty stretch; what lies behind makes room only for what doesn't fit. */
+function withClipInGap(clips: TimelineClip[], clip: TimelineClip, gap: { start: number; end: number }) {
   const ordered = inTimeOrder(clips)
-  const at = ordered.findIndex(({ start }) => start >= gap.end)
+  const found = ordered.findIndex(({ start }) => start >= gap.end)
+  const at = found < 0 ? ordered.length : found
   const before = clip.start - gap.start
   const left = Math.max(0, gap.end - clipEnd(clip))
   return layOut(ordered.toSpliced(at, 0, clip), gapsOf(ordered).toSpliced(at, 1, before, left))
@@ -48,24 +47,25 @@ function withClipInGap(clips: TimelineClip[], clip: TimelineClip): TimelineClip[
 
 /** The same clips after one of them was put into an empty stretch; none when there is no room but its own. */
 export function movedIntoGap(clips: TimelineClip[], clip: TimelineClip, start: number) {
-  const others = clips.filter((other) => other !== clip)
-  const gap = gapAt({ clips: others }, start)
+  const gap = gapWithout(clips, clip, start)
   if (!gap) return undefined
-  const isOwnRoom = clip.start >= gap.start - ADJACENT && clip.start < gap.end
-  if (isOwnRoom)
-    return gap.end - gap.start > clip.duration + ADJACENT
-      ? withClipInGap(others, { ...clip, start })
-      : undefined
+  if (gap.isOwn)
+    return withClipInGap(
+      clips.filter((other) => other !== clip),
+      { ...clip, start },
+      gap,
+    )
   const rest = withoutClip(clips, clip)
-  const next = others.find((other) => other.start === gap.end)!
+  const next = clips.find((other) => other !== clip && other.start === gap.end)!
   const closedBy = next.start - rest.find(({ id }) => id === next.id)!.start
-  return withClipInGap(rest, { ...clip, start: start - closedBy })
+  const moved = { start: gap.start - closedBy, end: gap.end - closedBy }
+  return withClipInGap(rest, { ...clip, start: start - closedBy }, moved)
 }
 
 /** Puts a clip between those that lie around its start; the later ones make room. */
 export function withClipAmong(clips: TimelineClip[], clip: TimelineClip): TimelineClip[] {
-  const filled = withClipInGap(clips, clip)
-  if (filled) return filled
+  const gap = gapAt({ clips }, clip.start)
+  if (gap) return withClipInGap(clips, clip, gap)
   const ordered = inTimeOrder(clips)
   const found = ordered.findIndex((other) => other.start + other.duration / 2 > clip.start)
   const at = found < 0 ? ordered.length : found

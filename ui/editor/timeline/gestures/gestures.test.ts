@@ -206,6 +206,7 @@ test('a gap of the packed track keeps its place in the order', () => {
 
 test.each([
   ['C', -7, 'A 0–4, C 7–10, B 10–14', 'A 0–4, C 4–7, B 7–11'],
+  ['C', -0.5, 'A 0–4, B 10–14, C 14–17', 'A 0–4, B 4–8, C 8–11'],
   ['A', 1, 'A 1–5, B 10–14, C 14–17', 'A 1–5, B 5–9, C 9–12'],
   ['A', 6.8, 'A 6–10, B 10–14, C 14–17', 'A 0–4, B 4–8, C 8–11'],
 ])('%s moved by %s s lies in the gap of the main track, which Delete closes', (id, travel, moved, closed) => {
@@ -218,6 +219,17 @@ test.each([
   history.dispatch({ type: 'SELECT_GAP', payload: { trackId: 't1', time: 5.5 } })
   history.apply(planDeleteSelection(history.getState(), false))
   expect(layout(history.getState(), 't1')).toBe(closed)
+})
+
+test('the last clip of the main track can be pulled into the gap before it, and back', () => {
+  const clips = [clip('A', 0, 4), clip('B', 10, 4)]
+  const history = createEditorHistory(project([track('t1', 'video', clips)], { snapping: false }))
+  const hand = hold(history, 'B', 'move')
+  hand.to(-4)
+  expect(layout(history.getState(), 't1')).toBe('A 0–4, B 6–10')
+  hand.to(-0)
+  hand.release()
+  expect(layout(history.getState(), 't1')).toBe('A 0–4, B 10–14')
 })
 
 test('several clips move as far as all of them have room', () => {

@@ -1,13 +1,11 @@
 import {
   clipEnd,
-  gapAt,
+  gapWithout,
   inTimeOrder,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-
-const ADJACENT = 0.001
 
 /** Where dragged clips come to lie on the packed track. */
 export interface SequencePlace {
@@ -25,12 +23,9 @@ export function placeInGap(
   held: number,
   caughtWithin = 0,
 ): number | null {
-  const others = { clips: clips.filter(({ id }) => id !== clip.id) }
   // A clip that is longer than the gap is held with its beginning there.
-  const gap = gapAt(others, held + clip.duration / 2) ?? gapAt(others, held)
-  const own = clips.find(({ id }) => id === clip.id)
-  const isOwnRoom = gap && own && own.start >= gap.start - ADJACENT && own.start < gap.end
-  if (!gap || (isOwnRoom && gap.end - gap.start <= clip.duration + ADJACENT)) return null
+  const gap = gapWithout(clips, clip, held + clip.duration / 2) ?? gapWithout(clips, clip, held)
+  if (!gap) return null
   const last = Math.max(gap.start, gap.end - clip.duration)
   if (held < gap.start + caughtWithin) return gap.start
   return held > last - caughtWithin ? last : held
