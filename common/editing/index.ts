@@ -13,6 +13,7 @@ export { isBoundToPicture, withLinkedSounds, withoutFollowers } from './ops/link
 export { isClipLocked, isHeld } from './ops/locks'
 export { freeOffset, nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
+export { withoutRunMarks } from './ops/runMarks'
 export { seamSnap } from './ops/seam'
 export { hasSoundBeside } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'

@@ -105,6 +105,8 @@ export interface TimelineClip {
   duration: number
   title?: string
   name?: string
+  /** The background run that it comes from, until somebody else changes it. */
+  runId?: string
 
   mediaId?: string | null
   url?: string | null

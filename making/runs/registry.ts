@@ -7,6 +7,7 @@ import {
   upsertChatListEntry,
   upsertChatMessages,
 } from '@/making/chat/storage'
+import { creditsIn } from '@/making/stock'
 import { createAgents } from './agents'
 import { craftQuestionBroker } from './craft'
 import { createRunJobs, isActiveRunStatus } from './jobs'
@@ -124,7 +125,9 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
           error: true,
           createdAt: now(),
         })
-      run.io.finishRun(outcome)
+      const summary = run.io.finishRun(outcome)
+      const credits = creditsIn(result?.changes)
+      if (summary && credits.length > 0) run.io.patchMessage(summary, { credits })
     }
     run.writer.flush()
     const { id } = args.job

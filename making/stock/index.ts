@@ -1,3 +1,4 @@
+export { creditOf, creditsIn } from './credits'
 export { downloadStockAsset } from './download'
 export { searchFreesound } from './freesound'
 export * from './giphy'

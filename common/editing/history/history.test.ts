@@ -366,3 +366,15 @@ test("undo takes back the user's own steps and leaves what others did meanwhile"
   history.redo()
   expect(history.getState().tracks[0]!.clips[0]!.props?.opacity).toBe(40)
 })
+
+test('a clip of a run stays marked until anybody else changes it', () => {
+  const made = project([track('v', [clip('a', 0, 4, { runId: 'r' }), clip('b', 4, 4, { runId: 'r' })])])
+  const history = createEditorHistory(made)
+  const marks = () => history.getState().tracks[0]!.clips.map(({ runId }) => runId)
+  history.apply([opacity('a', 37)], { by: 'run' })
+  expect(marks()).toEqual(['r', 'r'])
+  history.apply([opacity('a', 52)])
+  expect(marks()).toEqual([undefined, 'r'])
+  history.undo()
+  expect(marks()).toEqual(['r', 'r'])
+})

@@ -1,4 +1,5 @@
 import type { EditorState } from '@/common/project'
+import { withoutRunMarks } from '../ops/runMarks'
 import { settled } from '../ops/settled'
 import { editorInitialState, isHeldByLock, syncedReducer, withSameTracks } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
@@ -16,6 +17,7 @@ interface OpenStep {
   /** The latest change; it names the step. */
   action: EditorAction | undefined
   partOf?: string
+  by?: EditOptions['by']
 }
 
 /** A step that stays open for a moment, or until the hand lets go. */
@@ -67,9 +69,10 @@ export function createEditorHistory(
     for (const listener of [...listeners]) listener()
   }
 
-  function record({ before, label, action, partOf }: OpenStep) {
+  function record({ before, label, action, partOf, by }: OpenStep) {
     if (isSameWork(before, state)) return
     state = withSameTracks(state, settled(before, state))
+    if (by !== 'run') state = withoutRunMarks(before, state)
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       state,
@@ -164,7 +167,7 @@ export function createEditorHistory(
 
   function inOneStep(work: () => void, { label, by = 'user', merge, partOf, settle }: EditOptions = {}) {
     if (running) return work()
-    const step: OpenStep = { before: state, label, action: undefined, partOf }
+    const step: OpenStep = { before: state, label, action: undefined, partOf, by }
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
       if (isGesture) {

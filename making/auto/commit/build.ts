@@ -14,6 +14,7 @@ type Span = { startS: number; endS: number }
 const overlaps = (a: Span, b: Span) => a.startS < b.endS - TOUCH_S && b.startS < a.endS - TOUCH_S
 
 export interface CommitRequest {
+  runId: string
   /** The project as it stands at this moment. */
   baseState: EditorState
   storyboard: Storyboard
@@ -91,7 +92,7 @@ export function buildAutoCommit(request: CommitRequest): {
   summary: CommitSummary
   warnings: string[]
 } {
-  const { baseState, storyboard, layout, assets, captionClips, titleClip } = request
+  const { runId, baseState, storyboard, layout, assets, captionClips, titleClip } = request
   const { brief } = storyboard
   const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
   const fps = commitFrameRate(storyboard, assets)
@@ -131,6 +132,7 @@ export function buildAutoCommit(request: CommitRequest): {
     const { mediaId, url, path, thumbnail = null, kind } = asset
     media({ id: mediaId, name: mediumName(action), type: kind, url, path, thumbnail, duration: durationS })
     return placedClip({
+      runId,
       type: kind,
       file: asset,
       title: clipTitle(action),
@@ -151,6 +153,7 @@ export function buildAutoCommit(request: CommitRequest): {
     media({ id: mediaId, name: mediumName(text), type: 'audio', url, path, duration: durationS })
     const sourceSeconds = asset.durationS || durationS
     return placedClip({
+      runId,
       ...{ type: 'audio', file: asset, title: clipTitle(text), sourceSeconds, volume: 100 },
       start: startS,
       duration: durationS,
@@ -165,6 +168,7 @@ export function buildAutoCommit(request: CommitRequest): {
     const sourceSeconds = asset.durationS || duration
     media({ id: mediaId, name: mediumName(text || id), type: 'audio', url, path, duration: sourceSeconds })
     return placedClip({
+      runId,
       type: 'audio',
       file: asset,
       title: clipTitle(text),

@@ -28,6 +28,7 @@ interface Placed {
   /** Length of the whole file. */
   sourceSeconds: number
   volume: number
+  runId: string
 }
 
 /** A clip as the timeline has them; its name is its own in every run. */
@@ -39,9 +40,11 @@ export function placedClip({
   duration,
   sourceSeconds,
   volume,
+  runId,
 }: Placed): TimelineClip {
   return {
     id: generateId(`${type}_clip`),
+    runId,
     mediaId: file.mediaId,
     title,
     type,

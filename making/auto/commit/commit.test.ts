@@ -42,6 +42,7 @@ const span = (id: string, startS: number, durationS: number) => ({
 
 function commit(assets: Partial<AutoAssets>, more: Partial<CommitRequest> = {}, state = project([])) {
   const built = buildAutoCommit({
+    runId: 'r1',
     baseState: state,
     storyboard,
     layout: { shots: [span(s1, 0, 4), span(s2, 4, 4)], lines: [], totalSeconds: 8, warnings: [] },

@@ -84,7 +84,7 @@ export function materialOf(run: AutoVideoManifest) {
   const titleClip = type.dialogue
     ? buildTitleClip({ title: storyboard.title, subtitle: episode, batchId })
     : null
-  return { storyboard, layout, assets, captionClips, titleClip }
+  return { runId, storyboard, layout, assets, captionClips, titleClip }
 }
 
 /** What the user should know of the film, the most important last. */

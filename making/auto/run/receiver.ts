@@ -45,7 +45,7 @@ export function createReceiver(
       const after = await applyActionsToProjectOnDisk({
         projectPath,
         label: 'KI-Video',
-        by: 'assistant',
+        by: 'run',
         actions(state) {
           before = state
           isHeadless = editorOf(projectPath) === null

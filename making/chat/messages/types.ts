@@ -153,7 +153,12 @@ interface Roles {
     undoneAlone?: boolean
     undoneAt?: number
   }
-  run_summary: Timing & { outcome: RunOutcomeName; steps?: number }
+  run_summary: Timing & {
+    outcome: RunOutcomeName
+    steps?: number
+    /** Whose music, pictures and films the run took, a line each. */
+    credits?: string[]
+  }
   auto_step: Step & { phase?: string; done?: number; total?: number; text?: string }
   auto_gate: { estimate: RunEstimate | null; decision: 'approved' | 'declined' | 'free' | null }
   auto_review: { card: ReviewCard; answer: ReviewAnswer | null; decidedAt?: number; cancelled?: boolean }

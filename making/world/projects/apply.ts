@@ -1,4 +1,10 @@
-import { type EditOptions, type EditorAction, syncedReducer, textAbovePlates } from '@/common/editing'
+import {
+  type EditOptions,
+  type EditorAction,
+  syncedReducer,
+  textAbovePlates,
+  withoutRunMarks,
+} from '@/common/editing'
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { withProjectAlone } from './alone'
@@ -33,7 +39,8 @@ export function applyActionsToProjectOnDisk({
     const { state } = await loadProjectState(projectPath, api)
     const wanted = actionsFor(state)
     if (!wanted) return state
-    const changed = textAbovePlates(wanted.reduce(syncedReducer, state))
+    const reduced = textAbovePlates(wanted.reduce(syncedReducer, state))
+    const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)

@@ -1,0 +1,26 @@
+import type { EditorAction } from '@/common/editing'
+import type { MediaItem } from '@/common/project'
+import type { StockAttribution } from './types'
+
+type Credited = Pick<MediaItem, 'name' | 'attribution'>
+
+const isRecord = (value: unknown): value is Partial<StockAttribution> =>
+  typeof value === 'object' && value !== null
+
+/** Who made a medium and on which terms, in one line; null for the user's own. */
+export function creditOf({ name, attribution }: Credited): string | null {
+  if (typeof attribution === 'string') return attribution || null
+  if (!isRecord(attribution)) return null
+  const { user, license, sourceUrl, userUrl } = attribution
+  const known = [user && `von ${user}`, license, sourceUrl || userUrl].filter(Boolean)
+  return known.length > 0 ? [`„${name}“`, ...known].join(', ') : null
+}
+
+/** The credits of all that these edits bring into a film. */
+export function creditsIn(changes: readonly EditorAction[] = []): string[] {
+  const media = changes.flatMap((change) => {
+    if (change.type === 'ADD_MEDIA') return [change.payload as Credited]
+    return change.type === 'UPDATE_MEDIA' ? [(change.payload as { updates: Credited }).updates] : []
+  })
+  return [...new Set(media.flatMap((medium) => creditOf(medium) ?? []))]
+}
