@@ -83,6 +83,9 @@ test('music fills a film that asks for some, from its beginning again where it i
   )
   expect(media.filter(({ type }) => type === 'audio')).toHaveLength(1)
   expect(stock.searches).toEqual(['/jamendo/v3.0/tracks/?piano 1'])
+  await page.waitForSelector(
+    'button[title^="„piano 1 - Ada“, von Ada, https://creativecommons"]::-p-text(Quellen kopieren)',
+  )
   await click(page, 'text/Clips werden erzeugt')
   await page.waitForSelector('text/Musik: „piano 1“ (piano) liegt unter dem Video.')
 })

@@ -1,5 +1,6 @@
 import { elapsedOf, type MessageOf } from '@/making/chat/messages'
-import { Button, cx, formatElapsed, Icon } from '@/ui/shell/kit'
+import { Button, copyToClipboard, cx, formatElapsed, Icon } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 
 const OUTCOMES: Readonly<Record<string, string>> = {
   done: 'Fertig',
@@ -27,6 +28,7 @@ interface RunSummaryCardProps {
 
 /** How a run ended. */
 export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
+  const { credits = [] } = message
   const failed = message.outcome === 'error'
   return (
     <section
@@ -39,6 +41,19 @@ export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
       <Icon name={failed ? 'error' : 'flag'} size={16} />
       <span className="font-semibold">{OUTCOMES[message.outcome] ?? 'Lauf beendet'}</span>
       <span className="tabular-nums">{summaryLine(message)}</span>
+      {credits.length > 0 && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title={credits.join('\n')}
+          onClick={async () => {
+            await copyToClipboard(credits.join('\n'))
+            globalToast.success('Die Quellenangaben sind in der Zwischenablage.')
+          }}
+        >
+          Quellen kopieren
+        </Button>
+      )}
       {failed && onRetry && (
         <Button
           size="xs"
