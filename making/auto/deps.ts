@@ -2,8 +2,9 @@ import type { EditorAction } from '@/common/editing'
 import type { StageEvent } from '@/common/generation'
 import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
-import type { SystemMemory } from '@/host/bridge'
+import type { DesktopApi, SystemMemory } from '@/host/bridge'
 import type { VideoOptions } from '@/making/generation'
+import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
 import type { MusicDeps } from '@/making/music'
 import type { Step } from '@/making/runs'
@@ -26,14 +27,78 @@ export interface Listening {
   onEvent(event: StageEvent): void
 }
 
+/** A file of the run, with its length in seconds; 0 for pictures. */
+export type KeptFile = StoredFile & { duration: number }
+
+export interface Picture {
+  base64: string
+  mimeType: string
+  dataUrl: string
+}
+
+/** Fits a picture into a size, as the host's tools take it. */
+interface Fitted {
+  fit?: object
+}
+
+/** What is cut out of films and sounds, and measured of them. Places are seconds; what fails is raised. */
+export interface FootageServices {
+  extractFrameAt(path: string, atS: number, options?: Fitted & { box?: readonly number[] }): Promise<Picture>
+  /** The path of a voice sample. */
+  extractAudioAt(
+    path: string,
+    startS: number,
+    endS: number,
+    options?: { ranges?: unknown; keepAs?: string },
+  ): Promise<string>
+  extractVideoAt(path: string, startS: number, endS: number, options?: Fitted): Promise<KeptFile>
+  extractMotionAt(
+    path: string,
+    startS: number,
+    endS: number,
+    options?: Fitted,
+  ): Promise<Pick<Picture, 'base64' | 'mimeType'>>
+  sliceAudio(path: string, sourceInS: number, durationS: number): Promise<string>
+  /** Null when it stays as it is. */
+  smoothClip(clip: Pick<StoredFile, 'path'>, options?: { fps?: number }): Promise<KeptFile | null>
+  measureMotion: DesktopApi['ffmpeg']['measureMotion']
+  probeAudio: DesktopApi['ffmpeg']['probeAudio']
+  normalizeAudio: DesktopApi['ffmpeg']['normalizeAudio']
+}
+
+/** Who has the graphics card, and the server that works on it. */
+export interface CardServices {
+  systemMemory?(): Promise<SystemMemory>
+  releaseLocalEngine?(options: {
+    chatModel?: boolean
+    keepComfy?: boolean
+    onEvent?: (event: StageEvent) => void
+  }): Promise<void>
+  /** Others keep off the card. */
+  gpuBusy?(isBusy: boolean): Promise<unknown>
+  /** False when it did not come back. */
+  restartLocalServer?(): Promise<boolean>
+}
+
+/** Which optional files the generation server has. */
+export interface LocalVideoOptions {
+  distilled: boolean
+  upscale: boolean
+  layoutLora: boolean
+  styleLora: boolean
+  /** By the engine that draws. */
+  styleLoraImage: Readonly<Record<string, boolean>> | false
+  vramFreeMb: number | null
+}
+
 /** Everything that the steps of an automatic film reach outside of themselves. What is absent, they do without. */
-export interface AutoDeps {
+export interface AutoDeps extends CardServices, Partial<FootageServices> {
   projectPath: string
   /** Tells the user how far the run is. */
   tell(event: AutoPhaseEvent): void
   fs: RunStateFs | null
   /** Keeps a file that the run made; it gets among the project's media only when the film uses it. */
-  persist(address: string, kind: MediaKind): Promise<StoredFile & { duration: number }>
+  persist(address: string, kind: MediaKind): Promise<KeptFile>
 
   /** The project as it is now, and a change of it as one step, whether an editor has it open or not. */
   projectState(): Promise<EditorState>
@@ -47,19 +112,14 @@ export interface AutoDeps {
   clients: Readonly<Partial<Record<string, VideoClient>>>
   tts?: TtsService | null
   voiceCatalogue: readonly CatalogueVoice[]
+  /** What looks things up in the web, and a model that looks at photos. */
+  lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null
   /** The library that films take their music from. */
   music?: MusicDeps | null
   /** Why a local engine can't run. */
   explainUnavailable(engineId: string): { code: string; message: string | null }
 
-  systemMemory?(): Promise<SystemMemory>
-  releaseLocalEngine?(options: {
-    chatModel?: boolean
-    keepComfy?: boolean
-    onEvent?: (event: StageEvent) => void
-  }): Promise<void>
-  /** Others keep off the card. */
-  gpuBusy?(isBusy: boolean): Promise<unknown>
+  localVideoOptions: LocalVideoOptions
 
   resolveReferenceStyle?(
     reference: NonNullable<AutoBrief['reference']>,

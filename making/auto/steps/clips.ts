@@ -15,7 +15,7 @@ const HOPELESS = 3
 async function makeClip(
   shot: PlannedShot,
   run: AutoVideoManifest,
-  { clients, persist, tell }: AutoDeps,
+  { clients, persist, tell, localVideoOptions }: AutoDeps,
   { signal }: StepControl,
 ): Promise<ShotAsset> {
   const { engine, ratio } = factsOf(run)
@@ -33,6 +33,10 @@ async function makeClip(
       negativePrompt: negative,
       seed,
       keepLoaded: true,
+      distilled: localVideoOptions.distilled,
+      motion: run.brief.motionQuality,
+      styleLora: run.brief.styleLora && localVideoOptions.styleLora,
+      ...(localVideoOptions.upscale && { upscaleTo: { width: ratio.width, height: ratio.height } }),
       signal,
     },
     (percent) => tell({ phase: 'video', status: 'progress', shotId: shot.id, percent }),

@@ -9,7 +9,7 @@ import {
   storyboardSpeechSeconds,
   sumPlannedSeconds,
 } from '@/making/script'
-import type { AutoStep } from '../deps'
+import type { AutoStep, LocalVideoOptions } from '../deps'
 import { factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
 
@@ -22,11 +22,15 @@ export const clipParallelism = ({ local }: { local: boolean }): number => (local
 const cents = (usd: number) => Math.round(usd * 100) / 100
 
 /** What the clips of a run cost and take; other steps add their own costs. */
-export function estimateOf(run: AutoVideoManifest & { storyboard: Storyboard }): AutoEstimate {
+export function estimateOf(
+  run: AutoVideoManifest & { storyboard: Storyboard },
+  { distilled }: Pick<LocalVideoOptions, 'distilled'>,
+): AutoEstimate {
   const { storyboard, brief } = run
   const { engine, ratio, seamless } = factsOf(run)
   const shots = plannedShots(run)
-  const clips = estimateRun(shots, { sequential: seamless, parallelism: clipParallelism(engine) })
+  const parallelism = clipParallelism(engine)
+  const clips = estimateRun(shots, { sequential: seamless, parallelism, distilled })
   return {
     ...clips,
     videoCostUsd: clips.costUsd,
@@ -63,7 +67,7 @@ export function withCosts(estimate: AutoEstimate, costs: AutoEstimate['costs'] &
 export const plan: AutoStep = {
   id: 'plan',
   label: () => 'Clips werden geplant',
-  async run(run, { tell }) {
+  async run(run, { tell, localVideoOptions }) {
     const { storyboard: written, brief, details } = run
     if (!written) throw new Error('Der Lauf hat kein Skript.')
     const { engine, seamless, speechInClip } = factsOf(run)
@@ -76,7 +80,7 @@ export const plan: AutoStep = {
       })
     const joined = assignShotJoins(split, { cuts: !seamless })
     const storyboard = { ...joined, styleBible: groundStyleInWorld(joined.styleBible, details) }
-    const estimate = estimateOf({ ...run, storyboard })
+    const estimate = estimateOf({ ...run, storyboard }, localVideoOptions)
     return {
       storyboard,
       estimate,

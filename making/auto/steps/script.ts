@@ -16,6 +16,7 @@ import { RunFault } from '../events'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
+import { type ResearchResults, researchFor } from './research'
 
 /** A way to the model that ends with the run. */
 function transportOf({ qwen }: AutoDeps, { signal }: StepControl) {
@@ -26,7 +27,13 @@ function transportOf({ qwen }: AutoDeps, { signal }: StepControl) {
   return transport
 }
 
-async function write(run: AutoVideoManifest, transport: QwenTransport, deps: AutoDeps, ctl: StepControl) {
+async function write(
+  run: AutoVideoManifest,
+  transport: QwenTransport,
+  deps: AutoDeps,
+  ctl: StepControl,
+  research: ResearchResults,
+) {
   const { brief, referenceStyle, mix, details } = run
   const { engine, style } = factsOf(run)
   const onProgress: ScriptProgress = (stage, done, total, { attempt, attempts } = {}) =>
@@ -42,6 +49,7 @@ async function write(run: AutoVideoManifest, transport: QwenTransport, deps: Aut
       referenceStory: referenceStyle?.story,
       referenceContinues: Boolean(referenceStyle?.story && detectEpisodeRequest(brief.prompt)),
       worldContext: mix?.context,
+      research: researchFor(run, deps, ctl, research),
       onProgress,
       throwIfCancelled: ctl.throwIfStopped,
     })
@@ -76,7 +84,8 @@ export const script: AutoStep = {
     const { form, style, seamless } = factsOf(run)
     deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'outline' })
     await releaseEngines(deps, ctl)
-    const written = await write(run, transportOf(deps, ctl), deps, ctl)
+    const research: ResearchResults = {}
+    const written = await write(run, transportOf(deps, ctl), deps, ctl, research)
     const { outline, entities, scenes, spine, styleBible } = written
     const music = outline.music ?? (mix?.musicWord ? { present: true, mood: mix.musicWord } : form?.music)
     const { title, logline } = outline
@@ -106,6 +115,6 @@ export const script: AutoStep = {
       warnings: [...written.warnings, ...read.warnings],
       offTarget: fit.needsRevision ? fit.deltaSeconds : 0,
     })
-    return { storyboard }
+    return { storyboard, research }
   },
 }
