@@ -108,9 +108,8 @@ interface SketchSample {
   posY: number
 }
 
+/** Pixels that fewer keyframes may cost. */
 const SKETCH_TOLERANCE = 2
-/** One second weighs as much as this many pixels when a recorded path is thinned out. */
-const SKETCH_TIME_SCALE = 100
 
 function applySketch(state: EditorState, { clipId, samples }: { clipId: string; samples: SketchSample[] }) {
   if (samples.length < 2) return state
@@ -121,15 +120,9 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
     const [from, to] = [inside[0]?.time, inside.at(-1)?.time]
     if (from === undefined || to === undefined || from === to) return clip
     return (['posX', 'posY'] as const).reduce((next, property) => {
-      const path = inside.map((sample) => ({
-        x: sample.time * SKETCH_TIME_SCALE,
-        y: sample[property],
-        time: sample.time,
-      }))
+      const path = inside.map((sample) => ({ time: sample.time, value: sample[property] }))
       const outside = keyframesOf(next, property).filter(({ time }) => time < from || time > to)
-      const sketched = simplifyPolyline(path, SKETCH_TOLERANCE).map(
-        ({ time, y }): Keyframe => ({ time, value: y, easing: 'linear' }),
-      )
+      const sketched = sketchedKeyframes(path, SKETCH_TOLERANCE)
       return withKeyframes(next, property, [...outside, ...sketched].sort(byTime))
     }, clip)
   })

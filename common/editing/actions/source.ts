@@ -1,8 +1,10 @@
 import type { EditorState, SourceMarks, TimelineClip } from '@/common/project'
 import { copyClips } from '../ops/copy'
 import { insertWith, overwriteWith } from '../ops/edits'
-import { coverClips, findClip, findTrack } from '../ops/find'
-import { linkPair } from '../ops/links'
+import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
+import { linkPair, soundsOf } from '../ops/links'
+import { insertClip } from '../ops/place'
+import { withFreeSoundTrack } from '../ops/sound'
 import { clipsOfSourceEdit, resolveSourceEdit, type SourceEditOptions } from '../ops/sourceEdit'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
@@ -88,9 +90,28 @@ const editFromPancake = (place: typeof insertWith) =>
     const track = findTrack(state, payload.targetTrackId)
     if (!found || !track || track.isMainAudioTrack) return state
     if ((found.clip.type === 'audio') !== (track.type === 'audio')) return state
-    const [copy] = copyClips(state, [found.clip]).clips as [TimelineClip]
-    const clip = { ...copy, start: Math.max(0, payload.targetTime) }
-    return coverClips(selectIds(place(state, [{ trackId: payload.targetTrackId, clip }]), [clip.id]))
+    const sounds = soundsOf(state, found.clip.id).flatMap((id) => findClip(source.tracks, id)?.clip ?? [])
+    const copied = copyClips(state, [found.clip, ...sounds])
+    const start = Math.max(0, payload.targetTime)
+    const [clip, ...heard] = copied.clips.map((copy) => ({
+      ...copy,
+      start: Math.max(0, copy.start + start - found.clip.start),
+    })) as [TimelineClip, ...TimelineClip[]]
+    // Without the sounds that lie beside it, the copy of a picture would be silent.
+    const placed = heard.reduce(
+      (next, sound) => {
+        const free = withFreeSoundTrack(next, sound.start, sound.duration)
+        return updateTrack(free.state, free.trackId, (home) => insertClip(home, sound))
+      },
+      place(state, [{ trackId: track.id, clip }]),
+    )
+    const linkedPairs = [...placed.linkedPairs, ...copied.linkedPairs]
+    return coverClips(
+      selectIds(
+        { ...placed, linkedPairs },
+        copied.clips.map(({ id }) => id),
+      ),
+    )
   }
 
 export const sourceActions = {

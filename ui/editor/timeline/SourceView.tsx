@@ -5,6 +5,8 @@ import { Icon, IconButton } from '@/ui/shell/kit'
 import { TimelinePanel } from './panel/TimelinePanel'
 
 const LEAST_HEIGHT = 90
+/** Ruler, headers and two tracks: below that nothing could be dropped. */
+export const LEAST_TIMELINE = 200
 
 /** Another composition above the open one; its clips are dragged down. */
 export function SourceView({ compositionId }: { compositionId: string }) {
@@ -45,7 +47,7 @@ export function SourceView({ compositionId }: { compositionId: string }) {
         hint="Ziehen, um die Höhe der Quelle zu ändern"
         target={() => view.current}
         min={LEAST_HEIGHT}
-        max={() => areaHeight() - 2 * LEAST_HEIGHT}
+        max={() => Math.max(LEAST_HEIGHT, areaHeight() - LEAST_TIMELINE)}
         onResize={(height) => dispatch({ type: 'SET_PANCAKE_SPLIT', payload: height / (areaHeight() || 1) })}
       />
     </>

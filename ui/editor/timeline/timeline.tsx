@@ -1,6 +1,6 @@
 import { useEditorSelector } from '@/ui/editor/state'
 import { TimelinePanel } from './panel/TimelinePanel'
-import { SourceView } from './SourceView'
+import { LEAST_TIMELINE, SourceView } from './SourceView'
 import { TimelineToolbar } from './toolbar/TimelineToolbar'
 
 /** The editor's timeline area: toolbar, tracks, and the source view of a stacked pair above them. */
@@ -16,8 +16,13 @@ export function Timeline() {
       <TimelineToolbar />
       <div className="flex min-h-0 flex-1 flex-col">
         {sourceId && <SourceView key={sourceId} compositionId={sourceId} />}
-        <div style={{ flex: `${sourceId ? 1 - ratio : 1} 1 0` }} className="min-h-0">
-          <TimelinePanel />
+        <div
+          style={{
+            flex: `${sourceId ? 1 - ratio : 1} 1 0`,
+            minHeight: sourceId ? `min(${LEAST_TIMELINE}px, 70%)` : 0,
+          }}
+        >
+          <TimelinePanel isBelowSource={sourceId !== null} />
         </div>
       </div>
     </div>

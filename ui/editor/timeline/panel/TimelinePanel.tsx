@@ -25,9 +25,15 @@ export interface TimelinePanelProps {
   compositionId?: string
   /** The source view of a stacked pair: its clips are dragged into the main timeline. */
   isPancakeSecondary?: boolean
+  /** The open composition below such a view: it leaves all its room to the tracks. */
+  isBelowSource?: boolean
 }
 
-export function TimelinePanel({ compositionId, isPancakeSecondary = false }: TimelinePanelProps) {
+export function TimelinePanel({
+  compositionId,
+  isPancakeSecondary = false,
+  isBelowSource = false,
+}: TimelinePanelProps) {
   const editor = useEditor()
   const stage = useMemo(
     () => createStage(editor, { compositionId, secondary: isPancakeSecondary }),
@@ -52,7 +58,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
           {!isPancakeSecondary && <TrackListHeaderBar tracks={tracks} filter={filter} onFilter={setFilter} />}
-          {searchOpen && (
+          {searchOpen && !isPancakeSecondary && (
             <TimelineSearchBar
               tracks={tracks}
               onClose={() => setSearchOpen(false)}
@@ -66,7 +72,9 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
           <FileDropZone>
             <TimelineBody rows={rows} tracks={tracks} />
           </FileDropZone>
-          {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
+          {!isPancakeSecondary && !isBelowSource && (
+            <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />
+          )}
           <DragOverlay />
           <HoverCard />
           <ClipHoverControls />
