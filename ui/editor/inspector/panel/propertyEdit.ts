@@ -1,7 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { keyframeNear } from '@/common/editing/effects'
-import type { EditorState, Keyframe, KeyframeMap, TimelineClip } from '@/common/project'
-import { isKeyedAt, KEYED_HERE_SECONDS } from '@/ui/editor/kit'
+import type { EditorState, Keyframe, TimelineClip } from '@/common/project'
 
 type KeyedClip = Pick<TimelineClip, 'id' | 'keyframes'>
 
@@ -43,11 +42,8 @@ export function planKeyframeToggle(
   value: unknown,
   time: number,
 ): EditorAction {
-  const { id: clipId, keyframes } = clip
-  if (!isKeyedAt(keyframes as KeyframeMap, property, time))
-    return keyframeAction(state, clip, property, time, value)
-  const keyed = keyframes![property]!.find(
-    (keyframe) => Math.abs(keyframe.time - time) <= KEYED_HERE_SECONDS,
-  )!
-  return { type: 'REMOVE_KEYFRAME', payload: { clipId, property, time: keyed.time } }
+  const keyed = keyframeNear(clip.keyframes?.[property], time, state.fps || 30)
+  return keyed
+    ? { type: 'REMOVE_KEYFRAME', payload: { clipId: clip.id, property, time: keyed.time } }
+    : keyframeAction(state, clip, property, time, value)
 }

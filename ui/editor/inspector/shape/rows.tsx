@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
 import { ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
+import { useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
 import { useShape } from './useShape'
 
@@ -98,7 +99,8 @@ interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'on
 export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: ShapeNumberRowProps) {
   const { clip, time, numberAt, writeNumber, toggleKeyframe } = useShape()
   const value = numberAt(path, fallback)
-  const isKeyed = isKeyedAt(clip.keyframes, path, time)
+  const fps = useEditorSelector((state) => state.fps)
+  const isKeyed = isKeyedAt(clip.keyframes, path, time, fps)
   return (
     <PropertySliderRow
       onChange={(next) => writeNumber(path, next)}

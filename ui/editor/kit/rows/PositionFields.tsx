@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ClipExpression, KeyframeMap } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ValueField } from './fields'
@@ -26,7 +27,8 @@ interface KeyframableSliderProps {
 function KeyframableSlider(props: KeyframableSliderProps) {
   const { label, min, max, step = 1, unit = '', onChange, propertyId, currentTime = 0, onAddKeyframe } = props
   const value = Number.isFinite(props.value) ? props.value : min
-  const isKeyed = isKeyedAt(props.keyframes, propertyId, currentTime)
+  const fps = useEditorSelector((state) => state.fps)
+  const isKeyed = isKeyedAt(props.keyframes, propertyId, currentTime, fps)
   return (
     <div>
       <div className="flex h-7 items-center gap-1">

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import { keyframeNear } from '@/common/editing/effects'
 import type { ClipExpression, KeyframeMap } from '@/common/project'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, IconButton, logSliderPosition, SliderTrack, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
-import { isKeyedAt, KEYED_HERE_SECONDS, neighbourKeyframes } from './keyframes'
+import { isKeyedAt, neighbourKeyframes } from './keyframes'
 import { PickWhip } from './PickWhip'
 
 const CHIPS_SHOWN = 5
@@ -109,7 +110,8 @@ interface PropertySliderProps extends BarProps {
 function KeyframeNavigation(props: PropertySliderProps) {
   const { propertyId = '', keyframes, currentTime = 0, onAddKeyframe, onGoToKeyframe, value } = props
   const { previous, next } = neighbourKeyframes(keyframes, propertyId, currentTime)
-  const isKeyed = isKeyedAt(keyframes, propertyId, currentTime)
+  const fps = useEditorSelector((state) => state.fps)
+  const isKeyed = isKeyedAt(keyframes, propertyId, currentTime, fps)
   const jump = (title: string, icon: string, time: number | null) => (
     <IconButton
       icon={icon}
@@ -135,25 +137,25 @@ function KeyframeNavigation(props: PropertySliderProps) {
 }
 
 function KeyframeChips({ propertyId = '', keyframes, currentTime = 0, onGoToKeyframe }: PropertySliderProps) {
+  const fps = useEditorSelector((state) => state.fps)
   const list = keyframes?.[propertyId] ?? []
+  const here = keyframeNear(list, currentTime, fps || undefined)
   if (list.length === 0) return null
   return (
     <div className="mt-1 flex flex-wrap items-center gap-1">
-      {list.slice(0, CHIPS_SHOWN).map(({ time }, index) => (
+      {list.slice(0, CHIPS_SHOWN).map((keyframe, index) => (
         <button
           key={index}
           type="button"
-          title={`Keyframe bei ${time.toFixed(2)}s`}
-          onClick={() => onGoToKeyframe?.(time)}
+          title={`Keyframe bei ${keyframe.time.toFixed(2)}s`}
+          onClick={() => onGoToKeyframe?.(keyframe.time)}
           className={cx(
             'flex h-5 items-center gap-1 rounded px-1 font-mono text-[11px]',
-            Math.abs(time - currentTime) <= KEYED_HERE_SECONDS
-              ? 'bg-warning/20 text-warning'
-              : 'bg-text/6 text-muted',
+            keyframe === here ? 'bg-warning/20 text-warning' : 'bg-text/6 text-muted',
           )}
         >
           <span className="size-1.5 rotate-45 bg-current" />
-          {time.toFixed(1)}s
+          {keyframe.time.toFixed(1)}s
         </button>
       ))}
       {list.length > CHIPS_SHOWN && (

@@ -1,15 +1,19 @@
 import { extentOf } from '@/common/basics'
+import { keyframeNear } from '@/common/editing/effects'
 import type { KeyframeMap } from '@/common/project'
 
-/** A keyframe this near counts as standing at the playhead. */
-export const KEYED_HERE_SECONDS = 0.05
 const BESIDE_SECONDS = 0.01
 
 const timesOf = (keyframes: KeyframeMap | undefined, property: string | undefined) =>
   ((property && keyframes?.[property]) || []).map(({ time }) => time)
 
-export const isKeyedAt = (keyframes: KeyframeMap | undefined, property: string | undefined, time = 0) =>
-  timesOf(keyframes, property).some((other) => Math.abs(other - time) <= KEYED_HERE_SECONDS)
+/** Whether a keyframe stands on the picture at the playhead; on the next one there can be another. */
+export const isKeyedAt = (
+  keyframes: KeyframeMap | undefined,
+  property: string | undefined,
+  time = 0,
+  fps?: number,
+) => Boolean(property && keyframeNear(keyframes?.[property], time, fps || undefined))
 
 /** The nearest keyframes before and behind a time. */
 export function neighbourKeyframes(

@@ -5,13 +5,12 @@ import { isKeyedAt, neighbourKeyframes } from './keyframes'
 import { linkExpression } from './links'
 import { matchesSearch } from './search'
 
-const keyframes = { scale: [{ time: 1.04, value: 1 }] } as KeyframeMap
-
-test('a keyframe beside the playhead is at it, and the next one too when a step leads there', () => {
-  expect(isKeyedAt(keyframes, 'scale', 1)).toBe(true)
-  expect(neighbourKeyframes(keyframes, 'scale', 1)).toEqual({ previous: null, next: 1.04 })
-  expect(isKeyedAt(keyframes, 'scale', 0.98)).toBe(false)
-  expect(neighbourKeyframes(keyframes, 'scale', 1.035)).toEqual({ previous: null, next: null })
+test('a keyframe belongs to its picture alone, also where others stand beside it', () => {
+  const keyframes = { scale: [30, 32].map((frame) => ({ time: frame / 30, value: 1 })) } as KeyframeMap
+  const keyed = [29, 30, 31, 32].map((frame) => isKeyedAt(keyframes, 'scale', frame / 30, 30))
+  expect(keyed).toEqual([false, true, false, true])
+  expect(neighbourKeyframes(keyframes, 'scale', 31 / 30)).toEqual({ previous: 1, next: 32 / 30 })
+  expect(neighbourKeyframes(keyframes, 'scale', 1)).toEqual({ previous: null, next: 32 / 30 })
   expect(isKeyedAt(undefined, 'scale', 1)).toBe(false)
 })
 
