@@ -111,12 +111,13 @@ const kinds: Kind[] = [
   {
     name: 'flash.flv',
     steps: 14,
-    isUncounted: true,
     options: ['-c:v', 'flv', '-q:v', '2', '-c:a', 'mp3', '-ar', '44100'],
   },
   { name: 'halves.mp4', options: [...HALVES, ...plain], input: fast60 },
   { name: 'halves.mpg', options: [...HALVES, '-c:v', 'mpeg2video', '-q:v', '2'], input: fast60 },
   { name: 'wide-pixels.mp4', options: ['-vf', 'scale=480:360,setsar=4/3', ...plain] },
+  { name: 'recording.mkv', options: [...plain, '-c:a', 'aac'] },
+  { name: 'fragments.mp4', options: [...plain, '-bf', '2', '-movflags', 'frag_keyframe+empty_moov'] },
   { name: 'late-start.mkv', options: [...plain, '-output_ts_offset', '1.4'] },
 ]
 const photos = ['photo.png', 'photo.jpg', 'photo.tif', 'photo.bmp', 'photo.webp', 'photo.heic', 'tiles.heic']

@@ -11,8 +11,10 @@ export interface PictureTraits {
   isRgb: boolean
   /** Its pixels are not square. */
   isStretched: boolean
-  /** Its first picture comes long after the file's zero, which pages wait for and players don't. */
+  /** Its pictures or its sound come long after the file's zero, where pages show others than players do. */
   startsLate: boolean
+  /** Seconds before its first picture, if only because its coder needed a moment to begin. */
+  firstPicture?: number
   /** The colours in which players show it: what the file says, or what they guess from its size. */
   colours: ColourLabels
 }

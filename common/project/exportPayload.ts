@@ -28,6 +28,7 @@ export type ExportMedia = Pick<
   | 'path'
   | 'assetUUID'
   | 'hdrInfo'
+  | 'traits'
   | 'fps'
   | 'frameRate'
   | 'masterClipEffects'

@@ -9,7 +9,8 @@ const UNKNOWN_RATE_NUDGE = 0.004
 /** Files say 29.97 where they mean 30000/1001; over an hour that is three frames. */
 function exactFrameRate(fps: number): number {
   const whole = Math.ceil(fps)
-  return Math.abs((whole * 1000) / 1001 - fps) < 0.005 ? (whole * 1000) / 1001 : fps
+  const exact = (whole * 1000) / 1001
+  return Math.abs(exact - fps) < Math.min(0.005, whole - fps) ? exact : fps
 }
 
 export function mediaFrameRate(

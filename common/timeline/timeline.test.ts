@@ -5,6 +5,7 @@ import {
   clipFrameTime,
   comingClips,
   leftClips,
+  mediaFrameRate,
   mediumTime,
   seekTarget,
   soundingClipsAt,
@@ -180,6 +181,13 @@ describe('the frame of the source', () => {
     expect(mediumTime(piece, 7, 25)).toBeCloseTo(3 - 1 / 25, 9)
     expect(mediumTime({ ...piece, isReversed: false }, 7, 25)).toBe(7)
   })
+
+  test.each([
+    [29.97, 30_000 / 1001],
+    [23.976, 24_000 / 1001],
+    [5, 5],
+    [25, 25],
+  ])('a file of %s fps means %s', (fps, exact) => expect(mediaFrameRate({ fps })).toBeCloseTo(exact, 9))
 
   test.each([24, 29.97, 30, 50, 59.94, 60])('every seek aims inside its own frame at %s fps', (fps) => {
     const exact = fps % 1 ? (Math.ceil(fps) * 1000) / 1001 : fps

@@ -40,7 +40,7 @@ export function factsOf(probed: Probed): MediaFacts {
     // Phones store an upright film lying down; players and FFmpeg's filters see it upright.
     const rotation = picture.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0
     const isTurned = Math.abs(rotation) % 180 === 90
-    const traits = traitsOf(picture, number(format.start_time))
+    const traits = traitsOf(probed)
     const nominal = parseRate(picture.r_frame_rate) || 30
     const average = parseRate(picture.avg_frame_rate) || nominal
     // Some formats count halves of pictures.

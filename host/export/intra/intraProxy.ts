@@ -145,8 +145,10 @@ export async function ensureIntraProxy(source: string, options: IntraOptions): P
     log?.(`intra: source missing, left as is: ${source}`)
     return null
   }
-  const identity = [resolve(source), facts.size, Math.floor(facts.mtimeMs), LOOK].join('|')
-  const extension = copyExtension(await readTraits(source).catch(() => ({ hasAlpha: false })))
+  const traits: Partial<PictureTraits> = await readTraits(source).catch(() => ({}))
+  const look = traits.firstPicture ? LOOK + 1 : LOOK
+  const identity = [resolve(source), facts.size, Math.floor(facts.mtimeMs), look].join('|')
+  const extension = copyExtension({ hasAlpha: traits.hasAlpha ?? false })
   const target = join(cacheDir, `${createHash('sha1').update(identity).digest('hex')}${extension}`)
   const known = await stat(target).catch(() => null)
   if (known && known.size > 0) {
@@ -227,6 +229,14 @@ function drawnMediaIds(payload: ExportTimelinePayload): Set<string | null | unde
   return found
 }
 
+/** What may name a file. */
+interface Pointed {
+  url?: string | null
+  path?: string | null
+  src?: string | null
+  traits?: PictureTraits
+}
+
 interface PrepareOptions extends IntraOptions {
   onProgress?(done: number, total: number, name: string): void
   capBytes?: number
@@ -254,9 +264,7 @@ export async function prepareIntraProxies(payload: ExportTimelinePayload, option
   if (replaced.size === 0) return { payload, proxied: [] }
   await pruneCache(cacheDir, capBytes, new Set(replaced.values()))
 
-  const pointed = <Item extends { url?: string | null; path?: string | null; src?: string | null }>(
-    item: Item,
-  ): Item => {
+  const pointed = <Item extends Pointed>(item: Item): Item => {
     const found = (address: string | null | undefined) =>
       address ? replaced.get(resolve(filePathOf(address))) : undefined
     const [url, path, src] = [found(item.url), found(item.path), found(item.src)]
@@ -265,6 +273,8 @@ export async function prepareIntraProxies(payload: ExportTimelinePayload, option
       ...(url && { url: toLocalMediaUrl(url) }),
       ...(path && { path }),
       ...(src && { src }),
+      // The copy begins with it.
+      ...(url && item.traits && { traits: { ...item.traits, firstPicture: 0 } }),
     }
   }
   const redrawn = (tracks: TimelineTrack[]) =>

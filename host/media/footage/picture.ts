@@ -15,8 +15,10 @@ const toScreen = (hdr: 'pq' | 'hlg') => [
 ]
 
 /** Whole pictures at their moments; these come before any change of size. */
-export const wholePictures = ({ fields }: Pick<PictureTraits, 'fields'>) =>
-  fields ? [`bwdif=mode=send_frame:parity=${fields === 'upper-first' ? 'tff' : 'bff'}:deint=all`] : []
+export const wholePictures = ({ fields, firstPicture }: Pick<PictureTraits, 'fields' | 'firstPicture'>) => [
+  ...(firstPicture ? ['setpts=PTS-STARTPTS'] : []),
+  ...(fields ? [`bwdif=mode=send_frame:parity=${fields === 'upper-first' ? 'tff' : 'bff'}:deint=all`] : []),
+]
 
 /** Square pixels in the colours of a screen. */
 export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [

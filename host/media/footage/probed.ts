@@ -25,6 +25,8 @@ export interface ProbedStream {
   sample_rate?: string
   duration?: string
   start_time?: string
+  /** Pictures that are stored before one that is shown earlier. */
+  has_b_frames?: number
   field_order?: string
   color_space?: string
   color_primaries?: string

@@ -3,7 +3,7 @@ import type { FieldOrder, PictureTraits } from '@/common/media'
 import { probe } from '../run/probe'
 import { runFfmpeg } from '../run/programs'
 import { readFieldCounts } from './fields'
-import { type ProbedStream, pictureOf } from './probed'
+import { type Probed, type ProbedStream, pictureOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -40,8 +40,25 @@ function coloursOf({
 /** Seconds; B-frames alone delay the first picture of some files by less. */
 const LATE = 0.1
 
-export function traitsOf(stream: Partial<ProbedStream>, start = 0): PictureTraits {
+/** Some files count the time that a coder needs to begin: in sound little, in pictures that of those stored first. */
+function firstPictureOf({ start_time, has_b_frames = 0, r_frame_rate }: Partial<ProbedStream>): number {
+  const start = Number(start_time) || 0
+  const [count = 0, of = 1] = (r_frame_rate ?? '').split('/').map(Number)
+  const stored = count > 0 ? (has_b_frames * of) / count : 0
+  return start > 0 && start <= LATE + stored ? start : 0
+}
+
+/** Pages wait for the first picture of some files, and in others show later ones until the sound sets in. */
+function startsLate({ format = {}, streams = [] }: Probed): boolean {
+  const sound = streams.find(({ codec_type }) => codec_type === 'audio')
+  const isMatroska = format.format_name?.includes('matroska')
+  return Number(format.start_time) > LATE || Boolean(isMatroska && Number(sound?.start_time) > LATE)
+}
+
+export function traitsOf(probed: Probed): PictureTraits {
+  const stream: Partial<ProbedStream> = pictureOf(probed) ?? {}
   const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
+  const firstPicture = firstPictureOf(stream)
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
     fields: FIELD_ORDERS[stream.field_order ?? ''] ?? null,
@@ -49,7 +66,8 @@ export function traitsOf(stream: Partial<ProbedStream>, start = 0): PictureTrait
     hasAlpha: WITH_ALPHA.test(pixels) || hasHiddenAlpha,
     ...(hasHiddenAlpha && { decoder: ALPHA_DECODERS[codec] }),
     isRgb: RGB.test(pixels),
-    startsLate: start > LATE,
+    startsLate: startsLate(probed),
+    ...(firstPicture && { firstPicture }),
     colours: coloursOf(stream),
     isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }
@@ -82,6 +100,6 @@ export async function readTraits(path: string): Promise<PictureTraits> {
 
 async function read(path: string): Promise<PictureTraits> {
   const probed = await probe(path)
-  const traits = traitsOf(pictureOf(probed) ?? {}, Number(probed.format?.start_time) || 0)
+  const traits = traitsOf(probed)
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
-import { pathExists } from '@/host/ground'
+import { expectFile, pathExists } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import {
   colourLabels,
@@ -79,10 +79,11 @@ export function proxyArgs(
   { traits, fps }: { traits?: PictureTraits; fps?: number } = {},
 ): string[] {
   if (traits && isConverted(traits)) return convertedArgs(source, profile, traits, fps)
+  const pictures = [...fewerPictures(fps), buildScaleFilter(profile, decoder, encoder)]
   return [
     ...buildDecoderArgs(decoder),
     ...['-i', source, '-sn', '-dn'],
-    ...['-vf', [...fewerPictures(fps), buildScaleFilter(profile, decoder, encoder)].join(',')],
+    ...['-vf', [...(traits ? wholePictures(traits) : []), ...pictures].join(',')],
     ...buildEncoderArgs(encoder, profile),
     // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
     ...(staysOnCard(decoder, encoder) ? [] : ['-pix_fmt', 'yuv420p']),
@@ -123,6 +124,7 @@ export async function generateProxy(
   const profile = Object.hasOwn(PROXY_PROFILES, name) ? PROXY_PROFILES[name] : undefined
   if (!profile) throw new Error(`Unknown proxy profile: ${name}`)
 
+  await expectFile(assetPath)
   const traits = await readTraits(assetPath)
   const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}${copyExtension(traits)}`
   const path = join(projectPath, proxyPath)

@@ -14,18 +14,24 @@ export async function animationFrames(count: number) {
 /** Where a video stood when a picture came, and that picture's own time. */
 const lastPicture = new WeakMap<HTMLVideoElement, { standing: number; mediaTime: number }>()
 
+/** When a file's pictures come: so many a second, from the first one on. */
+interface Pictures {
+  fps: number | null
+  delay: number
+}
+
 /** Seeks and resolves with the media time of the picture that is on the screen then; null when none came. */
 function presentedAfterSeek(
   video: HTMLVideoElement,
   target: number,
-  fps: number | null,
+  { fps, delay }: Pictures,
   within: number,
 ): Promise<number | null> {
   const last = lastPicture.get(video)
   const isThere =
     fps &&
     last?.standing === video.currentTime &&
-    frameIndexAt(last.mediaTime, fps) === frameIndexAt(target, fps)
+    frameIndexAt(last.mediaTime - delay, fps) === frameIndexAt(target - delay, fps)
   return new Promise((resolve) => {
     let request = 0
     let silence: ReturnType<typeof setTimeout> | undefined
@@ -64,18 +70,19 @@ function presentedAfterSeek(
 }
 
 /** Shows the exact frame of a time in a video element, for files that only an element can play. */
-export async function presentFrame(video: HTMLVideoElement, time: number, fps: number | null): Promise<void> {
+export async function presentFrame(video: HTMLVideoElement, time: number, pictures: Pictures): Promise<void> {
+  const { fps, delay } = pictures
   const last = Math.max(0, (video.duration || Number.POSITIVE_INFINITY) - 0.001)
-  const target = Math.min(seekTarget(time, fps), last)
-  let shown = video.error ? null : await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
+  const target = Math.min(seekTarget(time, fps) + delay, last)
+  let shown = video.error ? null : await presentedAfterSeek(video, target, pictures, DECODE_WITHIN)
   if (!video.isConnected) return
   if (shown === null && !video.error) {
     video.load()
-    shown = await presentedAfterSeek(video, target, fps, DECODE_AGAIN_WITHIN)
+    shown = await presentedAfterSeek(video, target, pictures, DECODE_AGAIN_WITHIN)
   }
   if (!video.isConnected) return
   if (shown === null) throw new Error(`did not decode ${time.toFixed(3)}s`)
-  if (fps && frameIndexAt(shown, fps) !== frameIndexAt(target, fps))
-    await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
+  if (fps && frameIndexAt(shown - delay, fps) !== frameIndexAt(target - delay, fps))
+    await presentedAfterSeek(video, target, pictures, DECODE_WITHIN)
   await animationFrames(3)
 }

@@ -7,7 +7,7 @@ import { hasTelevisionColours, pixelsOf } from '../frames/framePixels'
 import { FrameReader, type ReadFrame } from '../frames/frameReader'
 import { pictureBetween } from '../frames/pictureBetween'
 import { nextAnimationFrame } from '../frames/presented'
-import { elementTimeOf } from '../media/address'
+import { elementTimeOf, pictureDelayOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects } from './clipEffects'
 import { toScreenColours } from './screenColours'
@@ -81,13 +81,15 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   const prepare = async () => {
     reader.current ??= new FrameReader(address)
     const target = mixes ? time : seekTarget(time, mediaFrameRate(clip.mediaItem))
-    const read = await reader.current.frameAt(target).catch(async (error: Error) => {
-      console.warn('[PreviewPanel] Decoding failed, playing the file instead:', clip.id, error.message)
-      onUndecodable()
-      // The element that takes over belongs to this frame already.
-      await nextAnimationFrame()
-      return null
-    })
+    const read = await reader.current
+      .frameAt(target + pictureDelayOf(clip, address))
+      .catch(async (error: Error) => {
+        console.warn('[PreviewPanel] Decoding failed, playing the file instead:', clip.id, error.message)
+        onUndecodable()
+        // The element that takes over belongs to this frame already.
+        await nextAnimationFrame()
+        return null
+      })
     // A live picture may be prepared anew before this one is drawn, and would share its memory.
     const effects = drawnEffects(clip, null)
     const isPlain = frameByFrame.get() ? !effects.some(readsEdges) : effects.length === 0

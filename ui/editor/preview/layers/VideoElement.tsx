@@ -3,7 +3,7 @@ import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
 import { presentFrame } from '../frames/presented'
-import { elementTimeOf } from '../media/address'
+import { elementTimeOf, pictureDelayOf } from '../media/address'
 import { pictureCame } from '../media/hasPicture'
 import { useMediaElement } from '../media/useMediaElement'
 import { usePreviewScope } from '../panel/previewScope'
@@ -33,7 +33,8 @@ export function VideoElement({ clip, address, className, isCovered, isReplaced }
     const video = elements.videoElements.get(layerKey)
     if (!video || isCovered || isReplaced || clip.standby) return undefined
     try {
-      await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
+      const pictures = { fps: mediaFrameRate(clip.mediaItem), delay: pictureDelayOf(clip, address) }
+      await presentFrame(video, elementTimeOf(clip), pictures)
     } catch (error) {
       throw new UndrawnClipError(clip.id, `video ${clip.id} ${(error as Error).message}`)
     }

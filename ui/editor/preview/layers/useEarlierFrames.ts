@@ -3,6 +3,7 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { type ClipPicture, earlierFramesOf } from '@/ui/render/effects'
 import { EarlierPictures } from '../frames/earlierPictures'
+import { pictureDelayOf } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
 import { earlierMoments } from './earlierMoments'
 import type { Scene } from './scene'
@@ -24,7 +25,8 @@ export function useEarlierFrames(
     [],
   )
 
-  const { count, sinceStart, isNeeded, timeOf } = earlierMoments(clip, effects, scene.fps)
+  const { count, sinceStart, isNeeded, ...moments } = earlierMoments(clip, effects, scene.fps)
+  const timeOf = (framesAgo: number) => moments.timeOf(framesAgo) + pictureDelayOf(clip, addressOf(clip))
   const isRead = clip.type === 'video' && isNeeded
   const times = () => Array.from({ length: count + 1 }, (_, framesAgo) => timeOf(framesAgo))
 

@@ -61,6 +61,12 @@ export function mediaAddress(
   return toLocalMediaUrl(clip.path) ?? (isAddress(clip.src) ? clip.src : null)
 }
 
+/** How much later than its clip counts a picture comes in the file that plays. Copies begin with their first one. */
+export const pictureDelayOf = (clip: ActiveClip, address: string | null | undefined): number =>
+  playsReversedCopy(clip) || address === toLocalMediaUrl(clip.mediaItem?.proxyPath)
+    ? 0
+    : (clip.mediaItem?.traits?.firstPicture ?? 0)
+
 /** Where a frame of the clip lies in the file that plays; a reversed copy begins at 0. */
 export function elementTimeOf(clip: TimelineClip & Pick<ActiveClip, 'clipTime'>): number {
   if (!playsReversedCopy(clip)) return clip.clipTime
