@@ -1,4 +1,5 @@
 import { DEFAULT_BEZIER_HANDLES } from '@/common/easing'
+import { sketchedKeyframes } from '@/common/keyframes'
 import type {
   BezierHandles,
   ClipAnimation,
@@ -23,7 +24,6 @@ import {
   setKeyframeAt,
   withKeyframes,
 } from '../ops/keyframes'
-import { simplifyPolyline } from '../ops/polyline'
 import { merging, silent, step } from '../reducer/definition'
 import { withProps } from './props'
 

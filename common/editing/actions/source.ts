@@ -5,7 +5,12 @@ import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
 import { insertClip } from '../ops/place'
 import { withFreeSoundTrack } from '../ops/sound'
-import { clipsOfSourceEdit, resolveSourceEdit, type SourceEditOptions } from '../ops/sourceEdit'
+import {
+  clipsOfSourceEdit,
+  NEW_SOUND_TRACK,
+  resolveSourceEdit,
+  type SourceEditOptions,
+} from '../ops/sourceEdit'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 
@@ -48,15 +53,18 @@ function openSource(state: EditorState, payload: OpenSource | undefined): Editor
 
 const editFromSource = (place: typeof insertWith) =>
   function edit(state: EditorState, payload: SourceEditOptions | undefined): EditorState {
-    const resolved = resolveSourceEdit(state, payload)
-    if (!resolved) return state
+    const wanted = resolveSourceEdit(state, payload)
+    if (!wanted) return state
+    const isNew = wanted.targets.audio === NEW_SOUND_TRACK
+    const opened = isNew ? withFreeSoundTrack(state, wanted.start, wanted.duration) : null
+    const resolved = opened ? { ...wanted, targets: { ...wanted.targets, audio: opened.trackId } } : wanted
     const { targets } = resolved
     const { video, audio } = clipsOfSourceEdit(resolved)
     const placed = [
       ...(video ? [{ trackId: targets.video!, clip: video }] : []),
       ...(audio ? [{ trackId: targets.audio!, clip: audio }] : []),
     ]
-    const edited = place(state, placed)
+    const edited = place(opened?.state ?? state, placed)
     return coverClips(
       selectIds(
         {

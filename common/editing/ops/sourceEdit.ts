@@ -1,5 +1,6 @@
 import {
   type EditorState,
+  isMainTrack,
   type MediaItem,
   type SourceMarks,
   sourceRange,
@@ -28,6 +29,9 @@ interface SourceEdit {
   targets: { video: string | null; audio: string | null }
 }
 
+/** Stands for a track that is made with the edit: no other takes the sound. */
+export const NEW_SOUND_TRACK = 'new-sound-track'
+
 const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 
 function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] {
@@ -38,15 +42,17 @@ function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] 
   const { trackTargets } = state
   // The main sound track only shows the sounds of the pictures above: a clip there would be heard and never seen.
   const isSound = (track: TimelineTrack) => track.type === 'audio' && !track.isMainAudioTrack
+  // A nested composition has other tracks than those that are patched.
+  const open = state.tracks.filter((track) => track.type === 'video' && !track.locked)
+  const usual = open.find(isMainTrack) ?? open.at(-1)
   const video =
     media.type === 'audio'
       ? null
-      : usable((track) => !isSound(track), trackTargets.video, trackTargets.v1, 't1')
+      : usable((track) => !isSound(track), trackTargets.video, trackTargets.v1, usual?.id)
   const hasSound = media.type !== 'image' && media.hasAudio !== false
   let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
   if (!audio && media.type === 'audio' && hasSound)
-    audio =
-      state.tracks.find((track) => isSound(track) && !track.locked && !track.isMainAudioTrack)?.id ?? null
+    audio = state.tracks.find((track) => isSound(track) && !track.locked)?.id ?? NEW_SOUND_TRACK
   return { video, audio }
 }
 
