@@ -8,7 +8,11 @@ import threading
 import time
 import traceback
 
-from .models import MODELS, Refusal, free_memory_mb, has_card
+from .models import Chatterbox, Kokoro, Piper, Refusal, free_memory_mb, has_card
+from .music_off import Demucs
+from .take import take
+
+MODELS = {model.name: model for model in (Kokoro(), Chatterbox(), Piper(), Demucs())}
 
 _out = os.fdopen(os.dup(sys.stdout.fileno()), "w", encoding="utf-8", newline="\n")
 # Libraries print where they like: the true output is ours alone.
@@ -55,11 +59,21 @@ def run(command, params, tell):
     if command == "speak":
         if not str(params.get("text") or "").strip():
             raise Refusal("there is no text", "EPARAM")
-        return model_of(params).speak(params)
+        return take(model_of(params), params, MODELS["chatterbox"])
     if command == "sample":
         sample = {"text": "Every evening she walked down to the harbour and watched the ships come home, one by one."}
         return MODELS["kokoro"].speak({**params, **sample, "voice": params.get("voice") or "af_heart"})
-    raise Refusal(f"{command} is not possible with this engine", "EUNSUPPORTED")
+    if command == "clean_ref":
+        return MODELS["demucs"].clean(params)
+    if command == "pure_ref":
+        from . import one_speaker
+
+        return one_speaker.pure(params)
+    if command == "mouth_activity":
+        from . import mouth
+
+        return mouth.answers(params)
+    raise Refusal(f"there is no command {command}", "EPARAM")
 
 
 def answer(identifier, command, params):

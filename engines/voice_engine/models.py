@@ -63,6 +63,8 @@ def write(path, samples, rate):
 class Model:
     package = ""
     name = ""
+    # Whether it speaks faster or slower by itself.
+    knows_speed = False
 
     def __init__(self):
         self.loaded = None
@@ -86,6 +88,7 @@ class Model:
 
 class Kokoro(Model):
     package = name = "kokoro"
+    knows_speed = True
 
     def load(self, language="a"):
         from kokoro import KPipeline
@@ -108,6 +111,7 @@ class Kokoro(Model):
 
 class Chatterbox(Model):
     package, name = "chatterbox", "chatterbox"
+    converter = None
 
     def load(self):
         from chatterbox.mtl_tts import ChatterboxMultilingualTTS
@@ -130,6 +134,19 @@ class Chatterbox(Model):
             cfg_weight=params.get("cfg", 0.5),
         )
         return write(params["outPath"], sound.cpu().numpy(), model.sr)
+
+    def convert(self, path, voice):
+        """Lets a take sound like the person of a sample."""
+        from chatterbox.vc import ChatterboxVC
+
+        if self.converter is None:
+            self.converter = ChatterboxVC.from_pretrained(device="cuda" if has_card() else "cpu")
+        sound = self.converter.generate(path, target_voice_path=voice)
+        return write(path, sound.cpu().numpy(), self.converter.sr)
+
+    def unload(self):
+        self.converter = None
+        return super().unload()
 
 
 class Piper(Model):
@@ -177,5 +194,3 @@ class Piper(Model):
         with wave.open(params["outPath"]) as file:
             return {"path": params["outPath"], "durationS": file.getnframes() / file.getframerate()}
 
-
-MODELS = {model.name: model for model in (Kokoro(), Chatterbox(), Piper())}

@@ -85,6 +85,7 @@ export function registerVdm2Handlers(app: AppWindows) {
 }
 
 export { type InstallProgress, type InstallSteps, installTier, makeEnvironment } from './environment'
+export { findInterpreter } from './interpreter'
 export { shutdown as stopVdm2 } from './jobs'
 export type { PipTier } from './manifest'
 export { enginesFolder } from './paths'

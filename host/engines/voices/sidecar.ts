@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { findInterpreter } from '@/host/analysis'
 import { Sidecar } from '@/host/engines/child'
 import { resolveFfmpegPath } from '@/host/media'
 import { cacheDir, engineParent, ensureDirs, modelsDir } from './paths'
@@ -13,7 +14,8 @@ export function getVoiceSidecar(): Sidecar {
     command: async () => {
       await ensureDirs()
       return {
-        program: (await status()).pythonPath || 'python3',
+        // What needs no voice model runs on the analysis's interpreter too.
+        program: (await status()).pythonPath || (await findInterpreter()) || 'python3',
         args: ['-X', 'utf8', '-u', '-m', 'voice_engine'],
         cwd: engineParent(),
         env: {
@@ -25,6 +27,7 @@ export function getVoiceSidecar(): Sidecar {
           VOICES_MODELS_DIR: modelsDir(),
           VOICES_FFMPEG: resolveFfmpegPath(),
           HF_HOME: join(modelsDir(), 'hf'),
+          TORCH_HOME: join(modelsDir(), 'torch'),
         },
       }
     },
