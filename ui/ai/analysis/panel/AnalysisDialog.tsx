@@ -17,16 +17,16 @@ import {
 import { Markdown } from '@/ui/shell/markdown'
 import { chosenMedium } from '../chosen'
 import { findingsOf } from './findings'
-import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun } from './runs'
+import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun, watchAnalysis } from './runs'
 import { Setup } from './Setup'
 
 const PRESETS: readonly { value: AnalysisPreset; label: string; title: string }[] = [
   { value: 'fast', label: 'Schnell', title: 'Schnitte, Farben, Kamera, Schärfe und Ton' },
-  { value: 'balanced', label: 'Gründlich', title: 'Dazu Schrift und Gesichter' },
+  { value: 'balanced', label: 'Gründlich', title: 'Dazu Menschen, Dinge, Gesichter und Schrift' },
   {
     value: 'exhaustive',
     label: 'Sehr gründlich',
-    title: 'Schrift und Gesichter in doppelt so vielen Bildern',
+    title: 'Menschen, Dinge und Schrift in doppelt so vielen Bildern',
   },
 ]
 
@@ -80,6 +80,8 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
     void look()
     void loadEarlierAnalysis(item, projectPath)
   }, [look, item, projectPath])
+
+  useEffect(() => watchAnalysis(item.id), [item.id])
 
   const start = () => void startAnalysis(item, projectPath, preset)
   const isBusy = run.status === 'running' || run.status === 'stopping'

@@ -5,7 +5,7 @@ import { analysisBridge } from '@/making/analysis'
 import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
 import { gigabytes } from './words'
 
-const PACKAGES = 'sudo apt install python3-opencv opencv-data tesseract-ocr-deu'
+const PACKAGES = 'sudo apt install python3-opencv'
 
 interface SetupProps {
   runtime: AnalysisRuntime

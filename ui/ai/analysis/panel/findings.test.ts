@@ -21,13 +21,40 @@ test.each<[string, Vdm2Record, object]>([
   [
     'speech without a model, and sound without a beat',
     {
-      run: { warnings: [{ stage: 'asr', code: 'ENOMODEL' }] },
+      run: {
+        warnings: [
+          { stage: 'asr', code: 'ENOMODEL' },
+          { stage: 'depth', code: 'ENOMODEL' },
+        ],
+      },
       stages: { music: { lufs: -14.2 }, ocr: { unique_text: [] } },
     },
     {
-      Gesprochen: 'Nicht untersucht: Dafür ist kein Sprachmodell eingerichtet.',
       Ton: 'Lautheit -14,2 LUFS',
       'Schrift im Bild': 'Keine',
+      'Nicht untersucht': 'Gesprochenes, Tiefe: Dafür fehlt ein Modell.',
+    },
+  ],
+  [
+    'people and things',
+    {
+      stages: {
+        detect: { per_frame: [{ objects: [{ label: 'person' }, { label: 'person' }, { label: 'car' }] }] },
+        track: {
+          tracks: [
+            { label: 'person', first_s: 0, last_s: 4, bbox_norm: [0.1, 0, 0.3, 1] },
+            { label: 'person', first_s: 5, last_s: 7.5, bbox_norm: [0, 0, 0.4, 1] },
+            { label: 'person', first_s: 62, last_s: 63, bbox_norm: [0.7, 0, 0.9, 1] },
+            { label: 'car', first_s: 1, last_s: 2, bbox_norm: [0.4, 0, 0.6, 1] },
+          ],
+        },
+        segment: { masks: [{ shot: 1 }] },
+      },
+    },
+    {
+      Menschen: 'bis zu 2 zugleich: links 0:00,0–0:07,5 · rechts 1:02,0–1:03,0',
+      Dinge: 'Auto in der Mitte 0:01,0–0:02,0',
+      Ausgeschnitten: 'Menschen in 1 Einstellung',
     },
   ],
   ['an analysis that was stopped at once', { run: { cancelled: true } }, {}],

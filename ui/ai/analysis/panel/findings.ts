@@ -1,21 +1,17 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { deriveEditorialSuggestions } from '@/making/analysis'
+import { listOf, moment, number } from './forms'
+import { peopleWords, thingWords } from './sightings'
 
-const number = (value: number, digits = 1) =>
-  value.toLocaleString('de-DE', { minimumFractionDigits: digits, maximumFractionDigits: digits })
 const seconds = (value: number) => `${number(value)} s`
 
-function moment(value: number): string {
-  const tenths = Math.round(value * 10)
-  const rest = number((tenths % 600) / 10).padStart(4, '0')
-  return `${Math.floor(tenths / 600)}:${rest}`
-}
-
-const MOST = 12
-
-function listOf(texts: readonly string[], separator = ', '): string {
-  const more = texts.length - MOST
-  return texts.slice(0, MOST).join(separator) + (more > 0 ? ` … und ${more} weitere` : '')
+/** What only models find that can't come along. */
+const WITHOUT_MODEL: Readonly<Record<string, string>> = {
+  asr: 'Gesprochenes',
+  speakers: 'Sprecher',
+  depth: 'Tiefe',
+  action: 'Handlungen',
+  typography: 'Schriftarten',
 }
 
 const CAMERA: Readonly<Record<string, string>> = {
@@ -51,12 +47,10 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
     const motions = shots.flatMap(({ camera_motion }) => CAMERA[camera_motion ?? ''] ?? [])
     rows.push(['Kamera', listOf([...new Set(motions)])])
   }
-  const { asr, music, quality, ocr, faces } = stages
+  const { asr, music, quality, ocr, faces, segment } = stages
   const spoken = asr?.text?.trim() || asr?.segments?.map(({ text }) => text?.trim()).join(' ')
-  const hasNoModel = run?.warnings?.some(({ stage, code }) => stage === 'asr' && code === 'ENOMODEL')
+  rows.push(['Menschen', peopleWords(stages)], ['Dinge', thingWords(stages)])
   if (spoken) rows.push(['Gesprochen', spoken])
-  else if (hasNoModel)
-    rows.push(['Gesprochen', 'Nicht untersucht: Dafür ist kein Sprachmodell eingerichtet.'])
   else if (asr) rows.push(['Gesprochen', 'Nichts'])
   if (music) {
     const { tempo_bpm: tempo, key, lufs } = music
@@ -71,6 +65,9 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
   if (texts) rows.push(['Schrift im Bild', listOf(texts.filter((text) => text !== undefined)) || 'Keine'])
   const people = (faces as { faces?: unknown[] } | undefined)?.faces
   if (people) rows.push(['Gesichter', people.length > 0 ? String(people.length) : 'Keine'])
+  const masks = segment?.masks?.length
+  if (masks)
+    rows.push(['Ausgeschnitten', `Menschen in ${masks} ${masks === 1 ? 'Einstellung' : 'Einstellungen'}`])
   if (quality) rows.push(['Bildqualität', QUALITY[quality.verdict ?? '']])
   const best = deriveEditorialSuggestions(record).thumbnail_candidates.map(({ time_s }) => time_s)
   rows.push([
@@ -81,5 +78,9 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
         .map(moment)
         .join(' · ')}`,
   ])
+  const missing = run?.warnings?.flatMap(({ stage, code }) =>
+    code === 'ENOMODEL' && WITHOUT_MODEL[stage!] ? WITHOUT_MODEL[stage!]! : [],
+  )
+  rows.push(['Nicht untersucht', missing?.length ? `${missing.join(', ')}: Dafür fehlt ein Modell.` : ''])
   return rows.filter((row): row is [string, string] => Boolean(row[1]))
 }

@@ -9,6 +9,7 @@ import {
   analyzeClipLocal,
   readAnalysisRecord,
 } from '@/making/analysis'
+import { globalToast } from '@/ui/shell/toast'
 import { stageWords } from './words'
 
 /** What is known about the analysis of one medium. */
@@ -46,6 +47,20 @@ const follow = (id: string) => (event: AnalysisEvent) => {
   change(id, { status: status === 'stopping' ? status : 'running', progress: event.progress, words })
 }
 
+/** Media whose dialog is open: it shows how their analysis ends. */
+const watched = new Set<string>()
+
+export function watchAnalysis(id: string) {
+  watched.add(id)
+  return () => void watched.delete(id)
+}
+
+function tellEnd({ id, name }: MediaItem, error?: string) {
+  if (watched.has(id)) return
+  if (error) globalToast.error(`„${name}“ konnte nicht analysiert werden: ${error}`)
+  else globalToast.success(`„${name}“ ist analysiert. Der Bericht steht unter „Video analysieren“.`, 6000)
+}
+
 /** Goes on when the dialog closes; what an earlier analysis found is not measured again. */
 export async function startAnalysis(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
   const sourcePath = filePathOf(item.path || item.url)
@@ -67,9 +82,12 @@ export async function startAnalysis(item: MediaItem, projectPath: string | null,
     })
     const { record, reportPath, keptPath: kept } = result
     change(id, { status: 'done', record, reportPath, keptPath: kept })
+    if (!controller.signal.aborted) tellEnd(item)
   } catch (error) {
     const status = before.record ? 'done' : 'idle'
-    change(id, { ...before, status, error: controller.signal.aborted ? undefined : messageOf(error) })
+    const reason = controller.signal.aborted ? undefined : messageOf(error)
+    change(id, { ...before, status, error: reason })
+    if (reason) tellEnd(item, reason)
   } finally {
     controllers.delete(id)
   }

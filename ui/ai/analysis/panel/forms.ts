@@ -1,0 +1,15 @@
+export const number = (value: number, digits = 1) =>
+  value.toLocaleString('de-DE', { minimumFractionDigits: digits, maximumFractionDigits: digits })
+
+export function moment(value: number): string {
+  const tenths = Math.round(value * 10)
+  const rest = number((tenths % 600) / 10).padStart(4, '0')
+  return `${Math.floor(tenths / 600)}:${rest}`
+}
+
+const MOST = 12
+
+export function listOf(texts: readonly string[], separator = ', '): string {
+  const more = texts.length - MOST
+  return texts.slice(0, MOST).join(separator) + (more > 0 ? ` … und ${more} weitere` : '')
+}
