@@ -1,4 +1,5 @@
 import {
+  aspectRatioOf,
   type CanvasSettings,
   defaultCanvasSettings,
   type EditorExtensions,
@@ -21,6 +22,9 @@ import { merging, silent, step } from '../reducer/definition'
 /** The one canvas size; the preview's pair and the main composition follow it. */
 function withCanvas(state: EditorState, changes: Partial<CanvasSettings>): EditorState {
   const canvasSettings = { ...defaultCanvasSettings(), ...state.canvasSettings, ...changes }
+  // A new size has its own ratio, unless one was named with it.
+  if ((changes.width || changes.height) && !changes.aspectRatio)
+    canvasSettings.aspectRatio = aspectRatioOf(canvasSettings)
   const { width, height, backgroundColor } = canvasSettings
   const compositions = mapKeeping(state.compositions, (composition) =>
     composition.id === MAIN_COMPOSITION_ID

@@ -1,3 +1,4 @@
+import { volumeKeyframesOf } from '@/common/audio'
 import type { TimelineClip } from '@/common/project'
 import { ClipMarkers } from './ClipMarkers'
 import { GainLine } from './GainLine'
@@ -13,11 +14,14 @@ interface Props {
 
 /** The small editors that lie over a clip and answer presses of their own. */
 export function ClipEditors({ clip, pxPerSec, selected, locked }: Props) {
-  const carriesSound = clip.type === 'audio' || clip.type === 'video'
+  const isSound = clip.type === 'audio'
+  const showsVolume = isSound
+    ? selected || volumeKeyframesOf(clip).length > 0
+    : selected && clip.type === 'video'
   return (
     <>
-      {selected && carriesSound && !locked && <VolumeEnvelopeEditor clip={clip} />}
-      {clip.type === 'audio' && <GainLine clip={clip} locked={locked} />}
+      {showsVolume && <VolumeEnvelopeEditor clip={clip} locked={locked} />}
+      {isSound && <GainLine clip={clip} locked={locked} />}
       {clip.keyframes && <ClipKeyframeMarkers clip={clip} pxPerSec={pxPerSec} />}
       {clip.markers && <ClipMarkers clip={clip} />}
     </>

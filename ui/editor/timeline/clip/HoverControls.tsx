@@ -1,4 +1,5 @@
 import { createPortal } from 'react-dom'
+import { volumeKeyframesOf } from '@/common/audio'
 import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
@@ -57,10 +58,11 @@ export function ClipHoverControls() {
   const element = found && clipElement(stage, found)
   if (!found || !element || element.offsetWidth < ROOM) return null
   const carriesSound = found.type === 'audio' || found.type === 'video'
+  const hasOwnLine = found.type === 'audio' && volumeKeyframesOf(found).length > 0
   const title = `${found.disabled ? 'Show' : 'Hide'} clip (right-click for more)`
   return createPortal(
     <>
-      {carriesSound && !selected && <EnvelopeShape clip={found} />}
+      {carriesSound && !selected && !hasOwnLine && <EnvelopeShape clip={found} />}
       <button
         type="button"
         tabIndex={-1}

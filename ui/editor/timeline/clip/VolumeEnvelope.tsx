@@ -44,11 +44,10 @@ export function EnvelopeShape({ clip }: { clip: TimelineClip }) {
 }
 
 /** Drag the dots of the volume; a right click takes one away. */
-export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
+export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; locked: boolean }) {
   const { editor } = useStage()
   const [dragged, setDragged] = useState<number | null>(null)
-  const keyframes = clip.keyframes?.volume ?? []
-  if (!keyframes.length) return null
+  const keyframes = (!locked && clip.keyframes?.volume) || []
 
   const press = (index: number) => (event: React.PointerEvent<HTMLElement>) => {
     event.stopPropagation()

@@ -12,6 +12,9 @@ interface FilmFrame {
 
 const strips = new Map<string, FilmFrame[]>()
 const asked = new Set<string>()
+/** When a strip was missing, in milliseconds: the drive may be away, or the film still be written. */
+const missedAt = new Map<string, number>()
+const ASKS_AGAIN_AFTER = 5000
 const listeners = new Set<() => void>()
 
 /** While a needed light copy is being made, the heavy original is left alone. */
@@ -22,7 +25,7 @@ async function loadStrip(key: string, mediaId: string, path: string, projectPath
   asked.add(key)
   try {
     const answer = await globalThis.desktopApi!.cacheAPI.getFilmstrip(projectPath, mediaId, path, duration)
-    if (!answer.success || !answer.frames.length) return
+    if (!answer.success || !answer.frames.length) return miss(key)
     strips.set(
       key,
       answer.frames.map((frame) => ({ time: frame.time, url: toLocalMediaUrl(frame.path) ?? '' })),
@@ -30,9 +33,17 @@ async function loadStrip(key: string, mediaId: string, path: string, projectPath
     for (const listener of [...listeners]) listener()
   } catch (error) {
     console.warn('[Filmstrip]', mediaId, error)
-    asked.delete(key)
+    miss(key)
   }
 }
+
+function miss(key: string) {
+  asked.delete(key)
+  missedAt.set(key, performance.now())
+}
+
+const mayAsk = (key: string) =>
+  !asked.has(key) && performance.now() - (missedAt.get(key) ?? Number.NEGATIVE_INFINITY) > ASKS_AGAIN_AFTER
 
 const subscribe = (listener: () => void) => {
   listeners.add(listener)
@@ -51,8 +62,14 @@ export function useFilmstrip(
   const waits = media ? isWaitingForProxy(media) : false
   const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}` : null
   useEffect(() => {
-    if (!key || asked.has(key) || !globalThis.desktopApi || !path || !projectPath) return
-    void loadStrip(key, mediaId, path, projectPath, duration)
+    if (!key || strips.has(key) || !globalThis.desktopApi || !path || !projectPath) return
+    const ask = () => {
+      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration)
+    }
+    ask()
+    // People come back from bringing the file back.
+    window.addEventListener('focus', ask)
+    return () => window.removeEventListener('focus', ask)
   }, [key, mediaId, path, projectPath, duration])
   return useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
 }

@@ -151,6 +151,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
 export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat; onClose(): void }) {
   const { dispatch } = useStage().editor
   const { width, height, frameRate } = format
+  const rate = frameRate.toLocaleString('de-DE', { maximumFractionDigits: 3 })
   return (
     <Modal
       variant="plain"
@@ -170,7 +171,7 @@ export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat
         />
       }
     >
-      Der erste Clip hat {width} × {height} Pixel bei {frameRate} Bildern pro Sekunde. Soll das Projekt dieses
+      Der erste Clip hat {width} × {height} Pixel bei {rate} Bildern pro Sekunde. Soll das Projekt dieses
       Format übernehmen?
     </Modal>
   )

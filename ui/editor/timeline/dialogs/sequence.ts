@@ -2,6 +2,7 @@ import { type EditorAction, nearestFree, withoutFollowers } from '@/common/editi
 import {
   clipEnd,
   findClip,
+  findCutPoints,
   isMainTrack,
   type LinkedPair,
   type TimelineClip,
@@ -85,14 +86,31 @@ function fade(before: Placed, after: Placed, overlap: number, fps: number): Edit
     : [opacityKey(clip, clip.duration - overlap, 100, fps), opacityKey(clip, clip.duration, 0, fps)]
 }
 
+/** Clips of the main track follow one another already: there an overlap is a transition on their cuts. */
+function cutFades(
+  tracks: readonly TimelineTrack[],
+  clipIds: readonly string[],
+  { overlap, addTransition }: SequenceSettings,
+): EditorAction[] {
+  if (!addTransition || !(overlap > 0)) return []
+  const transition = { type: 'crossfade', name: 'Kreuzblende', duration: overlap }
+  return findCutPoints(tracks.filter((track) => isMainTrack(track) && !track.locked))
+    .filter(({ fromClipId, toClipId }) => clipIds.includes(fromClipId) && clipIds.includes(toClipId))
+    .map(({ fromClipId, toClipId }) => ({
+      type: 'ADD_TRANSITION',
+      payload: { clipAId: fromClipId, clipBId: toClipId, transition },
+    }))
+}
+
 /** Lays the selected clips one after another in time order, from the first one on. */
 export function sequenceActions(
   tracks: readonly TimelineTrack[],
   clipIds: readonly string[],
-  { overlap, addTransition }: SequenceSettings,
+  settings: SequenceSettings,
   fps: number,
   pairs: readonly LinkedPair[] = [],
 ): EditorAction[] {
+  const { overlap, addTransition } = settings
   const chosen = tracks.flatMap((track) => track.clips.filter((clip) => clipIds.includes(clip.id)))
   // The main track places its pictures itself, and so the sounds that are linked to them.
   const isPlaced = ({ id }: TimelineClip) =>
@@ -130,5 +148,6 @@ export function sequenceActions(
     ...moved.filter((entry) => !lifted.has(entry)).map(place),
     ...liftActions(tracks, [...lifted]),
     ...fades,
+    ...cutFades(tracks, clipIds, settings),
   ]
 }

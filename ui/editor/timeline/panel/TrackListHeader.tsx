@@ -14,7 +14,10 @@ const TYPE_FILTERS: { key: TrackType; label: string; title: string }[] = [
   { key: 'audio', label: 'A', title: 'Audiospuren' },
   { key: 'text', label: 'T', title: 'Textspuren' },
   { key: 'sticker', label: 'S', title: 'Stickerspuren' },
+  { key: 'effect', label: 'E', title: 'Effektspuren' },
+  { key: 'overlay', label: 'O', title: 'Overlay-Spuren' },
 ]
+const ALWAYS_SHOWN = 4
 
 const ADDED_TYPES: [TrackType, string][] = [
   ['video', 'Video Track'],
@@ -114,9 +117,11 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         />
       )}
       <Separator />
-      {TYPE_FILTERS.map(({ key, label, title }) => {
+      {TYPE_FILTERS.map(({ key, label, title }, index) => {
         const count = tracks.filter((track) => track.type === key).length
         const isActive = filter.types.has(key)
+        // Few films have the others.
+        if (index >= ALWAYS_SHOWN && count === 0 && !isActive) return null
         return (
           <button
             key={key}

@@ -3,6 +3,7 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { clipMenuEntries } from '../clip/clipMenu'
 import {
   NotesDialog,
@@ -79,6 +80,9 @@ function PreCompose({ onClose }: OpenedProps) {
   )
 }
 
+const IN_SEQUENCE =
+  'Diese Clips folgen einander schon. Auf der Hauptspur bekommen ihre Schnitte Überblendungen, wenn du eine Überlappung und das Häkchen darunter setzt.'
+
 function SequenceLayers({ onClose }: OpenedProps) {
   const stage = useStage()
   const clipIds = useSelection()
@@ -88,7 +92,9 @@ function SequenceLayers({ onClose }: OpenedProps) {
       onCancel={onClose}
       onConfirm={(settings) => {
         const { fps, linkedPairs } = stage.editor.getState()
-        stage.editor.apply(sequenceActions(stage.tracks(), clipIds, settings, fps || 30, linkedPairs))
+        const actions = sequenceActions(stage.tracks(), clipIds, settings, fps || 30, linkedPairs)
+        if (actions.length > 0) stage.editor.apply(actions, { label: 'Clips aneinanderreihen' })
+        else globalToast.info(IN_SEQUENCE)
         onClose()
       }}
     />

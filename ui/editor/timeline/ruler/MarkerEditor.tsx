@@ -1,6 +1,6 @@
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { Marker } from '@/common/project'
-import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { Button, cx, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 import { MARKER_CATEGORIES } from './markerLook'
 
@@ -10,80 +10,86 @@ interface Props {
   onClose(): void
 }
 
-/** A small box under a marker's pin. Its edits show at once. */
+/** A small box under a marker's pin, whole wherever that lies in the window. Its edits show at once. */
 export function MarkerEditor({ marker, x, onClose }: Props) {
   const { dispatch } = useStage().editor
   const markerId = marker.id
   const update = (updates: Partial<Marker>) =>
     dispatch({ type: 'UPDATE_MARKER', payload: { markerId, updates } })
-  const stop = (event: React.SyntheticEvent) => event.stopPropagation()
+  const popover = usePopoverPosition<HTMLSpanElement>(true, onClose, { align: 'left', estimatedHeight: 130 })
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps presses from the ruler behind it
-    <div
-      style={{ left: Math.max(0, x - 80) }}
-      onPointerDown={stop}
-      onDoubleClick={stop}
-      onContextMenu={stop}
-      className="absolute top-7 z-50 flex w-[180px] cursor-default flex-col gap-2 rounded-lg border border-line bg-surface-2 p-2 shadow-lg"
-    >
-      <input
-        autoFocus
-        value={marker.label ?? ''}
-        placeholder="Marker label..."
-        aria-label="Marker label"
-        onChange={(event) => update({ label: event.target.value })}
-        onKeyDown={(event) => {
-          event.stopPropagation()
-          if (event.key === 'Enter' || event.key === 'Escape') onClose()
-        }}
-        className={inputClass({ size: 'xs' })}
+    <>
+      <span
+        ref={popover.triggerRef}
+        style={{ left: Math.max(0, x - 80) }}
+        className="pointer-events-none absolute inset-y-0"
       />
-      <div className="flex flex-wrap gap-1">
-        {MARKER_CATEGORIES.map(({ id, color }) => {
-          const current = (marker.category ?? 'default') === id
-          return (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={current}
-              onClick={() => dispatch({ type: 'SET_MARKER_CATEGORY', payload: { markerId, category: id } })}
-              style={{ '--category': color } as React.CSSProperties}
-              className={cx(
-                'rounded border px-1.5 text-[10px] text-(--category)',
-                current ? 'border-(--category) bg-(--category)/20' : 'border-transparent hover:bg-text/8',
-              )}
-            >
-              {id}
-            </button>
-          )
-        })}
-      </div>
-      <div className="flex items-center gap-2 font-mono text-[11px] text-muted">
+      <PopoverSurface
+        popover={popover}
+        width={180}
+        role="dialog"
+        label="Marker"
+        className="flex flex-col gap-2 overflow-y-auto p-2"
+      >
         <input
-          type="color"
-          title="Marker-Farbe"
-          aria-label="Marker-Farbe"
-          value={marker.color?.startsWith('#') ? marker.color : DEFAULT_MARKER_COLOR}
-          onChange={(event) => update({ color: event.target.value })}
-          className="h-5 w-7 cursor-pointer bg-transparent"
-        />
-        {marker.time.toFixed(2)}s
-      </div>
-      <div className="flex justify-between">
-        <Button
-          size="xs"
-          variant="danger"
-          onClick={() => {
-            dispatch({ type: 'REMOVE_MARKER', payload: { markerId } })
-            onClose()
+          autoFocus
+          value={marker.label ?? ''}
+          placeholder="Marker label..."
+          aria-label="Marker label"
+          onChange={(event) => update({ label: event.target.value })}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if (event.key === 'Enter' || event.key === 'Escape') onClose()
           }}
-        >
-          Löschen
-        </Button>
-        <Button size="xs" onClick={onClose}>
-          Done
-        </Button>
-      </div>
-    </div>
+          className={inputClass({ size: 'xs' })}
+        />
+        <div className="flex flex-wrap gap-1">
+          {MARKER_CATEGORIES.map(({ id, color }) => {
+            const current = (marker.category ?? 'default') === id
+            return (
+              <button
+                key={id}
+                type="button"
+                aria-pressed={current}
+                onClick={() => dispatch({ type: 'SET_MARKER_CATEGORY', payload: { markerId, category: id } })}
+                style={{ '--category': color } as React.CSSProperties}
+                className={cx(
+                  'rounded border px-1.5 text-[10px] text-(--category)',
+                  current ? 'border-(--category) bg-(--category)/20' : 'border-transparent hover:bg-text/8',
+                )}
+              >
+                {id}
+              </button>
+            )
+          })}
+        </div>
+        <div className="flex items-center gap-2 font-mono text-[11px] text-muted">
+          <input
+            type="color"
+            title="Marker-Farbe"
+            aria-label="Marker-Farbe"
+            value={marker.color?.startsWith('#') ? marker.color : DEFAULT_MARKER_COLOR}
+            onChange={(event) => update({ color: event.target.value })}
+            className="h-5 w-7 cursor-pointer bg-transparent"
+          />
+          {marker.time.toFixed(2)}s
+        </div>
+        <div className="flex justify-between">
+          <Button
+            size="xs"
+            variant="danger"
+            onClick={() => {
+              dispatch({ type: 'REMOVE_MARKER', payload: { markerId } })
+              onClose()
+            }}
+          >
+            Löschen
+          </Button>
+          <Button size="xs" onClick={onClose}>
+            Done
+          </Button>
+        </div>
+      </PopoverSurface>
+    </>
   )
 }
