@@ -1,3 +1,4 @@
+export { hasPlace } from './actions/props'
 export * from './cleanup'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'

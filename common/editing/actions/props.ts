@@ -7,6 +7,9 @@ import { findClip, mapAllClips, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
 
+/** Whether a clip lies somewhere on the canvas; sounds and looks don't. */
+export const hasPlace = ({ type }: Pick<TimelineClip, 'type'>) => type !== 'audio' && type !== 'effect'
+
 /** Readers look for these on the clip itself. */
 const MIRRORED = ['locked', 'title', 'text', 'notes', 'blendMode'] as const
 
@@ -73,59 +76,84 @@ const flip =
 
 type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
 
+interface Span {
+  low: number
+  high: number
+}
+
 interface Align {
   clipIds: string[]
   alignType: AlignType
   canvasWidth?: number
   canvasHeight?: number
+  /** The edges of clips as they are drawn, in canvas pixels from its top left. */
+  drawn?: Record<string, { x: number; y: number; width: number; height: number }>
 }
 
-/** Where the clip's box lies on the canvas: its place and size along one axis. */
-function boxOf(state: EditorState, clip: TimelineClip, axis: 'x' | 'y', canvas: { x: number; y: number }) {
+const POSITIONS = { x: 'posX', y: 'posY' } as const
+
+/** The edges of a clip along one axis, from the canvas's middle. */
+function spanOf(
+  state: EditorState,
+  clip: TimelineClip,
+  axis: 'x' | 'y',
+  canvas: { x: number; y: number },
+  drawn: Align['drawn'],
+): Span {
+  const box = drawn?.[clip.id]
+  if (box) {
+    const low = box[axis] - canvas[axis] / 2
+    return { low, high: low + box[axis === 'x' ? 'width' : 'height'] }
+  }
   const medium = state.media.find((item) => item.id === clip.mediaId)
   const size = { x: medium?.width || canvas.x, y: medium?.height || canvas.y }
   const fit = Math.min(canvas.x / size.x, canvas.y / size.y)
-  const scale = (clip.props?.scale || 100) / 100
-  return {
-    at: clip.props?.[axis === 'x' ? 'posX' : 'posY'] ?? 0,
-    half: (size[axis] * fit * scale) / 2,
+  const half = (size[axis] * fit * (clip.props?.scale || 100)) / 200
+  const at = clip.props?.[POSITIONS[axis]] ?? 0
+  return { low: at - half, high: at + half }
+}
+
+/** How far each clip moves, so that all of them lie on one line or equally far from each other. */
+function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<string, number> {
+  const all = [...spans]
+  const middleOf = ({ low, high }: Span) => (low + high) / 2
+  if (type.startsWith('distribute')) {
+    const ordered = all.toSorted(([, a], [, b]) => middleOf(a) - middleOf(b))
+    const first = middleOf(ordered[0]![1])
+    const gap = (middleOf(ordered.at(-1)![1]) - first) / (ordered.length - 1)
+    return new Map(ordered.map(([id, span], index) => [id, first + gap * index - middleOf(span)]))
   }
+  const low = Math.min(...all.map(([, span]) => span.low))
+  const high = Math.max(...all.map(([, span]) => span.high))
+  if (type === 'left' || type === 'top') return new Map(all.map(([id, span]) => [id, low - span.low]))
+  if (type === 'right' || type === 'bottom') return new Map(all.map(([id, span]) => [id, high - span.high]))
+  return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
 }
 
 function align(state: EditorState, payload: Align): EditorState {
-  const { alignType, clipIds } = payload
+  const { alignType, clipIds, drawn } = payload
   const axis = ['left', 'centerH', 'right', 'distributeH'].includes(alignType) ? 'x' : 'y'
   const canvas = { x: payload.canvasWidth || 1920, y: payload.canvasHeight || 1080 }
-  const clips = clipIds.map((id) => findClip(state.tracks, id)?.clip).filter((clip) => clip !== undefined)
+  const clips = clipIds
+    .map((id) => findClip(state.tracks, id)?.clip)
+    .filter((clip) => clip !== undefined && hasPlace(clip))
   if (clips.length < 2) return state
-  const boxes = new Map(clips.map((clip) => [clip.id, boxOf(state, clip, axis, canvas)]))
-  const places = new Map<string, number>()
-  if (alignType.startsWith('distribute')) {
-    const ordered = [...boxes].sort(([, a], [, b]) => a.at - b.at)
-    const first = ordered[0]![1].at
-    const gap = (ordered.at(-1)![1].at - first) / (ordered.length - 1)
-    ordered.forEach(([id], index) => {
-      places.set(id, first + gap * index)
-    })
-  } else {
-    const low = Math.min(...[...boxes.values()].map(({ at, half }) => at - half))
-    const high = Math.max(...[...boxes.values()].map(({ at, half }) => at + half))
-    for (const [id, { half }] of boxes)
-      places.set(
-        id,
-        alignType === 'left' || alignType === 'top'
-          ? low + half
-          : alignType === 'right' || alignType === 'bottom'
-            ? high - half
-            : (low + high) / 2,
-      )
-  }
-  const property = axis === 'x' ? 'posX' : 'posY'
-  return mapAllClips(state, (clip) =>
-    places.has(clip.id) && places.get(clip.id) !== clip.props?.[property]
-      ? withProps(clip, { [property]: places.get(clip.id) })
-      : clip,
-  )
+  const spans = new Map(clips.map((clip) => [clip!.id, spanOf(state, clip!, axis, canvas, drawn)]))
+  const moves = alignedBy(alignType, spans)
+  const property = POSITIONS[axis]
+  return mapAllClips(state, (clip) => {
+    const by = moves.get(clip.id)
+    if (!by || Math.abs(by) < 1e-6) return clip
+    const list = clip.keyframes?.[property]
+    // What moves keeps its way.
+    const keyed = list?.length && {
+      keyframes: {
+        ...clip.keyframes,
+        [property]: list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + by })),
+      },
+    }
+    return withProps({ ...clip, ...keyed }, { [property]: (clip.props?.[property] ?? 0) + by })
+  })
 }
 
 const setField =
@@ -149,7 +177,7 @@ function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
 
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
-  UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas),
+  UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas, propsLabel),
   UPDATE_CLIP_REVERSED: step(
     (
       state,

@@ -1,5 +1,6 @@
-import type { ActionPayload } from '@/common/editing'
-import { FixedSection } from '@/ui/editor/kit'
+import { type ActionPayload, hasPlace } from '@/common/editing'
+import { type EditorState, findClip } from '@/common/project'
+import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'
 
@@ -19,30 +20,60 @@ const DISTRIBUTE: typeof ALIGN = [
   { type: 'distributeV', title: 'Distribute Vertically', icon: 'vertical_distribute' },
 ]
 
-/** For several selected clips at once. */
-export function AlignView() {
+/** The selected clips that lie somewhere on the picture. */
+const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
+  selectedClipIds.flatMap((id) => {
+    const clip = findClip(tracks, id)?.clip
+    return clip && hasPlace(clip) ? [clip] : []
+  })
+
+/** Lines up the selected pictures, titles and shapes by their edges as they are seen. */
+export function AlignButtons() {
   const { dispatch, getState } = useEditor()
-  const count = useEditorSelector((state) => state.selectedClipIds.length)
+  const count = useEditorSelector((state) => chosenPictures(state).length)
+  if (count < 2) return null
   const align = (alignType: AlignType) => {
-    const { selectedClipIds: clipIds, canvasWidth, canvasHeight } = getState()
+    const state = getState()
+    const clips = chosenPictures(state)
+    const drawn = Object.fromEntries(
+      clips.flatMap((clip) => {
+        const medium = state.media.find(({ id }) => id === clip.mediaId)
+        const bounds = clipBounds(clip, medium)
+        return bounds ? [[clip.id, bounds]] : []
+      }),
+    )
+    const { canvasWidth, canvasHeight } = state
     dispatch({
       type: 'ALIGN_CLIPS',
-      payload: { clipIds, alignType, canvasWidth: canvasWidth || 1920, canvasHeight: canvasHeight || 1080 },
+      payload: {
+        clipIds: clips.map(({ id }) => id),
+        alignType,
+        canvasWidth: canvasWidth || 1920,
+        canvasHeight: canvasHeight || 1080,
+        drawn,
+      },
     })
   }
-  const row = (buttons: typeof ALIGN) => (
-    <div className="flex gap-1">
-      {buttons.map(({ type, title, icon }) => (
-        <IconButton key={type} icon={icon} title={title} onClick={() => align(type)} />
-      ))}
+  const buttons = (list: typeof ALIGN) =>
+    list.map(({ type, title, icon }) => (
+      <IconButton key={type} size="xs" icon={icon} title={title} onClick={() => align(type)} />
+    ))
+  return (
+    <div className="flex flex-wrap items-center gap-1">
+      {buttons(ALIGN)}
+      {count >= 3 && buttons(DISTRIBUTE)}
     </div>
   )
+}
+
+/** For several selected clips of which none comes first. */
+export function AlignView() {
+  const count = useEditorSelector((state) => state.selectedClipIds.length)
   return (
     <div>
       <PanelHeader title="Align & Distribute" subtitle={`${count} Clips`} icon="align_horizontal_left" />
       <div className="px-3">
-        <FixedSection title="Ausrichten">{row(ALIGN)}</FixedSection>
-        {count >= 3 && <FixedSection title="Verteilen">{row(DISTRIBUTE)}</FixedSection>}
+        <AlignButtons />
       </div>
     </div>
   )

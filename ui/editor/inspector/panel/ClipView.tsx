@@ -18,6 +18,7 @@ import {
 import { ExpressionOverlay } from '../expression/ExpressionOverlay'
 import { sectionsAt } from '../sections/registry'
 import { CaptionSection } from '../text/CaptionSection'
+import { AlignButtons } from './AlignView'
 import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
@@ -110,9 +111,12 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             actions={<AutoKeyframeButton />}
           />
           {selectedCount > 1 && (
-            <p className="shrink-0 px-3 pb-2 text-[11px] text-muted">
-              {selectedCount} Clips ausgewählt, geändert wird dieser.
-            </p>
+            <div className="flex shrink-0 flex-col gap-1 px-3 pb-2">
+              <p className="text-[11px] text-muted">
+                {selectedCount} Clips ausgewählt, geändert wird dieser.
+              </p>
+              <AlignButtons />
+            </div>
           )}
           {categories.length > 1 && (
             <UnderlineTabs

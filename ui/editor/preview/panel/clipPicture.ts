@@ -17,6 +17,9 @@ export function offerElements(elements: PreviewElements): () => void {
   }
 }
 
+/** The elements of the preview that the user looks at. */
+export const shownElements = () => shown
+
 /** Compositions, graphics and stickers show pictures of their own. */
 const largestPicture = (layer: HTMLElement | undefined) =>
   [...(layer?.querySelectorAll<PictureElement>('video, canvas, img') ?? [])]
