@@ -45,6 +45,38 @@ test('between frames, a camera begins on the next one with the picture that belo
   expect(right.start - right.inPoint!).toBeCloseTo(2.01, 6)
 })
 
+test('a separate recorder is heard instead of the cameras', () => {
+  const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
+  const both = project([track('v2', [camera('left', 0, 20)]), track('a1', [sound])])
+  const made = run(both, { type: 'CREATE_MULTICAM_SEQUENCE', payload: { clipIds: ['left', 'recorder'] } })
+  const heard = ({ tracks }: Pick<EditorState, 'tracks'>) =>
+    tracks.filter(({ muted }) => !muted).map(({ name }) => name)
+  expect(heard(sequenceOf(made))).toEqual(['Ton 1'])
+  const recording = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+  )
+  expect(heard(recording)).toEqual(['Ton 1'])
+})
+
+test('a cut to a camera shows it with its own look and speed', () => {
+  const graded = { ...camera('right', 0, 10), speed: { rate: 2 }, props: { scale: 120 } }
+  const left = { ...camera('left', 0, 20), props: { scale: 90, simpleColor: { exposure: 3 } } }
+  const made = run(project([track('v2', [left]), track('v3', [graded])]), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: { clipIds: ['left', 'right'] },
+  })
+  const cut = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+    { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 4, newMediaId: 'right', trackId: null } },
+  ).tracks[0]!.clips[1]!
+  expect(cut).toMatchObject({ start: 4, duration: 16, inPoint: 8, speed: { rate: 2 }, props: { scale: 120 } })
+  expect(cut.props).not.toHaveProperty('simpleColor')
+})
+
 test('cuts keep all cameras in step, and none goes to a camera that does not run yet', () => {
   const made = create('audio', 5)
   const recording = run(

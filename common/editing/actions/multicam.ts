@@ -4,12 +4,14 @@ import {
   clipEnd,
   type EditorState,
   multicamAngles,
+  sourceRange,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import { cutClip } from '../ops/cut'
+import { cutClip, pieceOf, withEdges } from '../ops/cut'
 import { findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
+import { sourceWaysOf } from '../ops/limits'
 import { replaceClips } from '../ops/replace'
 import { silent, step } from '../reducer/definition'
 
@@ -61,18 +63,27 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
   const beginnings = clips.map((clip) => beginningOf(clip, offsets.get(clip.id) ?? 0, payload.syncMethod))
   const first = Math.min(...beginnings)
   const id = generateId('comp_multicam')
-  const angles = clips.map((clip, index) => {
+  // A recorder sounds better than any camera, and both together hollow.
+  const hasRecorder = clips.some(({ type }) => type === 'audio')
+  const count = { video: 0, audio: 0 }
+  const recordings = clips.map((clip, index): TimelineTrack => {
     const placed = onFrame(clip, beginnings[index]! - first, state.fps || 30)
+    const type = clip.type === 'audio' ? 'audio' : 'video'
+    const number = ++count[type]
     return {
-      id: `${id}-angle${index + 1}`,
-      name: `Winkel ${index + 1}`,
-      type: 'video' as const,
+      id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
+      name: `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
+      type,
       clips: [{ ...placed, ...ALONE, id: generateId('angle') }],
-      muted: index > 0,
+      muted: type === 'audio' ? number > 1 : hasRecorder || number > 1,
       locked: false,
       hidden: false,
     }
   })
+  const angles = [
+    ...recordings.filter(({ type }) => type === 'video'),
+    ...recordings.filter(({ type }) => type === 'audio'),
+  ]
   const sequence: Composition = {
     id,
     name: payload.name || 'Multicam Sequence',
@@ -85,9 +96,6 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
   }
   return { ...state, compositions: [...state.compositions, sequence] }
 }
-
-/** Media time − timeline time of a camera. */
-const angleOffset = (clip: TimelineClip) => (clip.inPoint ?? clip.sourceIn ?? 0) - clip.start
 
 const outputOf = (tracks: TimelineTrack[]) => tracks.find((track) => track.isMulticamOutput)
 
@@ -108,12 +116,29 @@ function startRecording(
     type: 'video',
     isMulticamOutput: true,
     clips: [{ ...camera.clips[0]!, id: generateId('multicam') }],
-    muted: false,
+    muted: state.tracks.some(({ type }) => type === 'audio'),
     locked: false,
     hidden: false,
   }
-  const angles = mapKeeping(state.tracks, (angle) => (angle.muted ? angle : { ...angle, muted: true }))
+  const angles = mapKeeping(state.tracks, (angle) =>
+    angle.muted || angle.type === 'audio' ? angle : { ...angle, muted: true },
+  )
   return { ...state, tracks: [track, ...angles], multicamRecording: recording(track.id) }
+}
+
+/** A camera in the place of a clip, as it looks itself at that moment; what lies between clips stays. */
+function shownAt(angle: TimelineClip, { id, start, duration, ...clip }: TimelineClip): TimelineClip {
+  const from = start - angle.start
+  const { toSource } = sourceWaysOf(angle)
+  const shown =
+    from >= 0 && from + duration <= angle.duration
+      ? pieceOf(angle, from, from + duration, id)
+      : withEdges(angle, from, from + duration, {
+          in: Math.max(0, toSource(from)),
+          out: Math.max(0, toSource(from + duration)),
+        })
+  const { transitionIn, transitionOut, crossfadeIn, crossfadeOut } = clip
+  return { ...shown, id, start, transitionIn, transitionOut, crossfadeIn, crossfadeOut }
 }
 
 interface RecordCut {
@@ -136,19 +161,16 @@ function recordCut(state: EditorState, { splitTime, newMediaId, trackId }: Recor
   // A camera that doesn't run yet has nothing to show; its later pictures would be out of step.
   if (angle && (splitTime < angle.start - 1e-6 || splitTime >= clipEnd(angle))) return state
   const switched = (clip: TimelineClip): TimelineClip => {
-    const start = Math.max(0, clip.start + (angle ? angleOffset(angle) : 0))
+    if (angle) return shownAt(angle, clip)
     return {
       ...clip,
       mediaId: newMediaId,
-      title: angle?.title ?? medium?.name ?? clip.title,
-      url: angle?.url ?? medium?.url,
-      path: angle?.path ?? medium?.path,
-      thumbnail: angle?.thumbnail ?? medium?.thumbnail,
-      originalDuration: angle?.originalDuration ?? medium?.duration ?? clip.originalDuration,
-      inPoint: start,
-      sourceIn: start,
-      outPoint: start + clip.duration,
-      sourceOut: start + clip.duration,
+      title: medium?.name ?? clip.title,
+      url: medium?.url,
+      path: medium?.path,
+      thumbnail: medium?.thumbnail,
+      originalDuration: medium?.duration ?? clip.originalDuration,
+      ...sourceRange(clip.start, clip.start + clip.duration),
     }
   }
   // Choosing another angle at the very start of a piece only changes that piece.

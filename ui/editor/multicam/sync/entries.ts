@@ -1,5 +1,12 @@
+import { withoutFollowers } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
-import type { EditorState, MediaItem, SyncOffset, TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  findClip,
+  type MediaItem,
+  type SyncOffset,
+  type TimelineClip,
+} from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { syncClipsByAudio, syncClipsByMarkers, syncClipsByTimecode } from './methods'
 
@@ -32,14 +39,18 @@ export const MULTICAM_SYNC_METHODS = [
   },
 ] as const
 
-/** The selected videos in the order of their selection; the first one leads. */
-export function syncEntries({ tracks, media, selectedClipIds }: EditorState): SyncEntry[] {
-  const clips = tracks.flatMap((track) => track.clips)
-  return selectedClipIds.flatMap((id) => {
-    const clip = clips.find((clip) => clip.id === id)
-    const medium = clip?.type === 'video' && media.find((item) => item.id === clip.mediaId)
-    return clip && medium ? [{ clip, medium }] : []
+/**
+ * The selected recordings in the order of their selection; the first one leads. Sounds of a recorder of its own take
+ * part, those that belong to a selected video are in it already.
+ */
+export function syncEntries({ tracks, media, selectedClipIds, linkedPairs }: EditorState): SyncEntry[] {
+  const chosen = selectedClipIds.flatMap((id) => findClip(tracks, id)?.clip ?? [])
+  const entries = withoutFollowers(chosen, linkedPairs).flatMap((clip) => {
+    const isRecording = clip.type === 'video' || clip.type === 'audio'
+    const medium = isRecording && media.find((item) => item.id === clip.mediaId)
+    return medium ? [{ clip, medium }] : []
   })
+  return entries.some(({ clip }) => clip.type === 'video') ? entries : []
 }
 
 export const nameOf = ({ clip, medium }: SyncEntry) =>
