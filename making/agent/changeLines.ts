@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { describeChanges, type EditorAction, historyActionLabel } from '@/common/editing'
+import { describeChanges, type EditorAction, editorActions, historyActionLabel } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 
 type Tracks = Pick<EditorState, 'tracks'>
@@ -23,10 +23,11 @@ export function changeLabels(actions: readonly EditorAction[], state: Tracks): s
   })
 }
 
-/** The same without repetitions: "Keyframe (3×)". */
+/** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */
 export function changeLines(actions: readonly EditorAction[], state: Tracks): string[] {
+  const steps = actions.filter(({ type }) => editorActions[type]?.undo !== 'none')
   const runs: { line: string; count: number }[] = []
-  for (const line of changeLabels(actions, state)) {
+  for (const line of changeLabels(steps, state)) {
     const last = runs.at(-1)
     if (last?.line === line) last.count++
     else runs.push({ line, count: 1 })

@@ -110,7 +110,10 @@ export function buildAutoCommit(request: CommitRequest): {
   }
 
   // What stands in a project keeps its size and rate.
-  if (baseState.tracks.every(({ clips }) => clips.length === 0))
+  const isEmpty = baseState.tracks.every(({ clips }) => clips.length === 0)
+  const rate = isEmpty ? fps : baseState.fps || fps
+  const onFrame = (seconds: number) => Math.round(seconds * rate) / rate
+  if (isEmpty)
     actions.push(
       actionWith('SET_CANVAS_SETTINGS', {
         width: ratio.width,
@@ -136,8 +139,8 @@ export function buildAutoCommit(request: CommitRequest): {
       type: kind,
       file: asset,
       title: clipTitle(action),
-      start: startS,
-      duration: durationS,
+      start: onFrame(startS),
+      duration: onFrame(startS + durationS) - onFrame(startS),
       sourceSeconds: sourceSeconds || durationS,
       volume: volumeOf(asset, engineOf(asset, storyboard), {
         hasLine: carried.has(id),
@@ -154,7 +157,11 @@ export function buildAutoCommit(request: CommitRequest): {
     const sourceSeconds = asset.durationS || durationS
     return placedClip({
       runId,
-      ...{ type: 'audio', file: asset, title: clipTitle(text), sourceSeconds, volume: 100 },
+      type: 'audio',
+      file: asset,
+      title: clipTitle(text),
+      sourceSeconds,
+      volume: 100,
       start: startS,
       duration: durationS,
     })

@@ -32,12 +32,22 @@ const shot = (mediaId: string, more: Partial<ShotAsset> = {}): ShotAsset => ({
   ...more,
 })
 const spoken = (durationS: number): LineAsset => ({
-  ...{ ...file('voice'), durationS, text: 'Das Meer', speaker: 'narrator' },
-  ...{ voiceId: null, voiceProvider: null, voiceModel: null },
+  ...file('voice'),
+  durationS,
+  text: 'Das Meer',
+  speaker: 'narrator',
+  voiceId: null,
+  voiceProvider: null,
+  voiceModel: null,
 })
 
 const span = (id: string, startS: number, durationS: number) => ({
-  ...{ id, sceneId: 'sc1', startS, durationS, endS: startS + durationS, sourceSeconds: durationS },
+  id,
+  sceneId: 'sc1',
+  startS,
+  durationS,
+  endS: startS + durationS,
+  sourceSeconds: durationS,
 })
 
 function commit(assets: Partial<AutoAssets>, more: Partial<CommitRequest> = {}, state = project([])) {
@@ -88,8 +98,8 @@ test('neighbours that rounding has laid onto each other lie side by side; a real
     layout: { shots: [span(s1, 0, 4), span(s2, start, 4)], lines: [], totalSeconds: 8, warnings: [] },
   })
   const { after } = commit({}, layout(3.999))
-  expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 3.999])
-  expect(() => commit({}, layout(3.9))).toThrow(/Videospur: clip .* starts at 3.900s/)
+  expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 4])
+  expect(() => commit({}, layout(3.5))).toThrow(/Videospur: clip .* starts at 3.500s/)
 })
 
 test('a film gets the size and rate that it needs, but never changes those of a project with clips', () => {

@@ -7,17 +7,18 @@ import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
-import { createAutoDeps } from '../createDeps'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
 import { missingShots } from '../facts'
 import { createDefaultFs, createManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
+import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
 import { createNaming } from './naming'
 import { createReceiver, type Patience } from './receiver'
 import { startLocalServer } from './server'
+import { createStageLog } from './stageLog'
 
 const CANCELLED =
   'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
@@ -65,7 +66,10 @@ export async function runBackgroundAuto(
   /** Nobody is told the costs twice. */
   let isPriced = known !== null
 
+  const stages = createStageLog()
+
   function tell(event: AutoPhaseEvent) {
+    stages.note(event)
     tellers[event.phase]?.(event, cards)
     if (event.phase === 'script' && event.title) void rename(event.title)
   }
@@ -73,7 +77,7 @@ export async function runBackgroundAuto(
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
   const save = (state: AutoVideoManifest, steps: AutoVideoManifest['steps'] & object) => {
     const costApproved = isPriced && steps.done.includes('plan')
-    return saveManifest(fs, projectPath, { ...state, steps, costApproved })
+    return saveManifest(fs, projectPath, { ...state, steps, costApproved, stageLog: stages.entries })
   }
 
   async function work() {

@@ -79,8 +79,7 @@ export interface RunEstimate {
   sequential?: boolean
   subtitles?: boolean
   pricedAt?: string
-  /** Seconds that the film will have, and those that were ordered. */
-  plannedSeconds?: number
+  /** Seconds that were ordered. */
   targetSeconds?: number
   costs?: readonly { what: string; provider: string; usd: number }[]
 }

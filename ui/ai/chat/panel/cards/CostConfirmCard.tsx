@@ -41,10 +41,10 @@ const Fields = ({ estimate }: { estimate: RunEstimate }) => (
 )
 
 /** A film whose words ask for clearly more or less time than was ordered. */
-function otherLength({ plannedSeconds = 0, targetSeconds = 0 }: RunEstimate): string | null {
-  const share = targetSeconds > 0 ? plannedSeconds / targetSeconds : 1
+function otherLength({ outputSeconds = 0, targetSeconds = 0 }: RunEstimate): string | null {
+  const share = targetSeconds > 0 ? outputSeconds / targetSeconds : 1
   if (Math.abs(share - 1) < 0.1) return null
-  return `Das Video wird etwa ${formatClipLength(plannedSeconds)} lang statt der bestellten ${formatClipLength(targetSeconds)}.`
+  return `Das Video wird etwa ${formatClipLength(outputSeconds)} lang statt der bestellten ${formatClipLength(targetSeconds)}.`
 }
 
 interface CostConfirmCardProps {

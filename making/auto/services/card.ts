@@ -1,0 +1,56 @@
+import {
+  freeCardTenants,
+  isLocalFileListed,
+  localVramFreeMb,
+  waitForServerBack,
+  withGpuLane,
+} from '@/making/generation'
+import type { CardServices, LocalVideoOptions } from '../deps'
+
+/** Which of the server's optional files are there. */
+export function localVideoOptions(): LocalVideoOptions {
+  const image = {
+    'comfy:qwen-image-edit': isLocalFileListed('style-lora-image'),
+    'comfy:qwen-image-2.1-turbo': isLocalFileListed('style-lora-image-qwen21'),
+  }
+  return {
+    distilled: isLocalFileListed('wan-distill-lora'),
+    upscale: isLocalFileListed('upscale-x2'),
+    layoutLora: isLocalFileListed('layout-lora'),
+    styleLora: isLocalFileListed('style-lora'),
+    styleLoraImage: Object.values(image).some(Boolean) ? image : false,
+    vramFreeMb: localVramFreeMb(),
+  }
+}
+
+/** Who has the graphics card, and the server that works on it. */
+export function cardServices(): CardServices {
+  const api = globalThis.desktopApi
+  return {
+    systemMemory: api && (() => api.system.memory()),
+    gpuBusy: async (isBusy) => api?.gpuFit.busy('auto-render', isBusy),
+    releaseLocalEngine: ({ chatModel, keepComfy, onEvent }) =>
+      withGpuLane(
+        'Auto-Video: GPU freigeben',
+        async () => {
+          const released = chatModel ? await api?.qwen.releaseGpu().catch(() => null) : null
+          if (released)
+            onEvent?.({
+              stage: 'queue',
+              status: 'running',
+              summary: 'Sprachmodell von der Grafikkarte genommen.',
+            })
+          await freeCardTenants({ keepComfy })
+        },
+        { onEvent },
+      ),
+    async restartLocalServer() {
+      try {
+        await api?.comfy.restart()
+        return await waitForServerBack()
+      } catch {
+        return false
+      }
+    },
+  }
+}

@@ -1,0 +1,79 @@
+import type { HandlerResult } from '@/common/results'
+import { desktop } from '@/host/bridge'
+import type { FootageServices, Picture } from '../deps'
+import type { Keeper } from './keep'
+
+/** Captions that are burned into a film stand at its bottom. */
+const CAPTIONS = 0.18
+const SMOOTH_FPS = 32
+/** What models that go on from a film want to see. */
+const MOTION_FPS = 16
+
+function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: string) {
+  if (!answer.success) throw new Error(answer.error || failure)
+  return answer
+}
+
+const picture = (base64: string, mimeType = 'image/jpeg'): Picture => ({
+  base64,
+  mimeType,
+  dataUrl: `data:${mimeType};base64,${base64}`,
+})
+
+/** What the host does with films and sounds for a run. */
+export function footageServices({ take, placed }: Keeper): FootageServices {
+  const { ffmpegEncodeAPI, ffmpeg } = desktop()
+  return {
+    async extractFrameAt(path, atS, { box, fit } = {}) {
+      const options = box ? { atS, box } : { atS, cropBottom: CAPTIONS, ...(fit && { fit }) }
+      const frame = orThrow(await ffmpegEncodeAPI.extractFrame(path, options), 'kein Bild bei dieser Zeit')
+      return picture(frame.base64, frame.mimeType)
+    },
+    async extractAudioAt(path, startS, endS, { ranges, keepAs } = {}) {
+      const options = { startS, endS, ranges, keepAs }
+      return orThrow(await ffmpegEncodeAPI.extractAudioClip(path, options), 'kein Ton in diesem Abschnitt')
+        .path
+    },
+    async extractVideoAt(path, startS, endS, { fit } = {}) {
+      const options = { startS, endS, cropBottom: CAPTIONS, ...(fit && { fit }) }
+      const piece = orThrow(
+        await ffmpegEncodeAPI.extractVideoClip(path, options),
+        'kein Video in diesem Abschnitt',
+      )
+      return take(piece.path!, 'video')
+    },
+    async extractMotionAt(path, startS, endS, { fit } = {}) {
+      const options = {
+        startS,
+        endS,
+        cropBottom: CAPTIONS,
+        fps: MOTION_FPS,
+        inline: true,
+        ...(fit && { fit }),
+      }
+      const piece = orThrow(
+        await ffmpegEncodeAPI.extractVideoClip(path, options),
+        'kein Video in diesem Abschnitt',
+      )
+      return { base64: piece.base64!, mimeType: piece.mimeType ?? 'video/mp4' }
+    },
+    async sliceAudio(filePath, sourceIn, duration) {
+      const clips = [{ filePath, sourceIn, duration, startTime: 0 }]
+      const options = { sampleRate: 44_100, channels: 1 }
+      return orThrow(
+        await ffmpegEncodeAPI.extractTimelineAudio(clips, options),
+        'kein Ton in diesem Abschnitt',
+      ).path
+    },
+    async smoothClip({ path }, { fps = SMOOTH_FPS } = {}) {
+      const target = `${path.replace(/\.(webm|mp4|mov)$/i, '')}.smooth.webm`
+      const answer = await ffmpegEncodeAPI.smoothMotion(path, target, fps)
+      if (answer.success) return placed(answer.outputPath, 'video')
+      console.warn('[autovideo] smoothMotion failed:', answer.error)
+      return null
+    },
+    measureMotion: ffmpeg.measureMotion,
+    probeAudio: ffmpeg.probeAudio,
+    normalizeAudio: ffmpeg.normalizeAudio,
+  }
+}

@@ -1,0 +1,57 @@
+import { messageOf } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { explainLocalModel, withLocalAvailability } from '@/making/generation'
+import { createQwenTransport } from '@/making/model'
+import { realMusicDeps } from '@/making/music'
+import { createDefaultTts } from '@/making/voices'
+import { hasKey as hasServiceKey } from '@/making/world/proxy'
+import type { AutoDeps } from '../deps'
+import { createDefaultFs } from '../manifest'
+import { cardServices, localVideoOptions } from './card'
+import { videoClients, voicesOf } from './clients'
+import { footageServices } from './footage'
+import { createKeeper } from './keep'
+
+interface DepsRequest {
+  projectPath: string
+  runId: string
+  tell: AutoDeps['tell']
+  projectState(): Promise<EditorState>
+  applyToProject(actions: (state: EditorState) => readonly EditorAction[] | null): Promise<unknown>
+  beforeCommit: AutoDeps['beforeCommit']
+}
+
+/** What the application has for automatic films. */
+export async function createAutoDeps({ runId, ...project }: DepsRequest): Promise<AutoDeps> {
+  const api = globalThis.desktopApi
+  const hasKey = withLocalAvailability(hasServiceKey)
+  const fs = createDefaultFs()
+  const orNone = (what: string) => (error: unknown) => {
+    console.warn(`[autovideo] ${what} not available:`, messageOf(error))
+    return null
+  }
+  const [tts, voiceCatalogue] = await Promise.all([
+    createDefaultTts({ hasKey }).catch(orNone('speech')),
+    voicesOf(hasKey),
+  ])
+  const keeper = createKeeper(project.projectPath, runId, fs)
+  return {
+    ...project,
+    ...cardServices(),
+    ...(api?.ffmpeg && footageServices(keeper)),
+    fs,
+    hasKey,
+    tts,
+    voiceCatalogue,
+    music: api ? realMusicDeps() : null,
+    qwen: api?.qwen ? createQwenTransport() : null,
+    clients: videoClients(),
+    persist: keeper.persist,
+    explainUnavailable(engineId) {
+      const { code = 'unreachable', message } = explainLocalModel(engineId)
+      return { code, message }
+    },
+    localVideoOptions: localVideoOptions(),
+  }
+}

@@ -1,0 +1,59 @@
+import { generateId } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import type { MediaKind } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { world } from '@/making/world'
+import { loadMedia } from '@/making/world/services'
+import type { KeptFile } from '../deps'
+import { type RunStateFs, runFolder } from '../manifest'
+
+const EXTENSIONS: Readonly<Record<string, string>> = {
+  'video/mp4': 'mp4',
+  'video/webm': 'webm',
+  'audio/wav': 'wav',
+  'audio/mpeg': 'mp3',
+  'audio/flac': 'flac',
+  'audio/ogg': 'ogg',
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+}
+const BY_KIND: Readonly<Record<MediaKind, string>> = { video: 'mp4', audio: 'wav', image: 'png' }
+const NOT_KEPT = 'Datei konnte nicht im Projekt gespeichert werden.'
+
+/** Writes what a run makes into its own folder; the project's media are only what the film uses. */
+export function createKeeper(projectPath: string, runId: string, fs: RunStateFs | null) {
+  const folder = runFolder(projectPath, runId)
+
+  async function placed(path: string, kind: MediaKind): Promise<KeptFile> {
+    const url = toLocalMediaUrl(path)!
+    const facts = kind === 'image' ? null : await world.media.read(url, kind)
+    return { mediaId: generateId(`ai_${kind}`), path, url, duration: facts?.duration ?? 0 }
+  }
+
+  return {
+    placed,
+    /** From an address: of the page, or of a service. */
+    async persist(address: string, kind: MediaKind): Promise<KeptFile> {
+      const loaded = await loadMedia(address)
+      if (!loaded.ok || !fs) throw new Error(NOT_KEPT)
+      const extension = EXTENSIONS[loaded.blob.type.split(';')[0]!] ?? BY_KIND[kind]
+      const path = `${folder}/${generateId(kind)}.${extension}`
+      await fs.mkdir(folder)
+      await fs.writeFile(path, await loaded.blob.arrayBuffer())
+      return placed(path, kind)
+    },
+    /** Takes over a temporary file of the host, however large. */
+    async take(source: string, kind: MediaKind): Promise<KeptFile> {
+      const { copyFile, deleteTemp } = desktop().fs
+      const extension = /\.\w+$/.exec(source)?.[0] ?? `.${BY_KIND[kind]}`
+      await fs?.mkdir(folder)
+      const copied = await copyFile(source, `${folder}/${generateId(kind)}${extension}`)
+      await deleteTemp(source).catch(() => {})
+      if (!copied.success) throw new Error(copied.error || NOT_KEPT)
+      return placed(copied.path, kind)
+    },
+  }
+}
+
+export type Keeper = ReturnType<typeof createKeeper>
