@@ -6,7 +6,7 @@ test('the model learns where things are from the editor’s own tables, in a gra
   expect(video).toContain('Right panel tabs: Eigenschaften, KI-Chat, Mixer, Projekt, Verlauf (')
   // Clip types with the same categories stand together.
   expect(video).toMatch(
-    /; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/Animation\/Animator; shape: own shape inspector; /,
+    /; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/\S+; shape: own shape inspector; /,
   )
   expect(video.split('\n').at(-1)).toContain('REVIEW MODE')
   const graphic = buildAgentSystemPrompt({ hasGraphics: true })

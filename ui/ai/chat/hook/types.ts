@@ -107,6 +107,8 @@ export interface AIChat extends AIChatState {
   undoTurn(cardId: string): void
   retryTurn(): void
   consumeStylePicker(): void
+  /** The user's word on what a run costs. */
+  autoDecision(messageId: string, approved: boolean): void
   /** What to do about a film whose engine doesn't run. */
   autoBlockedDecision(messageId: string, action: BlockedDecision): Promise<void>
   /** "discard", or anything else to apply. */

@@ -10,8 +10,8 @@ import {
   releaseChatQueueOwner,
   subscribeChatQueue,
 } from '../queue'
-import { decideBlocked } from './blocked'
 import { createChat } from './chat'
+import { closeGate, decideBlocked } from './decisions'
 import { drainQueue } from './drain'
 import { activeChatMeta } from './project'
 import { registerRunners } from './runners'
@@ -49,6 +49,10 @@ function createOperations(inputs: () => AIChatInputs) {
       undoTurn: (undoCard: string) => void sendPrompt('/undo', false, { undoCard }),
       retryTurn: () => void sendPrompt('/retry'),
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
+      autoDecision(messageId: string, approved: boolean) {
+        // Where no run waits for it any more, only the card closes.
+        if (!runRegistry.decideGateByMessage(messageId, approved)) closeGate(chat, messageId, approved)
+      },
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
         decideBlocked(chat, sendPrompt, messageId, action),
       planDecision: (messageId: string, decision: string) => decidePlan(chat, inputs(), messageId, decision),

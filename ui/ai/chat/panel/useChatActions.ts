@@ -13,7 +13,7 @@ export function useChatActions(chat: AIChat): ChatActions {
       onPlanDecision: (id, decision) => void latest.current.planDecision(id, decision),
       startingLocalServer,
       onAutoBlockedDecision: (id, decision) => void latest.current.autoBlockedDecision(id, decision),
-      onAutoDecision: (id, approved) => void runRegistry.decideGateByMessage(id, approved),
+      onAutoDecision: (id, approved) => latest.current.autoDecision(id, approved),
       onProQuestionsAnswer: (id, answers, more) =>
         void runRegistry.answerQuestionsByMessage(id, { answers, ...more }),
       onUndoTurn: (id) => latest.current.undoTurn(id),

@@ -10,6 +10,17 @@ const NOT_UP = 'Der lokale Server ist nicht hochgekommen.'
 type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
 type Decision = MessageOf<'auto_blocked'>['decision']
 
+export function closeGate(chat: Chat, messageId: string, approved: boolean): void {
+  const decision = approved ? 'approved' : 'declined'
+  chat.changeMessages((messages) =>
+    messages.map((message) =>
+      message.id === messageId && message.role === 'auto_gate' && !message.decision
+        ? { ...message, decision }
+        : message,
+    ),
+  )
+}
+
 /** The user's word on a film that its engine could not make. */
 export async function decideBlocked(
   chat: Chat,
