@@ -1,6 +1,7 @@
 export * from './AspectGlyph'
 export * from './ColorRow'
 export * from './ColorSwatchRow'
+export { focusPoint } from './focusPoint'
 export * from './gradient/GradientEditor'
 export * from './hexColor'
 export * from './pickers/FontPicker'

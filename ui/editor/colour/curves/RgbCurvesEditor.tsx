@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { EffectPoint } from '@/common/effects'
+import { focusPoint } from '@/ui/editor/kit'
 import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
 import { useDragStep } from '../useDragStep'
 import {
@@ -70,6 +71,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     else return
     dragged.current = index
     graph.current!.setPointerCapture(event.pointerId)
+    focusPoint(graph.current!, index)
   }
   const move = (event: PointerEvent) => {
     if (dragged.current === null) return
@@ -82,7 +84,9 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     step.end()
   }
   const remove = (index: number) => {
-    if (!disabled && isInner(latest.current, index)) report(latest.current.toSpliced(index, 1))
+    if (disabled || !isInner(latest.current, index)) return
+    report(latest.current.toSpliced(index, 1))
+    focusPoint(graph.current!, null)
   }
 
   const line = monotoneCurvePath(points)
@@ -118,12 +122,13 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
         role="application"
         aria-label={`Kurve ${channel.name}`}
         data-owns-keys="Delete Backspace"
+        tabIndex={-1}
         viewBox={`0 0 ${CURVE_VIEW_SIZE} ${CURVE_VIEW_SIZE}`}
         onPointerDown={(event) => press(event, null)}
         onPointerMove={move}
         onPointerUp={release}
         onPointerCancel={release}
-        className="aspect-square w-full cursor-crosshair touch-none overflow-visible rounded-md bg-surface"
+        className="aspect-square w-full cursor-crosshair touch-none overflow-visible rounded-md bg-surface outline-none"
       >
         {GRID.map((at) => (
           <path
@@ -153,8 +158,9 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
               <circle {...place} r={5} fill={channel.color} className="pointer-events-none" />
               <circle
                 {...place}
-                r={HIT_RADIUS / 2}
+                r={HIT_RADIUS}
                 role="slider"
+                data-point={index}
                 tabIndex={disabled ? -1 : 0}
                 aria-label={`Punkt ${index}`}
                 aria-valuenow={Math.round(y * 100)}

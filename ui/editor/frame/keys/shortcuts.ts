@@ -80,12 +80,13 @@ export function installShortcuts(context: CommandContext): () => void {
     heldStopKey = null
   }
 
-  addEventListener('keydown', keyDown, true)
+  // Behind the tools on the picture, which listen on the window: a chosen point of theirs is meant first.
+  document.addEventListener('keydown', keyDown, true)
   addEventListener('keyup', keyUp, true)
   addEventListener('blur', release)
   const unsubscribe = onShortcutsChanged(rebuild)
   return () => {
-    removeEventListener('keydown', keyDown, true)
+    document.removeEventListener('keydown', keyDown, true)
     removeEventListener('keyup', keyUp, true)
     removeEventListener('blur', release)
     unsubscribe()

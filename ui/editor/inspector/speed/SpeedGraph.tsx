@@ -2,6 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
+import { focusPoint } from '@/ui/editor/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -114,8 +115,15 @@ export function SpeedGraph(props: SpeedGraphProps) {
     latest.current.points = points
     onChange(points)
   }
+  const isInPlot = ({ clientX, clientY }: PointerEvent) => {
+    const box = graph.current!.getBoundingClientRect()
+    const [x, y] = [clientX - box.left, clientY - box.top]
+    return x >= MARGIN.left && x <= MARGIN.left + plotWidth && y >= MARGIN.top && y <= HEIGHT - MARGIN.bottom
+  }
   const press = (event: PointerEvent, index: number | null) => {
     event.stopPropagation()
+    // The scales beside the curve are only read.
+    if (event.button === 0 && index === null && !isInPlot(event)) return
     graph.current!.setPointerCapture(event.pointerId)
     if (event.button === MIDDLE_BUTTON) panned.current = { x: event.clientX, view }
     if (event.button !== 0) return
@@ -127,6 +135,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
     }
     dragged.current = index
     onSelect(index)
+    focusPoint(graph.current!, index)
   }
   const move = (event: PointerEvent) => {
     const at = placeOf(event)
@@ -156,6 +165,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
     if (!isInnerPoint(curve, index)) return
     onSelect(null)
     report(curve.points.toSpliced(index, 1))
+    focusPoint(graph.current!, null)
   }
 
   const line = Array.from({ length: SAMPLES + 1 }, (_, i) => {
@@ -172,13 +182,14 @@ export function SpeedGraph(props: SpeedGraphProps) {
       role="application"
       aria-label="Geschwindigkeitskurve"
       data-owns-keys="Delete Backspace Escape"
+      tabIndex={-1}
       height={HEIGHT}
       onPointerDown={(event) => press(event, null)}
       onPointerMove={move}
       onPointerUp={release}
       onPointerCancel={release}
       onPointerLeave={() => setCursor(null)}
-      className="w-full cursor-crosshair touch-none select-none rounded-md bg-surface text-[10px]"
+      className="w-full cursor-crosshair touch-none select-none rounded-md bg-surface text-[10px] outline-none"
     >
       {RATE_LINES.map(([rate, label]) => (
         <g key={rate}>
@@ -258,7 +269,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
         if (t < view.t0 - 0.001 || t > view.t1 + 0.001) return null
         const place = { cx: xOf(t), cy: yOf(v) }
         return (
-          <g key={index}>
+          <g key={index} className="group/point">
             <circle
               {...place}
               r={POINT_RADIUS}
@@ -269,6 +280,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
               {...place}
               r={HIT_RADIUS}
               role="slider"
+              data-point={index}
               tabIndex={0}
               aria-label={`Kontrollpunkt ${index + 1}`}
               aria-valuenow={v}
@@ -290,6 +302,19 @@ export function SpeedGraph(props: SpeedGraphProps) {
                 event.preventDefault()
               }}
             />
+            {isInnerPoint(curve, index) && (
+              <text
+                x={place.cx + POINT_RADIUS + 3}
+                y={place.cy - POINT_RADIUS}
+                className="cursor-pointer fill-text text-[13px] opacity-0 group-hover/point:opacity-100"
+                onPointerDown={(event) => {
+                  event.stopPropagation()
+                  if (event.button === 0) remove(index)
+                }}
+              >
+                <title>Punkt entfernen</title>×
+              </text>
+            )}
           </g>
         )
       })}
