@@ -1,8 +1,12 @@
 import fs from 'node:fs/promises'
 
-/** Reads a file of a project. A pipe in its place would never answer, so only true files are read. */
-export async function readWholeFile(path: string): Promise<Buffer> {
+/** Fails for what is no file. A pipe in the place of one never answers, and four of them stop everything else. */
+export async function expectFile(path: string): Promise<void> {
   if (!(await fs.stat(path)).isFile()) throw new Error(`„${path}“ ist keine Datei.`)
+}
+
+export async function readWholeFile(path: string): Promise<Buffer> {
+  await expectFile(path)
   return fs.readFile(path)
 }
 

@@ -1,7 +1,7 @@
-import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
-import { ensureFolder, replaceFile } from '@/host/ground'
+import { ensureFolder, expectFile, readWholeFile, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { openOutside } from '@/platform/shell'
@@ -41,7 +41,7 @@ export function registerFileHandlers() {
   )
   handleAnswering('fs:readFile', async (_, filePath) => ({
     success: true,
-    data: await readFile(validatePath(filePath)),
+    data: await readWholeFile(validatePath(filePath)),
   }))
   handleAnswering('fs:writeFile', async (_, filePath, data) => {
     const path = validatePath(filePath)
@@ -50,6 +50,7 @@ export function registerFileHandlers() {
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
     const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
+    await expectFile(source)
     await replaceFile(target, (part) => copyFile(source, part))
     return { success: true, size: (await stat(target)).size, path: targetPath }
   })

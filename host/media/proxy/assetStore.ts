@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex, AssetRecord } from '@/common/project'
+import { readTextFile } from '@/host/ground'
 
 /** What the media toolkit needs of the asset index. The project storage owns it and hands it over. */
 interface AssetStore {
@@ -30,7 +30,7 @@ export function assetSourcePath(projectPath: string, asset: AssetRecord): string
 export async function usedMediaIds(projectPath: string): Promise<Set<string> | null> {
   try {
     const used = new Set<string>()
-    JSON.parse(await readFile(join(projectPath, 'timeline', 'timeline_v1.json'), 'utf8'), (key, value) => {
+    JSON.parse(await readTextFile(join(projectPath, 'timeline', 'timeline_v1.json')), (key, value) => {
       if (key === 'mediaId' && typeof value === 'string') used.add(value)
       return value
     })

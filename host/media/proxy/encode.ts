@@ -124,7 +124,8 @@ export async function generateProxy(
   const profile = Object.hasOwn(PROXY_PROFILES, name) ? PROXY_PROFILES[name] : undefined
   if (!profile) throw new Error(`Unknown proxy profile: ${name}`)
 
-  await expectFile(assetPath)
+  // A pipe would hold up all copies behind it.
+  if (await pathExists(assetPath)) await expectFile(assetPath)
   const traits = await readTraits(assetPath)
   const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}${copyExtension(traits)}`
   const path = join(projectPath, proxyPath)

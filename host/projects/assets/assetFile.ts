@@ -5,13 +5,14 @@ import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { ensureFolder, replaceFile } from '@/host/ground'
+import { ensureFolder, expectFile, replaceFile } from '@/host/ground'
 import { makeReadable } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
 export const determineAssetType = (path: string): MediaKind | 'unknown' => mediaKindOf(path) ?? 'unknown'
 
 export async function calculateChecksum(path: string): Promise<string> {
+  await expectFile(path)
   const hash = createHash('sha256')
   await pipeline(createReadStream(path), hash)
   return hash.digest('hex')

@@ -1,7 +1,7 @@
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OlderProjectEntry } from '@/host/bridge'
-import { messageOf, pathExists, readJsonFile } from '@/host/ground'
+import { messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { COVER } from '../disk/layout'
 import { openRoot } from '../disk/root'
@@ -38,7 +38,7 @@ async function readEntry(root: string, folder: string): Promise<OlderProjectEntr
     const times = await stat(path)
     const metadata = await readMetadata(path, folder)
     const inside = await readdir(path).catch(() => [])
-    const cover = await readFile(join(path, COVER)).catch(() => null)
+    const cover = await readWholeFile(join(path, COVER)).catch(() => null)
     return {
       id: folder,
       name: metadata.name || folder,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { cp, realpath } from 'node:fs/promises'
+import { cp, lstat, realpath } from 'node:fs/promises'
 import { basename, dirname, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
@@ -15,6 +15,13 @@ type CopyAnswer = { success: true; projectPath: string; projectId: string } | Fa
 
 /** What belongs to the original alone. */
 const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
+
+/** A pipe, or what a save has removed since its folder was listed, ends no copy. */
+const isCopied = (path: string) =>
+  lstat(path).then(
+    (found) => found.isFile() || found.isDirectory() || found.isSymbolicLink(),
+    () => false,
+  )
 
 /** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
 export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
@@ -32,11 +39,10 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
       await cp(source, folder, {
         recursive: true,
         mode: constants.COPYFILE_FICLONE,
-        // The original may be open: what a save has removed since the folder was listed is no failure.
         filter: async (path) =>
           !UNFINISHED.test(path) &&
           !(dirname(path) === source && LEFT_BEHIND.has(basename(path))) &&
-          (await pathExists(path)),
+          (await isCopied(path)),
       })
       await makeWritable(folder)
       // Of a project whose disk was pulled out, the copy has only a part.

@@ -1,6 +1,15 @@
-import { copyFile, readFile, stat } from 'node:fs/promises'
+import { copyFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import { codeOf, replaceFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground'
+import {
+  codeOf,
+  expectFile,
+  readTextFile,
+  readWholeFile,
+  replaceFile,
+  withFileAlone,
+  writeFileWithRetry,
+  writeJsonFile,
+} from '@/host/ground'
 import { DETAILS_ASSETS_DIR } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 import { isProjectFolder } from './folders'
@@ -18,7 +27,7 @@ async function checkFolder(folderPath: unknown): Promise<string> {
 }
 
 const readText = (path: string): Promise<string | null> =>
-  readFile(path, 'utf8').catch((error) => {
+  readTextFile(path).catch((error) => {
     if (codeOf(error) === 'ENOENT') return null
     throw error
   })
@@ -76,13 +85,15 @@ function pictureName(sourcePath: string, name?: string): string {
   return (clean || 'bild') + (extname(sourcePath).toLowerCase() || '.png')
 }
 
-const isSame = async (one: string, other: string) => (await readFile(one)).equals(await readFile(other))
+const isSame = async (one: string, other: string) =>
+  (await readWholeFile(one)).equals(await readWholeFile(other))
 
 /** Copies a picture into the folder, so that the details stay whole without the project it came from. */
 export async function addAsset(folderPath: string, sourcePath: string, name?: string) {
   const folder = await checkFolder(folderPath)
   const relativePath = join(DETAILS_ASSETS_DIR, pictureName(sourcePath, name))
   const absolutePath = join(folder, relativePath)
+  await expectFile(sourcePath)
   const source = await stat(sourcePath)
   const target = await stat(absolutePath).catch(() => null)
   // Two pictures can have one size.
