@@ -9,8 +9,8 @@ export interface ReadCaption {
   words?: TimedWord[]
 }
 
-const TIME = String.raw`((?:\d+:)?\d{1,2}:\d{1,2}(?:[.,]\d{1,3})?)`
-const LINE = new RegExp(`${TIME}\\s*-->\\s*${TIME}`)
+const TIME = String.raw`((?:\d{1,4}:)?\d{1,2}:\d{1,2}(?:[.,]\d{1,3})?)`
+const LINE = new RegExp(`${TIME}\\s{0,20}-->\\s{0,20}${TIME}`)
 const WORD_TIME = new RegExp(`<${TIME}>`)
 
 const seconds = (clock: string) =>
@@ -38,7 +38,7 @@ const letterOf = (whole: string, name: string) => {
 }
 /** Without the marks of its look. What only resembles one, such as "<3", was written. */
 const plain = (text: string) =>
-  text.replace(/<\/?[a-z][^>]*>|<[\d:.,]+>|\{\\[^}]*\}/gi, '').replace(/&(#?\w+);/g, letterOf)
+  text.replace(/<\/?[a-z][^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '').replace(/&(#?\w{1,32});/g, letterOf)
 
 /** Words that stand behind times of their own, as karaoke files have them. */
 function wordsOf(written: string, start: number, end: number): TimedWord[] | undefined {
@@ -66,6 +66,9 @@ function writtenBelow(lines: readonly string[], hasNext: boolean): string {
   return (isNumber ? written.slice(0, -1) : written).join('\n').trim()
 }
 
+/** Several pages are no caption, and no preview draws them. */
+const LONGEST = 10_000
+
 /** The captions of an SRT or WebVTT file, by time. */
 export function readCaptions(file: string): ReadCaption[] {
   const lines = file.replace(/\r\n?/g, '\n').split('\n')
@@ -76,7 +79,7 @@ export function readCaptions(file: string): ReadCaption[] {
       const [start = 0, end = 0] = LINE.exec(lines[at]!)!.slice(1).map(seconds)
       const written = writtenBelow(lines.slice(at + 1, next), next !== undefined)
       const text = plain(written).trim()
-      if (!text || !(end > start)) return []
+      if (!text || text.length > LONGEST || !(end > start)) return []
       const words = wordsOf(written, start, end)
       return [{ start, end, text, ...(words && { words }) }]
     })

@@ -5,6 +5,7 @@ import type { GraphicComp, GraphicDocument } from '../model/types'
 import { fpsToRational } from '../timeline/document'
 import { ticksOf } from './read'
 import { type Reading, readLayers } from './readLayers'
+import { isTooLarge } from './size'
 import type { LottieAnimation, LottieAsset, LottieFont } from './types'
 import { framesOf } from './write'
 import { writeLayers } from './writeLayers'
@@ -70,6 +71,7 @@ export const isLottie = (value: unknown): value is LottieAnimation =>
 
 /** An animation as a graphic. Its parts stay what they are: layers, groups, paths, keys. */
 export function lottieToDocument(animation: LottieAnimation): ReadLottie {
+  if (isTooLarge(animation)) throw new Error('Die Animation ist zu lang und lässt sich nicht lesen.')
   let read: ReadLottie | undefined
   try {
     read = readDocument(animation)

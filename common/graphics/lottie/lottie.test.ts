@@ -192,3 +192,23 @@ test('a composition with a frame rate of its own plays at its speed', () => {
   const [, { comp }] = doc.items as [unknown, GraphicDocument['items'][number]]
   expect(findProperty(comp.layers[0]!, 'transform/rotation')!.keys.map(({ t }) => t)).toEqual([0, 2 * SECOND])
 })
+
+const fading = (t: number, count = 1): LottieAnimation => {
+  const ease = { o: { x: 0.3, y: 0 }, i: { x: 0.7, y: 1 } }
+  const k = [
+    { t: 0, s: [1, 0, 0, 1], ...ease },
+    { t, s: [0, 0, 1, 1] },
+  ]
+  const fill = { ty: 'fl', c: { a: 1, k }, o: { a: 0, k: 100 } }
+  const box = { ty: 'rc', s: { a: 0, k: [10, 10] }, p: { a: 0, k: [0, 0] }, r: { a: 0, k: 0 } }
+  const layer = { ty: 4, ip: 0, op: 60, ks: {}, shapes: [box, fill] }
+  return { v: '5', fr: 30, ip: 0, op: 60, w: 100, h: 100, layers: Array(count).fill(layer) } as never
+}
+
+test('an animation with a key far behind its end is read at once, one that asks for too much is refused', () => {
+  const start = performance.now()
+  const { doc } = lottieToDocument(fading(1_000_000_000))
+  expect(JSON.stringify(doc).length).toBeLessThan(5_000_000)
+  expect(() => lottieToDocument(fading(1_000_000_000, 500))).toThrow('zu lang')
+  expect(performance.now() - start).toBeLessThan(3000)
+})

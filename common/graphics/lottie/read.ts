@@ -1,5 +1,6 @@
 import type { Keyframe } from '@/common/project'
-import { frameToTicks, TICKS_PER_SECOND, ticksToFrame } from '@/common/time'
+import { TICKS_PER_SECOND } from '@/common/time'
+import { framesBetween } from '../keys/between'
 import { solveEasing } from '../keys/easing'
 import { makeKey } from '../keys/key'
 import { morphPath } from '../keys/morph'
@@ -114,10 +115,8 @@ function steppedValue(keyframes: readonly LottieKeyframe[], codec: Codec, fps: F
     const end = ticksOf(next.t, fps)
     const to = codec.read(next.s)
     if (typeof value === 'object' && isEven(curve)) continue
-    for (let frame = ticksToFrame(t, fps) + 1; frameToTicks(frame, fps) < end; frame++) {
-      const at = frameToTicks(frame, fps)
+    for (const at of framesBetween(t, end, fps))
       keys.push(makeKey(at, between(value, to, solveEasing(curve, (at - t) / (end - t)))))
-    }
   }
   return { value: keys[0]!.v, keys }
 }

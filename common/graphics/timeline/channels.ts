@@ -1,5 +1,6 @@
 import type { Keyframe, TimelineClip } from '@/common/project'
-import { frameToTicks, secondsToTicks, TICKS_PER_SECOND, ticksToFrame } from '@/common/time'
+import { secondsToTicks, TICKS_PER_SECOND } from '@/common/time'
+import { framesBetween } from '../keys/between'
 import { LINEAR_CURVE, solveEasing, valueDistance } from '../keys/easing'
 import { makeKey } from '../keys/key'
 import { finiteOr } from '../model/checks'
@@ -152,10 +153,7 @@ export function channelsToGraphicKeys(
     const t0 = times[index]!
     const curve = segmentCurve(ticked, t0, t1)
     if (curve === 'bake') {
-      for (let frame = ticksToFrame(t0, fps) + 1; frameToTicks(frame, fps) < t1; frame++) {
-        const t = frameToTicks(frame, fps)
-        keys.push(makeKey(t, sample(t)))
-      }
+      for (const t of framesBetween(t0, t1, fps)) keys.push(makeKey(t, sample(t)))
     }
     const last = keys.at(-1)!
     const next = makeKey(t1, sample(t1))
