@@ -40,7 +40,8 @@ interface LockHolder {
 
 /** One JSON text a message. */
 export type ClientMessage =
-  | { kind: 'join'; userId: string; userName: string; projectId: string }
+  /** The key is known to nobody else: by it a person is the same after a broken connection. */
+  | { kind: 'join'; userId: string; userName: string; projectId: string; key?: string }
   | { kind: 'leave'; userId: string; sessionId: string | null }
   | { kind: 'operation'; operation: CollabOperation; sessionId: string | null }
   | {
@@ -59,6 +60,8 @@ export type ClientMessage =
 export type ServerMessage =
   | {
       kind: 'sync'
+      /** What the one who hears this is called here. */
+      userId?: string
       sessionId?: string
       version?: number
       users?: Collaborator[]

@@ -4,6 +4,23 @@ import { WebSocket } from 'ws'
 import type { CollaborationRole, ServerMessage } from '@/common/collaboration'
 import { startCollaborationServer } from './server'
 
+test('nobody gets the identifier or name of somebody else, and everybody keeps their own', async () => {
+  const server = await startCollaborationServer()
+  const join = async (key: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${server.port}${server.pathOf.editor}`)
+    await once(socket, 'open')
+    socket.send(JSON.stringify({ kind: 'join', userId: 'ada', userName: 'Ada', projectId: 'film', key }))
+    const greeting = JSON.parse(String((await once(socket, 'message'))[0]))
+    return greeting as Extract<ServerMessage, { kind: 'sync' }>
+  }
+  expect((await join('a')).userId).toBe('ada')
+  const other = await join('b')
+  expect(other.userId).not.toBe('ada')
+  expect(other.users?.map(({ name }) => name)).toEqual(['Ada', 'Ada (2)'])
+  expect([(await join('a')).userId, (await join('b')).userId]).toEqual(['ada', other.userId])
+  await server.close()
+})
+
 test('who may only look neither begins a session nor holds its clips', async () => {
   const server = await startCollaborationServer()
   const join = async (userId: string, role: CollaborationRole) => {

@@ -42,6 +42,8 @@ class Session {
   readonly id = randomUUID()
   readonly members = new Set<Member>()
   readonly locks = new Map<string, ClipLock>()
+  /** By the keys that they joined with. */
+  readonly #people = new Map<string, { id: string; name: string }>()
   content: SharedContent | null = null
   version = 0
   /** With their new versions, to tell what came between. */
@@ -55,9 +57,24 @@ class Session {
     for (const member of this.members) if (member !== except) this.send(member, message)
   }
 
+  /** Nobody gets the identifier or the name of somebody else. */
+  personOf(key: string, id: string, name: string) {
+    const known = this.#people.get(key)
+    if (known) return known
+    const people = [...this.#people.values()]
+    const isIdTaken = people.some((other) => other.id === id)
+    const isFree = (wanted: string) => !people.some((other) => other.name === wanted)
+    let number = 1
+    while (!isFree(number > 1 ? `${name} (${number})` : name)) number++
+    const person = { id: isIdTaken ? randomUUID() : id, name: number > 1 ? `${name} (${number})` : name }
+    this.#people.set(key, person)
+    return person
+  }
+
   greet(member: Member) {
     this.send(member, {
       kind: 'sync',
+      userId: member.user.id,
       sessionId: this.id,
       version: this.version,
       users: [...this.members].map(({ user }) => user),
@@ -209,7 +226,8 @@ export async function startCollaborationServer({
         sessions.set(message.projectId, session)
         const taken = [...session.members].map(({ user }) => user.color)
         const color = COLOURS.find((colour) => !taken.includes(colour)) ?? COLOURS[0]!
-        const user = { id: message.userId, name: message.userName, color, lastSeen: Date.now() }
+        const person = session.personOf(message.key ?? randomUUID(), message.userId, message.userName)
+        const user = { ...person, color, lastSeen: Date.now() }
         member = { socket, user, role, heardAt: Date.now() }
         session.members.add(member)
         session.greet(member)

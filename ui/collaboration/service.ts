@@ -47,8 +47,10 @@ type Timer = ReturnType<typeof setTimeout>
 
 /** One person's connection to those who work on the same project. */
 export class CollaborationService {
-  readonly userId: string
+  /** Until the server gives another one. */
+  userId: string
   readonly userName: string
+  readonly #key = crypto.randomUUID()
   #ws: WebSocket | null = null
   #sessionId: string | null = null
   #serverUrl: string | null = null
@@ -105,9 +107,9 @@ export class CollaborationService {
     this.#attempts = 0
     this.#events.connection?.(true)
     const { userId, userName } = this
-    this.#send({ kind: 'join', userId, userName, projectId: this.#projectId! })
+    this.#send({ kind: 'join', userId, userName, projectId: this.#projectId!, key: this.#key })
     this.#every('heartbeat', HEARTBEAT_MS, () =>
-      this.#send({ kind: 'heartbeat', userId, timestamp: Date.now() }),
+      this.#send({ kind: 'heartbeat', userId: this.userId, timestamp: Date.now() }),
     )
     this.#every('sweep', SWEEP_MS, () => this.#sweepLocks())
   }
@@ -280,6 +282,7 @@ export class CollaborationService {
     switch (message.kind) {
       case 'sync': {
         this.#sessionId = message.sessionId ?? this.#sessionId
+        this.userId = message.userId ?? this.userId
         this.#version = message.version ?? 0
         if (message.role) this.#role = message.role
         if (Array.isArray(message.users)) {

@@ -70,7 +70,7 @@ export class CollaborationSession {
     service.on('presence', (users) => editor.dispatch({ type: 'SET_COLLABORATORS', payload: users }))
     service.on('lockChange', () => {
       // The timeline marks what is in other hands.
-      const others = [...service.getAllLocks()].filter(([, lock]) => lock.userId !== id)
+      const others = [...service.getAllLocks()].filter(([, lock]) => lock.userId !== service.userId)
       editor.dispatch({ type: 'UPDATE_CLIP_LOCKS', payload: Object.fromEntries(others) })
     })
     this.#ends = [

@@ -42,7 +42,9 @@ export async function findRunning(): Promise<string | null> {
   const named = (ZQ_API_BASE_URL || VITE_AUTH_API_URL || '').trim().replace(/\/+$/, '')
   if (named && (await probeReady(named))) return named
   const written = Number((await readFile(portFile(), 'utf8').catch(() => '')).trim())
-  const candidates = [...(written > 0 ? [local(written)] : []), local(DEV_PORT)]
+  // Whoever listens there would get the sign-in of everybody else.
+  const isDevelopment = Boolean(process.env.ZRQ_PAGES_SERVER)
+  const candidates = [...(written > 0 ? [local(written)] : []), ...(isDevelopment ? [local(DEV_PORT)] : [])]
   for (const address of candidates) if (await isAccountBackend(address)) return address
   return null
 }

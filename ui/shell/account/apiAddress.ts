@@ -1,5 +1,7 @@
 const withoutSlashes = (address: string) => address.replace(/\/+$/, '')
-const DEFAULT_ADDRESS = import.meta.env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002'
+/** On a computer with other users, anybody may listen on the port that developers use. */
+const DEFAULT_ADDRESS =
+  import.meta.env.VITE_AUTH_API_URL || (import.meta.env.DEV ? 'http://127.0.0.1:8002' : '')
 
 let known: Promise<string> | undefined
 
@@ -11,7 +13,7 @@ const lookUp = async (): Promise<string> => withoutSlashes((await reportedAddres
 export const isAuthApiAnnounced = async (): Promise<boolean> =>
   Boolean(import.meta.env.VITE_AUTH_API_URL || (await reportedAddress()))
 
-/** Where the account API answers; asked once and shared. */
+/** Where the account API answers; asked once and shared. Empty while nobody has said it. */
 export function authApiBaseUrl(): Promise<string> {
   known ??= lookUp()
   return known

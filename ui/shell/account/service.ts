@@ -126,6 +126,7 @@ class AuthService {
     const user = firebaseAuth?.currentUser
     if (user) this.accessToken = await user.getIdToken().catch(() => this.accessToken)
     const base = await authApiBaseUrl()
+    if (!base) throw authError('NETWORK_ERROR', 'Auth server not available', 0)
     const headers = { 'Content-Type': 'application/json', ...this.getAuthHeader(), ...options.headers }
     // The start waits for some of its answers.
     const signal = AbortSignal.timeout(ANSWERS_WITHIN)
