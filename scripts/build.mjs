@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
+import { writeLicences } from './licences.mjs'
 import { shippedFonts } from './shipped-fonts.mjs'
 
 const root = resolve(import.meta.dirname, '..')
@@ -71,6 +72,7 @@ export async function buildAll(outDir, { devPages = false } = {}) {
       },
     }),
   ])
+  writeLicences(outDir)
 }
 
 if (process.argv[1] === import.meta.filename) {
