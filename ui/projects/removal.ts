@@ -47,7 +47,7 @@ async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'r
   if (!path || !api) return 'gone'
   console.log('[useProjects] Deleting project from filesystem:', path)
   try {
-    const answer = await api.delete(path, { projectId: id })
+    const answer = await api.delete(path, { projectId: id, toTrash: true })
     if (answer.success) return 'gone'
     console.error('[useProjects] Failed to delete project:', answer.error)
     if ('locked' in answer && answer.locked) return 'open'

@@ -181,7 +181,7 @@ export const projectAPI = {
     of<
       (
         projectPath: string,
-        options?: { projectId?: string; force?: boolean },
+        options?: { projectId?: string; force?: boolean /** It comes back from there. */; toTrash?: boolean },
       ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
     >(),
   ),

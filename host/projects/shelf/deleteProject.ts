@@ -11,6 +11,7 @@ import { isAbandoned } from '../disk/wholeFolder'
 import { UUID } from '../manifest/initialFiles'
 import { isManifest, readManifest } from '../manifest/manifestFile'
 import { isProjectFolder } from './folders'
+import { trashProject } from './trash'
 
 type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
@@ -38,10 +39,17 @@ async function isTakenOver(path: string, projectId: string | undefined): Promise
   return Boolean(manifest?.project_id && manifest.project_id !== projectId)
 }
 
-/** Deletes a project for good. What resists is hidden from the list and removed at the next start. */
+interface DeleteOptions {
+  force?: boolean
+  projectId?: string
+  /** Keeps it for a while: it comes back from there. */
+  toTrash?: boolean
+}
+
+/** Deletes a project. What resists is hidden from the list and removed at the next start. */
 export async function deleteProject(
   path: string,
-  { force = false, projectId }: { force?: boolean; projectId?: string } = {},
+  { force = false, projectId, toTrash = false }: DeleteOptions = {},
 ): Promise<DeleteAnswer> {
   console.log(`[ProjectManager] Deleting project: "${path}"`)
   try {
@@ -51,33 +59,36 @@ export async function deleteProject(
       console.log('[ProjectManager] Another project has taken this place; it stays.')
       return { success: true }
     }
+    if (toTrash) {
+      const moved = await trashProject(path, { force })
+      return moved.success ? { success: true } : moved
+    }
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
-
-    await removeTree(path, 5, 300).catch((error) =>
-      console.warn(
-        `[ProjectManager] Primary rm failed (${codeOf(error) ?? messageOf(error)}), falling back to rename-delete`,
-      ),
-    )
-    if (!(await pathExists(path))) return { success: true }
-    return await leaveTombstone(path)
+    return await remove(path)
   } catch (error) {
     console.error('[ProjectManager] Error deleting project:', error)
     return failed(error)
   }
 }
 
-async function leaveTombstone(path: string): Promise<DeleteAnswer> {
+/** First by its name: half of a project would be listed as a whole one. */
+async function remove(path: string): Promise<DeleteAnswer> {
   const name = fitFileName(basename(path), `${DELETED_SUFFIX}${Date.now()}`)
   const tombstone = join(dirname(path), name)
-  try {
-    await rename(path, tombstone)
-    console.log('[ProjectManager] Renamed locked project to tombstone:', name)
-    removeTree(tombstone, 5, 500).catch(() => {})
-    return { success: true, renamed: true }
-  } catch (error) {
-    console.warn('[ProjectManager] Rename-fallback failed:', messageOf(error))
-  }
+  const isRenamed = await rename(path, tombstone).then(
+    () => true,
+    (error) => {
+      console.warn('[ProjectManager] Could not rename the project:', messageOf(error))
+      return false
+    },
+  )
+  const rest = isRenamed ? tombstone : path
+  await removeTree(rest, 5, 300).catch((error) =>
+    console.warn(`[ProjectManager] Could not remove all of it (${codeOf(error) ?? messageOf(error)})`),
+  )
+  if (!(await pathExists(rest))) return { success: true }
+  if (isRenamed) return { success: true, renamed: true }
   try {
     await writeFile(join(path, DELETED_MARKER), String(Date.now()))
     console.log('[ProjectManager] Wrote deletion marker (could not rename)')
