@@ -37,8 +37,9 @@ export function speedAdjustedDuration(length: number, speed?: SpeedSettings): nu
 export function sourceRangeOf(clip: TimedClip & { duration: number }): { in: number; out: number } {
   const start = clip.inPoint ?? clip.sourceIn ?? 0
   const end = clip.outPoint ?? clip.sourceOut
-  // A picture or title plays as much as it is long, whatever was written down.
-  return end == null || isFreeDurationClip(clip)
+  // Its length tells at an even speed, whatever was written down; along a curve or remap only what was written.
+  const isTold = (isConstant(clip.speed) && !isRemapped(clip)) || isFreeDurationClip(clip)
+  return end == null || isTold
     ? { in: start, out: start + clip.duration / speedAdjustedDuration(1, clip.speed) }
     : { in: start, out: end }
 }

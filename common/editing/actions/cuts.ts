@@ -118,7 +118,12 @@ function freezeFrame(
   const linked = new Set([clipId, ...partnersOf(state, clipId)])
   const cut = splitAt(state, freezeTime, (other) => linked.has(other.id))
   const opened = rippleTrack(cut, track.id, freezeTime, duration)
-  return coverClips(updateTrack(opened, track.id, (old) => insertClip(old, still)))
+  // Whatever it follows or is cut out by may have been cut with it.
+  const piece = findClip(cut.tracks, `${clip.id}_b`) ?? findClip(cut.tracks, `${clip.id}_a`)
+  const { parentClipId, trackMatteSource } = piece?.clip ?? clip
+  return coverClips(
+    updateTrack(opened, track.id, (old) => insertClip(old, { ...still, parentClipId, trackMatteSource })),
+  )
 }
 
 const STANDSTILL = 1e6

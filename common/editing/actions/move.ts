@@ -96,7 +96,7 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
     clip.duration,
     newStart,
   )
-  const start = withRoomForPicture(state, found, wanted)
+  const start = Math.max(0, withRoomForPicture(state, found, wanted))
   if (start === clip.start) return state
   return rearrange(
     state,

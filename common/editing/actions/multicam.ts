@@ -10,8 +10,9 @@ import {
   trackEnd,
 } from '@/common/project'
 import { cutClip, pieceOf, withEdges } from '../ops/cut'
-import { findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
+import { allClips, findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
+import { carryOver } from '../ops/links'
 import { replaceClips } from '../ops/replace'
 import { silent, step } from '../reducer/definition'
 
@@ -38,7 +39,7 @@ function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
   const late = start - time
   if (late < 1e-9 || clip.duration <= late || (clip.speed?.rate ?? 1) !== 1) return { ...clip, start }
   const inPoint = (clip.inPoint ?? clip.sourceIn ?? 0) + late
-  const duration = Math.floor((clip.duration - late) * fps + 1e-6) / fps
+  const duration = Math.max(1, Math.floor((clip.duration - late) * fps + 1e-6)) / fps
   const outPoint = inPoint + duration
   return { ...clip, start, duration, inPoint, sourceIn: inPoint, outPoint, sourceOut: outPoint }
 }
@@ -202,8 +203,10 @@ function flattenSequence(state: EditorState, { compositionId }: { compositionId:
   if (!output) return state
   const tracks = [{ ...output, isMulticamOutput: undefined }]
   const flat = { ...sequence, tracks, isMulticam: false }
+  const kept = new Set(output.clips.map(({ id }) => id))
+  const gone = allClips(sequence.tracks).filter(({ id }) => !kept.has(id))
   return {
-    ...state,
+    ...carryOver(state, new Map(gone.map(({ id }) => [id, []]))),
     tracks: isOpen ? tracks : state.tracks,
     compositions: mapKeeping(state.compositions, (composition) =>
       composition === sequence ? flat : composition,

@@ -72,7 +72,10 @@ function originalOf(clip: TimelineClip): TimelineClip | null {
   if (!original) return null
   const isWhole = Math.abs(inPoint) < 1e-6 && Math.abs(duration - original.duration) < 1e-6
   if (isWhole) return { ...original, id, start }
-  return { ...pieceOf(original, inPoint, Math.min(original.duration, inPoint + duration), id), start }
+  // Its film may have been drawn out; there is no more than the original.
+  const length = Math.min(duration, original.duration)
+  const from = Math.min(inPoint, original.duration - length)
+  return { ...pieceOf(original, from, from + length, id), start }
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {

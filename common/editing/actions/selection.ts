@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import type { EditorState, SelectedKeyframe } from '@/common/project'
 import { allClips, findClip, mapAllClips } from '../ops/find'
-import { linkPair, withLinkedSounds, withoutLinksOf } from '../ops/links'
+import { linkPair, partnersOf, withLinkedSounds, withoutLinksOf } from '../ops/links'
 import { silent, step } from '../reducer/definition'
 
 export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ?? null): EditorState => ({
@@ -56,7 +56,8 @@ export const selectionActions = {
   LINK_CLIPS: step((state, { clipId1, clipId2 }: { clipId1: string; clipId2: string }) => {
     const first = findClip(state.tracks, clipId1)
     const second = findClip(state.tracks, clipId2)
-    if (!first || !second || first.clip === second.clip) return state
+    if (!first || !second || first.clip === second.clip || partnersOf(state, clipId1).includes(clipId2))
+      return state
     const isAudio =
       first.clip.type === 'audio' || (first.track.type === 'audio' && second.clip.type !== 'audio')
     const pair = isAudio ? linkPair(clipId2, clipId1) : linkPair(clipId1, clipId2)

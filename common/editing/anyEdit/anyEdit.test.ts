@@ -30,9 +30,10 @@ test('whatever is edited, the project stays sound, and each step goes back and f
     for (let count = 0; count < 30; count++) {
       const before = workOf(history.getState())
       const steps = history.currentHistoryIndex
-      const action = anyEdit(history.getState(), by)
-      const edit = `seed ${seed}, edit ${count}: ${JSON.stringify(action)}`
-      history.dispatch(action)
+      const actions = anyEdit(history.getState(), by)
+      const edit = `seed ${seed}, edit ${count}: ${JSON.stringify(actions)}`
+      if (actions.length > 1) history.apply(actions)
+      else history.dispatch(actions[0]!)
       vi.advanceTimersByTime(1000)
       expect(faultsOf(history.getState()), edit).toEqual([])
       if (history.currentHistoryIndex === steps) continue

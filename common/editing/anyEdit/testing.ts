@@ -16,8 +16,10 @@ export const PAYLOADS: Payloads = { ...CUTS, ...LOOKS, ...PROJECT }
 
 const TYPES = Object.keys(PAYLOADS) as ActionType[]
 
-/** An edit that is possible in the state, of the given type or any. */
-export function anyEdit(state: EditorState, by: Chance, type = by.one(TYPES)): EditorAction {
+/** What a screen does in one go that changes the project like this, in a way that is possible in the state. */
+export function anyEdit(state: EditorState, by: Chance, type = by.one(TYPES)): EditorAction[] {
   const payload = PAYLOADS[type] as (things: Things) => unknown
-  return actionWith(type, payload(thingsIn(state, by)))
+  const action = actionWith(type, payload(thingsIn(state, by)))
+  // Clips behind a slower one make room.
+  return type === 'UPDATE_CLIP_SPEED' ? [action, { type: 'CLEANUP_TRACK_OVERLAPS' }] : [action]
 }

@@ -4,6 +4,7 @@ import {
   clipTimeToSourceTime,
   curveLengthOf,
   sourceRangeOf,
+  speedAdjustedDuration,
   speedCurveOf,
   speedPart,
   withSourceRange,
@@ -79,8 +80,10 @@ export function playing(
     }
   }
   const isWhole = Math.abs(from) < 1e-9 && Math.abs(to - duration) < 1e-9
+  // At an even speed the length tells where it ends.
+  const out = isCurved ? source.out : source.in + (to - from) / speedAdjustedDuration(1, speed)
   return {
-    ...sourceRange(source.in, source.out),
+    ...sourceRange(source.in, out),
     ...(isCurved && !isWhole && { speed: speedPart(speed, from / duration, to / duration) }),
   }
 }

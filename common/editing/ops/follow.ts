@@ -151,6 +151,16 @@ export function withinNeighbours(sound: TimelineClip, track: TimelineTrack): Tim
   return withEnd(sound, next - sound.start)
 }
 
+/** The other clips that a clip names, which the same edit may have cut or joined. */
+const namesIn = (clip: TimelineClip): Partial<TimelineClip> => ({
+  linkedClipId: clip.linkedClipId,
+  linkedVideoClipId: clip.linkedVideoClipId,
+  parentClipId: clip.parentClipId,
+  trackMatteSource: clip.trackMatteSource,
+  crossfadeIn: clip.crossfadeIn,
+  crossfadeOut: clip.crossfadeOut,
+})
+
 /**
  * The picture leads: whatever edit trims, slips or speeds up a picture does the same to the sound that is linked
  * to it. A sound that the edit changed itself stays as it was left.
@@ -191,7 +201,7 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     const was = old.get(clip.id)
     const next = was && followed(was, picture.old, picture.now)
     if (next === null) gone.add(clip)
-    return next && next !== was ? next : clip
+    return next && next !== was ? { ...next, ...namesIn(clip) } : clip
   })
   const trimmedToo = gone.size
     ? replaceClips(followers, (clip) => (gone.has(clip) ? [] : undefined))

@@ -106,8 +106,9 @@ export const partnersOf = (state: EditorState, clipId: string): readonly string[
   partnerIndex(state.linkedPairs)(clipId)
 
 /** The sounds that a picture leads. */
-export const soundsOf = (state: EditorState, clipId: string): string[] =>
-  state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
+export const soundsOf = (state: EditorState, clipId: string): string[] => [
+  ...new Set(state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)),
+]
 
 /** Pictures take their sounds along, so that deleting, moving or cutting keeps both together. */
 export function withLinkedSounds(
