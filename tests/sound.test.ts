@@ -186,6 +186,15 @@ describe('a mix', () => {
     expect(r![0]!).toBeCloseTo(right, 1)
   })
 
+  test.each([150, 40, 5])('a saturated clip at %i percent stays as loud as it is', async (volume) => {
+    const levelAt = async (drive: number) => {
+      const effects = { distortion: { enabled: true, drive } }
+      const [left] = await heard(mixOf([track([clip({ audio: { volume, effects } })])]), [2])
+      return left![0]!
+    }
+    expect((await levelAt(50)) / (await levelAt(0))).toBeCloseTo(1, 1)
+  })
+
   test('a clip that is saturated by half is as loud as both halves together', async () => {
     const levelAt = async (mix: number) => {
       const distortion = { enabled: true, drive: 5, mix }

@@ -11,6 +11,7 @@ import {
   openSound,
   type SoundReader,
   type Stereo,
+  withMakeup,
 } from '@/ui/render/audio'
 import { renderStretch } from './stretch'
 
@@ -59,6 +60,7 @@ interface Voice {
   sound: PlannedSound
   /** All but its pitch, which is changed before. */
   effects: ClipAudioEffects
+  measured?: Promise<ClipAudioEffects>
   reader: Promise<SoundReader | null> | null
   first: number
   end: number
@@ -164,7 +166,10 @@ export class Mixer {
     if (last <= first) return null
     try {
       const reader = await this.open(voice)
-      return reader && { sound, effects, first, samples: await reader.read(first, last - first) }
+      voice.effects = await (voice.measured ??= withMakeup(this.files, sound, effects))
+      return (
+        reader && { sound, effects: voice.effects, first, samples: await reader.read(first, last - first) }
+      )
     } catch (error) {
       voice.reader = Promise.resolve(null)
       return this.skip(sound, error as Error)

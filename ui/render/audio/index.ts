@@ -7,5 +7,6 @@ export {
   prepareEffects,
 } from './chain'
 export * from './clips'
+export { withMakeup } from './clips/makeup'
 export * from './saturation'
 export type { ClipAudioEffects } from './types'

@@ -3,10 +3,12 @@ import type { PlannedSound } from '@/common/timeline'
 import {
   effectMemory,
   effectsAfterReading,
+  isSaturationActive,
   openSound,
   type SoundFiles,
   type SoundReader,
   type Stereo,
+  withMakeup,
 } from '@/ui/render/audio'
 import { registerClipAnalyser, unregisterClipAnalyser } from '../levels'
 import { SoundStrip } from '../strip'
@@ -47,6 +49,7 @@ export class Voice {
   private readonly playing = new Set<AudioBufferSourceNode>()
   private readonly end: number
   private reader: Promise<SoundReader> | null = null
+  private measured: Promise<void>
   /** The next frame of the timeline to play, and the first one that was played. */
   private next: number
   private first = Number.POSITIVE_INFINITY
@@ -66,7 +69,7 @@ export class Voice {
     this.timing = timingOf(sound)
     this.strip = new SoundStrip(context)
     this.strip.join(sound.trackId)
-    this.strip.setEffects(effectsAfterReading(sound))
+    this.measured = this.measure()
     this.volume = new Automation(this.strip.input.gain)
     this.pan = new Automation(this.strip.pan.pan)
     this.level = new Automation(this.strip.level.gain)
@@ -81,8 +84,17 @@ export class Voice {
     if (sound === this.sound) return
     this.sound = sound
     this.strip.join(sound.trackId)
-    this.strip.setEffects(effectsAfterReading(sound))
+    this.measured = this.measure()
     for (const automation of [this.volume, this.pan, this.level]) automation.cut(now, this.at)
+  }
+
+  /** Its effects, which may have to hear the clip before they are set. */
+  private async measure(): Promise<void> {
+    const { sound } = this
+    const effects = effectsAfterReading(sound)
+    if (!isSaturationActive(effects.distortion)) return this.strip.setEffects(effects)
+    const measured = await withMakeup(this.files, sound, effects).catch(() => effects)
+    if (sound === this.sound) this.strip.setEffects(measured)
   }
 
   /** Whether the timeline hears the clip from here at a time, so that its element keeps still. */
@@ -120,6 +132,7 @@ export class Voice {
     this.isFilling = true
     try {
       const reader = await (this.reader ??= openSound(this.files, this.sound))
+      await this.measured
       while (this.next < until && !this.isOver) {
         const from = this.next
         const frames = Math.min(Math.round(BLOCK * rate), this.end - from)
