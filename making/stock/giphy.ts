@@ -1,4 +1,5 @@
 import { apiRequest, hasKey, removeApiKey, setApiKey } from '@/making/world/proxy'
+import { explainFailure, ServiceError } from '@/making/world/services'
 
 /** `ZQ_GIPHY_BASE` leads the host to another server with the same paths. */
 const GIPHY_BASE_URL = 'https://api.giphy.com/v1'
@@ -59,7 +60,8 @@ async function ask(path: string, query: Record<string, string | number>): Promis
   const { status, body } = await apiRequest<GiphyAnswer>({ service: 'giphy', url })
   const refusal = [401, 403].find((code) => code === status || code === body?.meta?.status)
   if (refusal) throw new GiphyKeyError(body?.meta?.msg || 'Ungültiger API Key')
-  if (status < 200 || status >= 300) throw new Error(`GIPHY API error: ${status}`)
+  if (status < 200 || status >= 300)
+    throw new Error(explainFailure(new ServiceError('GIPHY', `GIPHY API error: ${status}`, status)))
   return body
 }
 

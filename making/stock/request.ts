@@ -4,6 +4,7 @@ import {
   type StockService,
   stockServiceKey,
 } from '@/making/world/proxy'
+import { explainFailure, ServiceError } from '@/making/world/services'
 
 interface ServiceFacts {
   name: string
@@ -51,7 +52,8 @@ export async function askService<Body>(service: StockService, path: string, quer
   if (!isStockServiceConfigured(service))
     throw new Error(`${name} ${keyName} not configured. Configure API key in Settings`)
   const { status, body } = await stockRequest<Body>(service, path, query)
-  if (!isGood(status)) throw new Error(`${name} API error: ${status}`)
+  if (!isGood(status))
+    throw new Error(explainFailure(new ServiceError(name, `${name} API error: ${status}`, status)))
   return body
 }
 

@@ -89,7 +89,7 @@ test.each([
 })
 
 test.each([
-  [() => stock.searchFreesound('x'), 429, {}, 'Freesound API error: 429'],
+  [() => stock.searchFreesound('x'), 429, {}, 'Freesound bekommt zu viele Anfragen'],
   [
     () => stock.searchJamendoTracks('x'),
     200,

@@ -322,6 +322,16 @@ it.each<[string, Refusal | null, string]>([
     'Stability AI antwortet gerade nicht. Versuche es später noch einmal.',
   ],
   [
+    'a request that it does not like',
+    { service: 'stability', status: 400, json: {} },
+    'Stability AI hat die Anfrage abgelehnt (400). Ändere die Beschreibung oder die Einstellungen.',
+  ],
+  [
+    'no connection',
+    { service: 'stability', status: 500, json: { error: 'getaddrinfo ENOTFOUND api.stability.ai' } },
+    'Keine Verbindung zum Internet.',
+  ],
+  [
     'no key',
     null,
     'Für Stability AI fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',

@@ -97,6 +97,8 @@ export interface PollinationsVideoOptions {
   aspectRatio?: string
   seed?: number
   image?: string
+  /** Gets the job as soon as the service has it, where it can be asked about later. */
+  onJob?: (job: object) => void
   /** Asks the user whether the start frame may lie on a public host for this. */
   mayPublish?: () => boolean | Promise<boolean>
 }

@@ -21,6 +21,8 @@ interface SoraOptions {
   aspectRatio?: string
   /** The start frame: a data address or a web address. */
   image?: string
+  /** Gets the job as soon as the service has it. */
+  onJob?: (job: object) => void
 }
 
 /** The nearest length that the model makes; between two the shorter. */
@@ -41,7 +43,7 @@ async function coverPicture(picture: Blob, width: number, height: number): Promi
   return new File([blob], 'reference.jpg', { type: 'image/jpeg' })
 }
 
-interface Job {
+export interface Job {
   id: string
   status: string
   progress?: number
@@ -129,9 +131,14 @@ export async function generateSoraVideo(
   if (created.status !== 200 && created.status !== 201)
     throw openai.fail(`Sora Fehler (${created.status}): ${bodyText(created.body)}`, created)
   console.log(`[Sora] Job created: ${created.body.id}, status: ${created.body.status}`)
+  options.onJob?.({ id: created.body.id, status: created.body.status })
   onProgress(10)
+  return resumeSoraVideo(created.body, onProgress)
+}
 
-  const job = await waitFor(created.body, onProgress)
+/** Waits for a clip that the service works on already, and loads it. */
+export async function resumeSoraVideo(created: Job, onProgress: OnProgress): Promise<MediaResult> {
+  const job = await waitFor(created, onProgress)
   if (job.status === 'failed')
     throw openai.fail(`Sora Videogenerierung fehlgeschlagen: ${job.failure_reason || 'Unbekannter Fehler'}`)
   onProgress(95)

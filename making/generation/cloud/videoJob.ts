@@ -15,6 +15,8 @@ export interface CloudVideoOptions {
   model?: string
   mode?: string
   maxPollSeconds?: number
+  /** Gets the job as soon as the service has it: it can be asked about later too. */
+  onJob?: (job: object) => void
 }
 
 interface VideoService<Name extends string, Job extends { id: string }> {
@@ -27,21 +29,26 @@ interface VideoService<Name extends string, Job extends { id: string }> {
   timedOut(minutes: number): Error
 }
 
-/** Submits a shot, waits for it and answers where the service keeps it. A callback that throws ends the wait. */
-export const videoClient =
-  <Name extends string, Job extends { id: string }>(service: VideoService<Name, Job>) =>
-  async (
-    prompt: string,
-    options: CloudVideoOptions = {},
-    onProgress: OnProgress = () => {},
-  ): Promise<{ outputUrl: string } & Record<Name, string>> => {
-    const job = await service.submit(prompt, options)
-    onProgress(5)
-    const seconds = options.maxPollSeconds || service.pollSeconds
-    const outputUrl = await pollJob({
+/**
+ * Submits a shot, waits for it and answers where the service keeps it. A callback that throws ends the wait. `resume`
+ * waits for a job of before.
+ */
+export function videoClient<Name extends string, Job extends { id: string }>(
+  service: VideoService<Name, Job>,
+) {
+  const wait = (job: Job, onProgress: OnProgress, seconds = service.pollSeconds) =>
+    pollJob({
       look: (index) => service.look(job, index, onProgress),
       looks: looksWithin(seconds),
       timedOut: () => service.timedOut(Math.round(seconds / 60)),
     })
+  async function make(prompt: string, options: CloudVideoOptions = {}, onProgress: OnProgress = () => {}) {
+    const job = await service.submit(prompt, options)
+    options.onJob?.(job)
+    onProgress(5)
+    const outputUrl = await wait(job, onProgress, options.maxPollSeconds || undefined)
     return { outputUrl, [service.idName]: job.id } as { outputUrl: string } & Record<Name, string>
   }
+  const resume = (job: object, onProgress: OnProgress) => wait(job as Job, onProgress)
+  return Object.assign(make, { resume })
+}

@@ -56,12 +56,26 @@ const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
   ],
 ]
 
+/** Each service has one fixed address: where its name leads nowhere, nothing does. */
+const IS_OFFLINE =
+  /\b(ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH)\b|failed to fetch|fetch failed|netzwerkfehler|network error|networkerror|err_(internet|name|network)/i
+const OFFLINE = 'Keine Verbindung zum Internet.'
+
 const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
+
+/** Whether nothing outside could be reached. The host tells as an answer of its own that it got none. */
+export function isOffline(error: unknown): boolean {
+  if (!(error instanceof Error)) return false
+  const { status = 0, body = null } = error as Partial<ServiceError>
+  const said = `${error.message} ${(error.cause as Error)?.message ?? ''} ${apiBodyText(body)}`
+  return (status === 0 || status >= 500) && IS_OFFLINE.test(said)
+}
 
 /** One German sentence for whatever ended a job. */
 export function explainFailure(error: unknown): string {
   if (!(error instanceof Error)) return 'Vorgang fehlgeschlagen.'
   if (CANCELLED.has(error.name)) return 'Abgebrochen.'
+  if (isOffline(error)) return OFFLINE
   if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error
   if (error instanceof MissingKeyError)
@@ -70,5 +84,9 @@ export function explainFailure(error: unknown): string {
     return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? inWords(error)
   const text = `${apiBodyText(error.body)} ${error.message}`
   const rule = RULES.find(([fits]) => fits(error.status, text))
-  return rule ? rule[1](label) : inWords(error)
+  if (rule) return rule[1](label)
+  // What a refusal says is mostly a code and an empty bracket.
+  return error.status >= 400
+    ? `${label} hat die Anfrage abgelehnt (${error.status}). Ändere die Beschreibung oder die Einstellungen.`
+    : inWords(error)
 }

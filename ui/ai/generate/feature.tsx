@@ -1,5 +1,6 @@
 import { lazy } from 'react'
 import type { EditorFeature, MediaPanelTab } from '@/ui/editor/features'
+import { openOrders } from './jobs/orders'
 
 const Panel = lazy(async () => ({ default: (await import('./panel/AiGenerationPanel')).AiGenerationPanel }))
 
@@ -29,4 +30,9 @@ export const generateFeature: EditorFeature = {
     tab('ki-tts', 'Text-zu-Sprache', 'record_voice_over', Speech),
     tab('ki-musik-tab', 'KI-Musik', 'music_note', Music),
   ],
+  // What was ordered before the application was closed arrives now.
+  follow() {
+    if (openOrders().length > 0) void import('./jobs/run').then(({ resumeOrders }) => resumeOrders())
+    return () => {}
+  },
 }

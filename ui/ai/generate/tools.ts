@@ -26,8 +26,6 @@ export interface GenerationToolSpec {
   label: string
   icon: string
   placeholder: string
-  /** A finished result goes to the project's media as this. */
-  autoImport?: MediaKind
   attach?: { types: readonly MediaKind[]; icon: string; title: string; required?: boolean }
   model?: { label: string; options: readonly ModelOption[]; default: string; dynamic?: 'voices' }
   ratio?: { title: string; options: readonly RatioOption[]; default: string }
@@ -82,7 +80,6 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     label: 'KI-Video',
     icon: 'movie',
     placeholder: 'Beschreibe das Video…',
-    autoImport: 'video',
     attach: { types: ['image', 'video'], icon: 'add_photo_alternate', title: 'Referenz wählen' },
     model: { label: 'Modell', options: [AUTOMATIC_MODEL, ...VIDEO_MODEL_OPTIONS], default: 'ltx-2.5-local' },
     ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9', '1:1'), default: '9:16' },
@@ -93,7 +90,6 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     label: 'KI-Bild',
     icon: 'image',
     placeholder: 'Beschreibe das Bild…',
-    autoImport: 'image',
     attach: { types: ['image'], icon: 'add_photo_alternate', title: 'Referenzbild wählen' },
     model: { label: 'Modell', options: IMAGE_MODEL_OPTIONS, default: 'comfy:qwen-image-2.1-turbo' },
     ratio: {
@@ -132,7 +128,6 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     label: 'Text-zu-Sprache',
     icon: 'record_voice_over',
     placeholder: 'Gib deinen Text ein…',
-    autoImport: 'audio',
     model: { label: 'Stimme', options: VOICES, default: 'alloy', dynamic: 'voices' },
   },
   {

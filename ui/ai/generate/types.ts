@@ -1,4 +1,5 @@
 import type { MediaKind } from '@/common/project'
+import type { ServiceJob } from './jobs/orders'
 
 /** A medium of the project that a service gets along with the prompt. */
 export interface GenerationAttachment {
@@ -30,6 +31,8 @@ export interface RunnerInput {
   voice: VoiceOption | null
   /** Ends the wait, and the work itself where that can be ended. */
   signal?: AbortSignal
+  /** Is told what a service works on, where that can be asked for again. */
+  onOrdered?: (job: ServiceJob) => void
 }
 
 export interface MusicTaskTrack {

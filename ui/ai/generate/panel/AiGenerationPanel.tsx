@@ -11,13 +11,13 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
+import type { MadeMedium } from '../jobs/keep'
+import { dropJob, generationJobs, IDLE, startJob } from '../jobs/run'
 import { type GenerationToolSpec, generationToolSpec } from '../tools'
 import type { GenerationAttachment, VoiceOption } from '../types'
 import { mediaItemToAttachment } from './attachment'
 import { GenerationPromptBox } from './PromptBox'
 import { GenerationResultView } from './ResultView'
-import { useGenerationJob } from './useGenerationJob'
-import { useImport } from './useImport'
 import { VideoChoiceNote } from './VideoChoiceNote'
 import { AUTOMATIC, useVideoChoice } from './videoChoice'
 
@@ -61,8 +61,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
   const [isPicking, setPicking] = useState(false)
   const voices = useAccountVoices(spec.model?.dynamic === 'voices')
-  const job = useGenerationJob(spec.id)
-  const importResult = useImport(job.result)
+  const job = useStoreSelector(generationJobs, (jobs) => jobs[spec.id]) ?? IDLE
 
   const options = [...(spec.model?.options ?? []), ...voices]
   const model = models[spec.id] ?? spec.model?.default ?? null
@@ -85,40 +84,24 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const title = prompt.trim() || spec.label
 
   const send = () =>
-    void job.run(
-      {
-        ratio,
-        duration,
-        attachment,
-        voice: (chosen as VoiceOption | undefined) ?? null,
-        prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
-        model: choice?.engine?.id ?? model,
-      },
-      {
-        onDone({ url }) {
-          if (!spec.autoImport || !url) return
-          importResult(url, spec.autoImport, title).catch((error) => globalToast.error(explainFailure(error)))
-        },
-      },
-    )
-  const addToTimeline = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
-    try {
-      const mediaId = await importResult(address, type, name)
-      const project = currentProject.get()
-      if (project && mediaId) addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
-    } catch (error) {
-      globalToast.error(explainFailure(error))
-    }
+    void startJob(spec.id, title, {
+      ratio,
+      duration,
+      attachment,
+      voice: (chosen as VoiceOption | undefined) ?? null,
+      prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
+      model: choice?.engine?.id ?? model,
+    })
+  const addToTimeline = ({ mediaId, title: name }: MadeMedium) => {
+    const project = currentProject.get()
+    if (project?.state().media.some(({ id }) => id === mediaId))
+      addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
+    else globalToast.info(`„${name}“ liegt in den Medien eines anderen Projekts.`)
   }
 
   return (
     <div className="flex h-full flex-col gap-3 overflow-y-auto p-3">
-      <GenerationResultView
-        {...{ spec, title }}
-        {...job}
-        onAdd={(...result) => void addToTimeline(...result)}
-        onClear={job.clear}
-      />
+      <GenerationResultView {...{ spec, job }} onAdd={addToTimeline} onClear={() => dropJob(spec.id)} />
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, canSend }}
         running={job.running}
@@ -132,11 +115,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       >
         {isFilm && (
           <>
-            <StylePicker
-              value={styleId}
-              disabled={job.running}
-              onChange={(id) => choose({ styleId: id, models: { ...models, [spec.id]: AUTOMATIC } })}
-            />
+            <StylePicker value={styleId} disabled={job.running} onChange={(id) => choose({ styleId: id })} />
             {styleId && (
               <IconButton
                 icon="close"

@@ -9,18 +9,14 @@ import {
   ProgressBar,
   VideoLightbox,
 } from '@/ui/shell/kit'
+import type { MadeMedium } from '../jobs/keep'
+import type { GenerationJob } from '../jobs/run'
 import type { GenerationToolSpec } from '../tools'
-import type { GenerationResult, MusicTaskTrack } from '../types'
 
 interface ResultViewProps {
   spec: GenerationToolSpec
-  result: GenerationResult | null
-  running: boolean
-  progress: number
-  caption: string
-  error: string | null
-  title: string
-  onAdd: (address: string, type: 'image' | 'video' | 'audio', title: string) => void
+  job: GenerationJob
+  onAdd: (made: MadeMedium) => void
   onClear: () => void
 }
 
@@ -30,31 +26,21 @@ const Centre = ({ children }: { children: ReactNode }) => (
   </div>
 )
 
-function Tracks({
-  tracks,
-  title,
-  onAdd,
-}: Pick<ResultViewProps, 'title' | 'onAdd'> & { tracks: MusicTaskTrack[] }) {
-  return (
-    <ul className="flex size-full flex-col justify-center gap-3 overflow-y-auto p-3">
-      {tracks.map((track, index) => (
-        <li key={track.id} className="flex flex-col gap-1.5 text-xs">
-          <span className="truncate font-medium">{track.title || `Track ${index + 1}`}</span>
-          {track.audioUrl && <audio controls src={track.audioUrl} className="h-8 w-full" />}
-          <Button
-            size="xs"
-            variant="secondary"
-            onClick={() => onAdd(track.audioUrl, 'audio', track.title || title)}
-          >
-            Zur Timeline
-          </Button>
-        </li>
-      ))}
-    </ul>
-  )
-}
+const Tracks = ({ job, onAdd }: Pick<ResultViewProps, 'job' | 'onAdd'>) => (
+  <ul className="flex size-full flex-col justify-center gap-3 overflow-y-auto p-3">
+    {job.made.map((made) => (
+      <li key={made.mediaId} className="flex flex-col gap-1.5 text-xs">
+        <span className="truncate font-medium">{made.title}</span>
+        <audio controls src={made.url} className="h-8 w-full" />
+        <Button size="xs" variant="secondary" onClick={() => onAdd(made)}>
+          Zur Timeline
+        </Button>
+      </li>
+    ))}
+  </ul>
+)
 
-function Media({ type, url, title }: { type: string; url: string; title: string }) {
+function Media({ type, url, title }: MadeMedium) {
   const [isLarge, setLarge] = useState(false)
   if (type === 'image') return <img src={url} alt={title} className="size-full object-contain" />
   if (type === 'audio')
@@ -72,8 +58,8 @@ function Media({ type, url, title }: { type: string; url: string; title: string 
   )
 }
 
-function Content(props: ResultViewProps) {
-  const { spec, result, running, progress, caption, error, title, onAdd, onClear } = props
+function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
+  const { running, progress, caption, error, made } = job
   if (error)
     return (
       <div className="size-full overflow-y-auto p-3">
@@ -85,13 +71,14 @@ function Content(props: ResultViewProps) {
       <Centre>
         <span role="status">{caption || 'Wird generiert…'}</span>
         <ProgressBar value={progress > 0 ? progress / 100 : null} label={spec.label} className="w-full" />
+        <span>Du kannst weiterarbeiten: Das Ergebnis kommt in die Medien dieses Projekts.</span>
         <Button size="xs" variant="secondary" onClick={onClear}>
           Abbrechen
         </Button>
       </Centre>
     )
-  if (result?.tracks?.length) return <Tracks tracks={result.tracks} title={title} onAdd={onAdd} />
-  if (result?.url) return <Media type={result.type} url={result.url} title={title} />
+  if (made.length > 1) return <Tracks job={job} onAdd={onAdd} />
+  if (made[0]) return <Media {...made[0]} />
   return (
     <Centre>
       <Icon name={spec.icon} size={40} className="opacity-40" />
@@ -100,33 +87,30 @@ function Content(props: ResultViewProps) {
 }
 
 export function GenerationResultView(props: ResultViewProps) {
-  const { spec, result, running, progress, title, onAdd, onClear } = props
-  const hasResult = Boolean(result?.url || result?.tracks?.length)
+  const { spec, job, onAdd, onClear } = props
+  const { running, progress, made, downloadName } = job
+  const [only] = made.length === 1 ? made : []
   return (
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
         title="Ergebnis"
-        icon={hasResult ? undefined : spec.icon}
+        icon={made.length > 0 ? undefined : spec.icon}
         subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
-          hasResult && (
+          made.length > 0 && (
             <>
-              {result?.url && result.downloadName && (
+              {only && downloadName && (
                 <a
-                  href={result.url}
-                  download={result.downloadName}
+                  href={only.url}
+                  download={downloadName}
                   className="px-2 text-accent text-xs hover:underline"
                 >
                   Speichern
                 </a>
               )}
-              <IconButton icon="delete" size="xs" title="Ergebnis entfernen" onClick={onClear} />
-              {result?.url && result.type !== 'audio-tracks' && (
-                <Button
-                  size="xs"
-                  variant="secondary"
-                  onClick={() => onAdd(result.url, result.type as 'image' | 'video' | 'audio', title)}
-                >
+              <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
+              {only && (
+                <Button size="xs" variant="secondary" onClick={() => onAdd(only)}>
                   Zur Timeline
                 </Button>
               )}

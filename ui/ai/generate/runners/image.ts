@@ -2,7 +2,7 @@ import { loadCloud } from '@/making/generation'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
-import { enhanceImagePrompt, translatePrompt } from '../words/translate'
+import { inEnglish } from '../words/english'
 import { attachedPicture } from './attached'
 
 const SIZES: Readonly<Record<string, { width: number; height: number; openai: string }>> = {
@@ -59,10 +59,9 @@ async function generateHuggingFaceImage(
 
 export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachment, signal }) => {
   const { width, height, openai: size } = SIZES[ratio] ?? SIZES['1:1']!
-  const translated = translatePrompt(prompt)
+  const working = await inEnglish(prompt, signal)
   const id = model ?? ''
   const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
-  const working = provider === 'hf' ? enhanceImagePrompt(translated) : translated
   const reference = await attachedPicture(attachment)
   const instruction = reference
     ? `Use the provided image as a visual reference. Generate a new image based on it with the following instructions: ${working}`

@@ -1,6 +1,7 @@
 import { loadCloud, THUMBNAIL_SIZES } from '@/making/generation'
 import { setUpCloudinary } from '@/ui/ai/backends'
 import type { Runner } from '../types'
+import { runAvatarGeneration } from './avatar'
 import { runImageGeneration } from './image'
 import { runMusicGeneration, runSpeechGeneration } from './sound'
 import { runVideoGeneration } from './video'
@@ -23,27 +24,6 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
       onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),
   })
   return { type: 'image', url, downloadName: `thumbnail-${model}.jpg` }
-}
-
-const runAvatarGeneration: Runner = async ({ prompt, signal }, onProgress) => {
-  const { heygen } = await loadCloud()
-  if (!heygen.isHeyGenAvailable())
-    throw new Error(
-      'Der HeyGen-API-Key ist nicht konfiguriert (HEYGEN_API_KEY). Trage ihn in den Einstellungen ein.',
-    )
-  const { videoId } = await heygen.createAvatarVideo({ text: prompt })
-  if (!videoId) throw new Error('HeyGen hat keine Video-ID zurückgegeben.')
-  onProgress(5)
-  const video = await heygen.pollHeyGenVideo(videoId, {
-    signal,
-    onProgress: ({ attempt, maxAttempts }) =>
-      onProgress(Math.min(95, 5 + Math.round((attempt / maxAttempts) * 90))),
-  })
-  if (video.status === 'failed') throw new Error(video.error?.message || 'HeyGen-Rendering fehlgeschlagen.')
-  const url = video.video_url || video.url
-  if (!url) throw new Error('HeyGen lieferte keine Video-URL.')
-  onProgress(100)
-  return { type: 'video', url }
 }
 
 const RUNNERS: Readonly<Record<string, Runner>> = {

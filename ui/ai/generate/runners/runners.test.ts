@@ -68,7 +68,7 @@ it.each([
   ['openai:gpt-image-1', 'openai', { model: 'gpt-image-1', size: '1792x1024' }],
 ])('a picture by %s is drawn by %s', async (model, service, options) => {
   expect((await run('ki-bild', { model })).url).not.toBe('')
-  expect(called.by).toEqual([[service, 'wolf in the snow', expect.objectContaining(options)]])
+  expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
 })
 
 it.each([
@@ -79,7 +79,7 @@ it.each([
 ])('a film by %s of %i s is made by %s', async (model, duration, service, options) => {
   await run('ki-video', { model, duration })
   expect(called.by).toEqual([
-    [service, 'wolf in the snow', expect.objectContaining(options), expect.anything()],
+    [service, 'Wolf im Schnee', expect.objectContaining(options), expect.anything()],
   ])
 })
 

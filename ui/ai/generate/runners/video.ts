@@ -1,7 +1,8 @@
 import { startFrameParams, videoEngineById } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
+import type { ServiceJob } from '../jobs/orders'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
-import { translatePrompt } from '../words/translate'
+import { inEnglish } from '../words/english'
 import { attachedPicture } from './attached'
 
 type Cloud = Awaited<ReturnType<typeof loadCloud>>
@@ -10,6 +11,7 @@ interface Shot extends RunnerInput {
   /** The picture that it begins with, in the service's own fields. */
   start: ReturnType<typeof startFrameParams>
   onProgress: OnRunnerProgress
+  onJob: (job: object) => void
 }
 
 const LOOKS = 60
@@ -20,9 +22,11 @@ async function fromVideo(
   file: File,
   prompt: string,
   onProgress: OnRunnerProgress,
+  onJob: (job: object) => void,
 ) {
   const address = await runwayTools.uploadVideoToRunway(file)
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
+  onJob({ id: jobId })
   return pollJob({
     looks: LOOKS,
     timedOut: () => new Error('Zeitüberschreitung bei der Videogenerierung.'),
@@ -38,12 +42,12 @@ async function fromVideo(
 
 /** One way for each provider; each answers the film's address. */
 const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<string>>> = {
-  async openai({ pollinations }, { prompt, duration, ratio, start, onProgress }) {
-    const options = { model: 'sora-2', duration, aspectRatio: ratio, ...start }
+  async openai({ pollinations }, { prompt, duration, ratio, start, onProgress, onJob }) {
+    const options = { model: 'sora-2', duration, aspectRatio: ratio, onJob, ...start }
     return (await pollinations.generateVideo(prompt, options, onProgress)).url
   },
-  async fal({ fal }, { prompt, duration, ratio, start, onProgress }) {
-    const options = { duration, aspectRatio: ratio, ...start }
+  async fal({ fal }, { prompt, duration, ratio, start, onProgress, onJob }) {
+    const options = { duration, aspectRatio: ratio, onJob, ...start }
     return (await fal.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
   async comfy(_, { prompt, model, duration, ratio, start, signal, onProgress }) {
@@ -58,32 +62,43 @@ const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<stri
     }
     return (await generateVideoWithPolling(prompt, options, onProgress)).url
   },
-  async kling({ kling }, { prompt, model, duration, ratio, start, onProgress }) {
-    const options = { model: model!, duration, aspectRatio: ratio, ...start }
+  async kling({ kling }, { prompt, model, duration, ratio, start, onProgress, onJob }) {
+    const options = { model: model!, duration, aspectRatio: ratio, onJob, ...start }
     return (await kling.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
-  async runway({ runway }, { prompt, model, duration, ratio, start, onProgress }) {
-    const options = { duration: duration <= 7 ? 5 : 10, aspectRatio: ratio, ...start }
+  async runway({ runway }, { prompt, model, duration, ratio, start, onProgress, onJob }) {
+    const options = { duration: duration <= 7 ? 5 : 10, aspectRatio: ratio, onJob, ...start }
     const chosen = { ...options, ...(model && { model }) }
     return (await runway.generateVideoWithPolling(prompt, chosen, onProgress)).outputUrl
   },
 }
 
+/** Those that can be asked for a film again after the application was closed. */
+const SERVICES: Readonly<Record<string, ServiceJob['service'] | undefined>> = {
+  openai: 'sora',
+  fal: 'fal',
+  kling: 'kling',
+  runway: 'runway',
+}
+
 export const runVideoGeneration: Runner = async (input, onProgress) => {
-  const prompt = translatePrompt(input.prompt)
+  const prompt = await inEnglish(input.prompt, input.signal)
   const { attachment, model } = input
   onProgress(5)
   const cloud = await loadCloud()
   const isFilm = attachment?.type === 'video'
   const engine = videoEngineById(model) ?? videoEngineById('gen4.5')!
   const make = MAKERS[engine.provider]!
+  const service = isFilm ? 'runway' : SERVICES[engine.provider]
+  const onJob = (job: object) => service && input.onOrdered?.({ service, job })
   const url = isFilm
-    ? await fromVideo(cloud, attachment.file, prompt, onProgress)
+    ? await fromVideo(cloud, attachment.file, prompt, onProgress, onJob)
     : await make(cloud, {
         ...input,
         prompt,
         start: startFrameParams(engine, await attachedPicture(attachment)),
         onProgress,
+        onJob,
       })
   onProgress(100)
   return { type: 'video', url: url ?? '' }

@@ -1,0 +1,89 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { GenerationResult, RunnerInput } from '../types'
+import { noteOrder, openOrders } from './orders'
+import { dropJob, generationJobs, resumeOrders, startJob } from './run'
+
+const stubs = vi.hoisted(() => ({
+  runner: null as unknown as (input: RunnerInput) => Promise<GenerationResult>,
+  resumed: [] as unknown[],
+  kept: [] as unknown[],
+  open: { path: '/projects/Meer' },
+}))
+vi.mock('../runners', () => ({ runnerForTool: () => (input: RunnerInput) => stubs.runner(input) }))
+vi.mock('./resume', () => ({
+  async resumeJob(order: unknown) {
+    stubs.resumed.push(order)
+    return 'https://service/old.mp4'
+  },
+}))
+vi.mock('./keep', () => ({
+  async keepIn(...place: unknown[]) {
+    stubs.kept.push(place)
+    return { mediaId: 'm', url: 'local', type: 'video', title: 'Boot' }
+  },
+}))
+vi.mock('@/making/world/projects', () => ({ currentProject: { get: () => stubs.open } }))
+
+const stored = new Map<string, string>()
+beforeEach(() => {
+  stored.clear()
+  stubs.kept = []
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+})
+
+const input = { prompt: 'Boot' } as RunnerInput
+const film = { type: 'video' as const, url: 'https://service/new.mp4' }
+
+it('a film comes to the project that ordered it, whatever is open by then', async () => {
+  let openBefore: unknown
+  stubs.runner = async ({ onOrdered }) => {
+    onOrdered!({ service: 'runway', job: { id: '7' } })
+    openBefore = openOrders()
+    stubs.open = { path: '/projects/Berg' }
+    return film
+  }
+  await startJob('ki-video', 'Boot', input)
+  expect(openBefore).toMatchObject([{ service: 'runway', job: { id: '7' }, projectPath: '/projects/Meer' }])
+  expect(stubs.kept).toEqual([['/projects/Meer', film.url, 'video', 'Boot']])
+  expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
+  expect(openOrders()).toEqual([])
+})
+
+it('an order is forgotten when its service refuses, and kept while there is no connection', async () => {
+  const failing = (message: string) => async (one: RunnerInput) => {
+    one.onOrdered!({ service: 'fal', job: { id: message } })
+    throw new Error(message)
+  }
+  stubs.runner = failing('Der Dienst lehnt diesen Inhalt ab.')
+  await startJob('ki-video', 'Boot', input)
+  expect(openOrders()).toEqual([])
+  stubs.runner = failing('getaddrinfo ENOTFOUND queue.fal.run')
+  await startJob('ki-video', 'Boot', input)
+  expect(generationJobs.get()['ki-video']?.error).toBe('Keine Verbindung zum Internet.')
+  expect(openOrders()).toHaveLength(1)
+})
+
+it('what was stopped brings nothing any more', async () => {
+  let finish = (_: GenerationResult) => {}
+  stubs.runner = () => new Promise((resolve) => (finish = resolve))
+  const job = startJob('ki-video', 'Boot', input)
+  dropJob('ki-video')
+  finish(film)
+  await job
+  expect(stubs.kept).toEqual([])
+})
+
+it('what was ordered before the application was closed arrives, once', async () => {
+  const order = { service: 'kling' as const, job: { id: '9' }, toolId: 'ki-video', type: 'video' as const }
+  noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: Date.now() })
+  noteOrder({ ...order, projectPath: '/projects/Alt', title: 'Alt', at: Date.now() - 1e9 })
+  await resumeOrders()
+  await resumeOrders()
+  expect(stubs.resumed).toHaveLength(1)
+  expect(stubs.kept).toEqual([['/projects/Meer', 'https://service/old.mp4', 'video', 'Boot']])
+  expect(openOrders()).toEqual([])
+})

@@ -1,0 +1,30 @@
+import type { OpenProject } from '@/common/editing'
+import type { MediaKind } from '@/common/project'
+import { addAIResultToMediaLibrary } from '@/making/generation'
+import { applyActionsToProjectOnDisk } from '@/making/world/projects'
+
+/** Something made that lies in a project's media. */
+export interface MadeMedium {
+  mediaId: string
+  url: string
+  type: MediaKind
+  title: string
+}
+
+/** Takes a result into the media of the project that ordered it, whether an editor has that open or not. */
+export async function keepIn(
+  projectPath: string,
+  address: string,
+  type: MediaKind,
+  title: string,
+): Promise<MadeMedium> {
+  let written: Promise<unknown> = Promise.resolve()
+  const apply: OpenProject['apply'] = (actions, options) => {
+    written = applyActionsToProjectOnDisk({ projectPath, actions, ...options })
+  }
+  const { mediaId, url } = await addAIResultToMediaLibrary({ path: projectPath, apply }, address, type, title)
+  await written
+  // What found no room on the disk is played from the memory.
+  if (address.startsWith('blob:') && url !== address) URL.revokeObjectURL(address)
+  return { mediaId, url: url ?? address, type, title }
+}

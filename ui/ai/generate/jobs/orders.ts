@@ -1,0 +1,37 @@
+import type { MediaKind } from '@/common/project'
+
+/** A job that an outside service works on, and that it can be asked about again. */
+export interface ServiceJob {
+  service: 'runway' | 'kling' | 'fal' | 'sora' | 'heygen'
+  /** As the service's client wants it back. */
+  job: object
+}
+
+export interface Order extends ServiceJob {
+  toolId: string
+  projectPath: string
+  type: MediaKind
+  title: string
+  /** Milliseconds. */
+  at: number
+}
+
+const STORAGE = 'zerquill_open_orders'
+/** Services throw their results away after some days. */
+const KEPT_MS = 3 * 24 * 3600_000
+
+/** What was ordered and has not arrived yet; it is still there after the application was closed. */
+export function openOrders(): Order[] {
+  try {
+    const orders: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]')
+    return Array.isArray(orders) ? orders.filter(({ at }) => Date.now() - at < KEPT_MS) : []
+  } catch {
+    return []
+  }
+}
+
+const write = (orders: readonly Order[]) => localStorage.setItem(STORAGE, JSON.stringify(orders))
+const isSame = (one: Order, other: Order) => one.at === other.at && one.toolId === other.toolId
+
+export const noteOrder = (order: Order) => write([...openOrders(), order])
+export const forgetOrder = (order: Order) => write(openOrders().filter((one) => !isSame(one, order)))

@@ -1,0 +1,133 @@
+import { clamp } from '@/common/basics'
+import { createStore } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
+import { explainFailure, isOffline } from '@/making/world/services'
+import { globalToast } from '@/ui/shell/toast'
+import { runnerForTool } from '../runners'
+import type { GenerationResult, OnRunnerProgress, RunnerInput } from '../types'
+import { keepIn, type MadeMedium } from './keep'
+import { forgetOrder, noteOrder, type Order, openOrders } from './orders'
+
+export interface GenerationJob {
+  running: boolean
+  /** Percent. */
+  progress: number
+  caption: string
+  made: readonly MadeMedium[]
+  downloadName?: string
+  error: string | null
+}
+
+export const IDLE: GenerationJob = { running: false, progress: 0, caption: '', made: [], error: null }
+
+/** One job for each tool. It lives as long as the page: no tab, no project has to stay open for it. */
+export const generationJobs = createStore<Partial<Record<string, GenerationJob>>>({})
+const running = new Map<string, AbortController>()
+
+const change = (toolId: string, part: Partial<GenerationJob>) =>
+  generationJobs.set((all) => ({ ...all, [toolId]: { ...(all[toolId] ?? IDLE), ...part } }))
+
+/** Ends a tool's job and forgets its result; what lies in the media stays there. */
+export function dropJob(toolId: string) {
+  running.get(toolId)?.abort()
+  running.delete(toolId)
+  generationJobs.set((all) => ({ ...all, [toolId]: IDLE }))
+}
+
+const nameOf = (projectPath: string) => projectPath.split(/[\\/]/).filter(Boolean).at(-1) ?? projectPath
+
+function tellArrived(projectPath: string, title: string) {
+  const place =
+    currentProject.get()?.path === projectPath
+      ? 'in den Medien'
+      : `in den Medien von „${nameOf(projectPath)}“`
+  globalToast.success(`„${title}“ ist fertig und liegt ${place}.`, 6000)
+}
+
+const partsOf = ({ type, url, tracks = [] }: GenerationResult, title: string) =>
+  type === 'audio-tracks'
+    ? tracks.map((track) => ({ url: track.audioUrl, type: 'audio' as const, title: track.title || title }))
+    : url
+      ? [{ url, type, title }]
+      : []
+
+interface Place {
+  toolId: string
+  projectPath: string
+  title: string
+}
+
+type Work = (onProgress: OnRunnerProgress, signal: AbortSignal) => Promise<GenerationResult>
+
+/** Works, and brings the result to the project; answers whether it need not be asked for again. */
+async function carryOut({ toolId, projectPath, title }: Place, work: Work): Promise<boolean> {
+  const controller = new AbortController()
+  const { signal } = controller
+  running.set(toolId, controller)
+  change(toolId, { ...IDLE, running: true })
+  const tell = (part: Partial<GenerationJob>) => !signal.aborted && change(toolId, part)
+  try {
+    const result = await work(
+      (percent, caption) =>
+        tell({ progress: clamp(percent, 0, 100), ...(caption !== undefined && { caption }) }),
+      signal,
+    )
+    if (signal.aborted) return true
+    const parts = partsOf(result, title)
+    if (parts.length === 0)
+      throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
+    const made: MadeMedium[] = []
+    for (const part of parts) made.push(await keepIn(projectPath, part.url, part.type, part.title))
+    tell({ made, downloadName: result.downloadName })
+    tellArrived(projectPath, title)
+    return true
+  } catch (problem) {
+    if (signal.aborted) return true
+    console.error(`[KI:${toolId}]`, problem)
+    const error = explainFailure(problem)
+    tell({ error })
+    globalToast.error(error)
+    return !isOffline(problem)
+  } finally {
+    tell({ running: false, progress: 0, caption: '' })
+    if (running.get(toolId) === controller) running.delete(toolId)
+  }
+}
+
+/** Makes new media for the project that is open now. */
+export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {
+  const runner = runnerForTool(toolId)
+  const projectPath = currentProject.get()?.path
+  if (!runner || !projectPath || running.has(toolId)) return
+  let order: Order | undefined
+  const isSettled = await carryOut({ toolId, projectPath, title }, (onProgress, signal) =>
+    runner(
+      {
+        ...input,
+        signal,
+        onOrdered(job) {
+          order = { ...job, toolId, projectPath, title, type: 'video', at: Date.now() }
+          noteOrder(order)
+        },
+      },
+      onProgress,
+    ),
+  )
+  if (order && isSettled) forgetOrder(order)
+}
+
+let hasResumed = false
+
+/** Fetches what was ordered before the application was closed. */
+export async function resumeOrders(): Promise<void> {
+  if (hasResumed) return
+  hasResumed = true
+  for (const order of openOrders()) {
+    const { resumeJob } = await import('./resume')
+    const isSettled = await carryOut(order, async (onProgress, signal) => ({
+      type: order.type,
+      url: await resumeJob(order, onProgress, signal),
+    }))
+    if (isSettled) forgetOrder(order)
+  }
+}
