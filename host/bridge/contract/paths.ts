@@ -21,6 +21,7 @@ export const PATH_ARGUMENTS = {
 
   'project:open': ['0'],
   'project:delete': ['0'],
+  'project:setRoot': ['0'],
   'project:copy': ['0'],
   'project:moveToFolder': ['0', '1'],
   'project:setName': ['0'],
@@ -64,6 +65,7 @@ export const PATH_ARGUMENTS = {
   'motion:camera': ['1.path'],
   'motion:point': ['1.path'],
   'motion:focus': ['1.path'],
+  'motion:plane': ['1.path'],
   'multicam:soundOffsets': ['1[].path'],
   'multicam:timecodes': ['0[]'],
 

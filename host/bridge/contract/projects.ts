@@ -185,6 +185,8 @@ export const projectAPI = {
       ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
     >(),
   ),
+  /** Has all projects in another folder from now on, for whoever has lost the disk with the former one. */
+  setRoot: request('project:setRoot', of<(path: string) => HandlerResult<{ path: string }>>()),
   /** Copies a project with its media into a folder beside it. */
   copy: request(
     'project:copy',

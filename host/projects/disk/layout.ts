@@ -52,8 +52,21 @@ export const ownPlace = (projectPath: string, file: string) => {
 
 const NO_FILE = new Set(['ENOENT', 'ENOTDIR', 'EISDIR', 'ELOOP'])
 
+/** A whole project may lie where pages may not look, behind a link of the user's: it is not empty for that. */
+function expectAllowed(projectPath: string) {
+  try {
+    validatePath(projectPath)
+  } catch {
+    throw Object.assign(new Error('The project lies outside of the allowed folders'), {
+      code: 'EACCES',
+      path: projectPath,
+    })
+  }
+}
+
 /** Empty for what is missing, is no file or belongs to somebody else; what can't be read at the moment fails. */
 export async function readOwnText(projectPath: string, file: string): Promise<string> {
+  expectAllowed(projectPath)
   try {
     return await readTextFile(ownFile(projectPath, file))
   } catch (error) {

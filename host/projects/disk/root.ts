@@ -2,12 +2,12 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureFolder, messageOf } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
-import { isMounted, type MountPoint, mountPointOf } from './mounts'
+import { isMounted, mountPointOf } from './mounts'
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
-/** Undefined until the root has been used. */
-let disk: MountPoint | null | undefined
+/** The disk that the root lies on, as long as that is another one than the system's. */
+let disk: string | null | undefined
 
 /** The folder that all projects live in. */
 export function getBasePath(): string {
@@ -26,26 +26,44 @@ export function setBasePath(path: string): string {
 /** The root for new and listed projects: made when it is missing, but never in the place of a removed disk. */
 export async function openRoot(): Promise<string> {
   const path = getBasePath()
-  if (disk && !(await isMounted(disk)))
+  disk ??= diskInUse(path)
+  if (disk && !isMounted(disk))
     throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Laufwerk angeschlossen?`)
   await ensureFolder(path)
-  disk ??= await mountPointOf(path)
+  rememberDisk(path, (disk ??= mountPointOf(path)))
   return path
+}
+
+interface KnownDisk {
+  root: string
+  mountPoint: string
+}
+
+/** Over restarts too: a start without the disk must not take its place for an empty root. */
+function diskInUse(path: string): string | null {
+  const known = loadConfig().projectsDisk as Partial<KnownDisk> | undefined
+  return known?.root === path && typeof known.mountPoint === 'string' ? known.mountPoint : null
+}
+
+function rememberDisk(path: string, mountPoint: string | null) {
+  if (mountPoint === diskInUse(path)) return
+  const { projectsDisk: _, ...config } = loadConfig()
+  saveConfig(mountPoint ? { ...config, projectsDisk: { root: path, mountPoint } } : config)
 }
 
 function findRoot(): string {
   const configured = loadConfig().projectsBasePath
-  if (typeof configured === 'string' && configured && existsSync(configured)) return configured
+  if (typeof configured === 'string' && configured && (existsSync(configured) || diskInUse(configured)))
+    return configured
 
   const usual =
     process.env.ZRQ_PROJECTS_ROOT || join(systemFolder('documents'), 'Dravik Video Editor', 'Projects')
-  if (!existsSync(usual)) {
-    try {
-      mkdirSync(usual, { recursive: true })
-      console.log('[ProjectManager] Created default projects directory:', usual)
-    } catch (error) {
-      console.warn('[ProjectManager] Could not create default directory:', messageOf(error))
-    }
+  if (existsSync(usual) || diskInUse(usual)) return usual
+  try {
+    mkdirSync(usual, { recursive: true })
+    console.log('[ProjectManager] Created default projects directory:', usual)
+  } catch (error) {
+    console.warn('[ProjectManager] Could not create default directory:', messageOf(error))
   }
   return usual
 }

@@ -1,12 +1,12 @@
-import { rm } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isPlainFileName, messageOf, tellHost } from '@/host/ground'
+import { failed, isPlainFileName, messageOf, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
-import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
+import { createProject, deleteProject, listAllProjects, openProject, setBasePath } from '../projectManager'
 import { keepLastState } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
@@ -37,6 +37,11 @@ export function registerOpenProjectHandlers() {
   handleAnswering('project:close', async () => {
     await setCurrentProject(null)
     return { success: true } as const
+  })
+
+  handleAnswering('project:setRoot', async (_, path) => {
+    if (!(await stat(path)).isDirectory()) return failed('Das ist kein Ordner.')
+    return { success: true as const, path: setBasePath(path) }
   })
 
   handleAnswering('project:listAll', () => listAllProjects(), { projects: [] })

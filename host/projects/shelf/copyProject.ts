@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { cp, lstat, realpath } from 'node:fs/promises'
-import { basename, dirname, resolve } from 'node:path'
+import { dirname, relative, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
@@ -13,8 +13,8 @@ import { readManifest } from '../manifest/manifestFile'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
-/** What belongs to the original alone. */
-const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
+/** What belongs to the original alone. Edits that it has not saved yet are offered there. */
+const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs', 'timeline/unsaved.json'])
 
 /** A pipe, or what a save has removed since its folder was listed, ends no copy. */
 const isCopied = (path: string) =>
@@ -41,7 +41,7 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
         mode: constants.COPYFILE_FICLONE,
         filter: async (path) =>
           !UNFINISHED.test(path) &&
-          !(dirname(path) === source && LEFT_BEHIND.has(basename(path))) &&
+          !LEFT_BEHIND.has(relative(source, path).replaceAll('\\', '/')) &&
           (await isCopied(path)),
       })
       await makeWritable(folder)

@@ -1,4 +1,4 @@
-import { mkdir, rename, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rename, rm, symlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -11,6 +11,7 @@ import {
   listAllProjects,
   listTrashedProjects,
   moveProjectToFolder,
+  openProject,
   releaseLock,
   restoreTrashedProject,
 } from '../projectManager'
@@ -41,6 +42,18 @@ test('a project on another disk can be copied and put into a folder', async () =
   expect(await moveProjectToFolder(path, folder.folder.path)).toMatchObject({ success: true })
   expect(await listed()).toEqual(['Film', 'Kopie'])
   expect(await pathExists(join(place.root, '../Platte/Film/project.json'))).toBe(true)
+})
+
+test('a project behind a link to where pages may not look keeps its name and identity', async () => {
+  const elsewhere = await mkdtemp('/var/tmp/zq-elsewhere-')
+  await rename(path, join(elsewhere, 'Film'))
+  await symlink(join(elsewhere, 'Film'), path)
+  const manifest = () => readFile(join(elsewhere, 'Film/project.json'), 'utf8')
+  const before = await manifest()
+  expect(await listed()).toEqual(['Film'])
+  expect(await openProject(path)).toMatchObject({ success: false })
+  expect(await manifest()).toBe(before)
+  await rm(elsewhere, { recursive: true })
 })
 
 test('a folder of projects on another disk comes back from the trash', async () => {

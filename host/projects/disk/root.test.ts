@@ -1,0 +1,31 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { createProject, listAllProjects, setBasePath } from '../projectManager'
+
+const place = givenProjectsRoot()
+
+test('a start without the disk of the projects says so, and makes no folder in its place', async () => {
+  // As an earlier start left it. A folder that is no mount point any more stands for the unplugged disk.
+  const mountPoint = join(place.root, '../Platte')
+  const root = join(mountPoint, 'Projekte')
+  mkdirSync(mountPoint, { recursive: true })
+  mkdirSync(place.userData, { recursive: true })
+  const config = { projectsBasePath: root, projectsDisk: { root, mountPoint } }
+  writeFileSync(join(place.userData, 'config.json'), JSON.stringify(config))
+  const restart = () => setBasePath(root)
+  restart()
+  expect(await listAllProjects()).toMatchObject({
+    success: false,
+    error: expect.stringContaining('nicht erreichbar'),
+  })
+  await expect(createProject('Neu')).rejects.toThrow('nicht erreichbar')
+  expect(existsSync(root)).toBe(false)
+
+  // Whoever has lost the disk goes on elsewhere.
+  const other = join(place.root, '../Anderswo')
+  mkdirSync(other)
+  expect(setBasePath(other)).toBe(other)
+  expect(await createProject('Neu')).toMatchObject({ success: true, projectPath: join(other, 'Neu') })
+})
