@@ -8,6 +8,7 @@ import { loadImage } from '@/ui/pictures'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { type ImportSource, importByFeatures } from './byFeatures'
+import { conformSound } from './conformSound'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
@@ -167,6 +168,7 @@ function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, p
   if (item.type === 'image') return
   if (item.type === 'video') markVariableFrameRate(api, editor, item, path).catch(report)
   void followGrowingFile(api, editor, item, path)
+  void conformSound(api, editor, item, path)
 }
 
 function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue, isAll: boolean) {
