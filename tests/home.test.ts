@@ -104,6 +104,15 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   await expect.poll(() => onDisk(app).length).toBeLessThan(2)
   expect(Date.now() - deleted).toBeGreaterThan(9900)
   await expect.poll(() => onDisk(app)).toEqual([])
+
+  // Whoever looks there at once finds a deleted project too, and has it back with everything.
+  await createProjects(page, ['Drei'])
+  await deleteAll(page)
+  await click(page, '[title=Papierkorb]')
+  await page.waitForFunction(() => document.querySelectorAll('[role=dialog] li').length === 3)
+  await click(page, '::-p-xpath(//li[contains(., "Drei")]//button[.="Wiederherstellen"])')
+  await waitForCards(page, 1)
+  expect([await cardNames(page), onDisk(app)]).toEqual([['Drei'], ['Drei']])
 })
 
 test('a deletion that was open at the end of the application is finished at its next start', async () => {
@@ -146,9 +155,13 @@ test('projects move into folders, and deleted folders come back from the trash',
   await expect.poll(() => readdirSync(join(app.projectsRoot, 'Serie- A-B'))).not.toContain('Folge 1')
   await click(page, '[aria-label="Ordner löschen"]')
   await click(page, '[title=Papierkorb]')
-  await click(page, button('Wiederherstellen'))
-  await page.waitForSelector('::-p-text(Der Papierkorb ist leer.)')
+  const restore = '::-p-xpath(//li[contains(., "Serie- A-B")]//button[.="Wiederherstellen"])'
+  await click(page, restore)
+  await page.waitForFunction(() => document.querySelectorAll('[role=dialog] li').length === 1)
   expect(onDisk(app)).toEqual(['Serie- A-B'])
+  await click(page, '[title="Endgültig löschen"]')
+  await click(page, button('Endgültig löschen'))
+  await page.waitForSelector('::-p-text(Der Papierkorb ist leer.)')
 })
 
 test('a key that two commands want goes to the one that people choose', async () => {

@@ -85,10 +85,10 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   )
   const deleteIds = useCallback(
     (ids: readonly string[]) => {
-      deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo })
+      deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo, dismiss })
       setSelection([])
     },
-    [remove, reload, show, showUndo],
+    [remove, reload, show, showUndo, dismiss],
   )
   const canMove = section.lists !== 'graphic' && folders.available
   const handlers: ProjectHandlers = useMemo(
@@ -198,6 +198,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               key={section.id}
               kind={section.lists}
               onPrompt={onPrompt}
+              trouble={projects.trouble}
               entries={entries}
               isSearching={search !== ''}
               selection={selection}

@@ -3,6 +3,7 @@ import type { ListedProjectFolder } from '@/common/project'
 import type { HomeProjectEntry, useProjectFolders } from '@/ui/projects'
 import { Button } from '@/ui/shell/kit'
 import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from './cards'
+import { DiskAway } from './DiskAway'
 import { FolderBar, FolderList } from './folders'
 import { MultiSelectTip } from './MultiSelectTip'
 import { PromptBox } from './PromptBox'
@@ -10,6 +11,8 @@ import { PromptBox } from './PromptBox'
 interface ProjectSectionProps {
   kind: 'video' | 'graphic'
   onPrompt: (prompt: string) => Promise<boolean>
+  /** Why the projects of this computer can't be listed. */
+  trouble?: string
   entries: readonly HomeProjectEntry[]
   isSearching: boolean
   selection: readonly string[]
@@ -54,6 +57,7 @@ export function ProjectSection(props: ProjectSectionProps) {
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
       <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
+      {props.trouble && <DiskAway reason={props.trouble} onChanged={props.onProjectsChanged} />}
       {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
       {hasFolders && !openFolder && (
         <FolderList

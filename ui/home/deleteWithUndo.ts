@@ -1,33 +1,44 @@
 import type { useProjects } from '@/ui/projects'
 import type { HomeToasts } from './toasts'
 
-/** How long a deletion can be taken back; the toast with the way back lives as long. */
+/** How long a deletion can be taken back at once; the toast with the way back lives as long. */
 const UNDO_MS = 10_000
 
 const runsText = (count: number) =>
   count === 0 ? '' : ` · ${count === 1 ? 'KI-Lauf' : `${count} KI-Läufe`} gestoppt`
 
-/** Deletes projects so that it can be undone for a while. */
+const open = new Set<() => Promise<void>>()
+
+/** Whoever looks into the trash wants to find there what was deleted a moment ago. */
+export const finishOpenDeletions = async (): Promise<void> => {
+  for (const finish of [...open]) await finish()
+}
+
+/** Moves projects to the trash, so that it can be undone with a click for a while. */
 export function deleteWithUndo(
   ids: readonly string[],
   projects: Pick<ReturnType<typeof useProjects>, 'delete' | 'reload'>,
-  toasts: Pick<HomeToasts, 'show' | 'showUndo'>,
+  toasts: Pick<HomeToasts, 'show' | 'showUndo' | 'dismiss'>,
 ): void {
   if (ids.length === 0) return
   const deletion = projects.delete(ids)
-  let isOpen = true
-  const timer = setTimeout(() => {
-    isOpen = false
+  const finish = async () => {
+    if (!open.delete(finish)) return
+    clearTimeout(timer)
+    toasts.dismiss(toast)
+    await deletion.finish()
     // What could not be deleted shows again.
-    void deletion.finish().then(() => projects.reload())
-  }, UNDO_MS)
+    await projects.reload()
+  }
   const undo = () => {
-    if (!isOpen) return
-    isOpen = false
+    if (!open.delete(finish)) return
     clearTimeout(timer)
     deletion.undo()
     void projects.reload()
     toasts.show('Wiederhergestellt', 'success', 2000)
   }
-  toasts.showUndo(`${ids.length} Projekt(e) gelöscht${runsText(deletion.stoppedRuns)}`, undo, UNDO_MS)
+  open.add(finish)
+  const timer = setTimeout(() => void finish(), UNDO_MS)
+  const text = `${ids.length} Projekt(e) gelöscht${runsText(deletion.stoppedRuns)}`
+  const toast = toasts.showUndo(text, undo, UNDO_MS)
 }

@@ -20,6 +20,12 @@ it('shows videos by folder and graphics all together', () => {
   expect(ids({ search: '', folderId: 'f' })).toEqual(['Folge'])
   expect(ids({ search: '', kind: 'graphic' })).toEqual(['Logo'])
   expect(ids({ search: 'REE' })).toEqual(['Reel'])
+  const dated = [
+    entry('alt', { lastSaved: '2026-03-01T10:00:00Z' }),
+    entry('neu', { lastSaved: '2026-03-02T10:00:00Z' }),
+    entry('wolke', { cloudOnly: true, modifiedAt: Date.parse('2026-03-01T20:00:00Z') }),
+  ]
+  expect(shownEntries(dated, { search: '' }).map(({ id }) => id)).toEqual(['neu', 'wolke', 'alt'])
   // Delete works on what is seen.
   expect(shownSelection(['Reel', 'Folge'], shownEntries(all, { search: '' }))).toEqual(['Reel'])
 })

@@ -7,18 +7,23 @@ interface ShownBy {
   search: string
 }
 
-/** The projects that a section shows. */
+const changedAt = ({ lastSaved, modifiedAt = 0, createdAt = 0 }: HomeProjectEntry) =>
+  Math.max(Date.parse(lastSaved ?? '') || 0, modifiedAt, createdAt)
+
+/** The projects that a section shows, the one that was worked on last first. */
 export function shownEntries(
   entries: readonly HomeProjectEntry[],
   { kind = 'video', folderId = null, search }: ShownBy,
 ): HomeProjectEntry[] {
   const wanted = search.trim().toLowerCase()
-  return entries.filter(
-    (entry) =>
-      (entry.projectType === 'graphic') === (kind === 'graphic') &&
-      (kind === 'graphic' || (entry.folderId ?? null) === folderId) &&
-      entry.name.toLowerCase().includes(wanted),
-  )
+  return entries
+    .filter(
+      (entry) =>
+        (entry.projectType === 'graphic') === (kind === 'graphic') &&
+        (kind === 'graphic' || (entry.folderId ?? null) === folderId) &&
+        entry.name.toLowerCase().includes(wanted),
+    )
+    .toSorted((a, b) => changedAt(b) - changedAt(a))
 }
 
 /** What is seen of a selection: nobody means to delete what a search hides. */

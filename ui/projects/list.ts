@@ -1,7 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { platformBridge } from '@/ui/shell/bridge'
-import { globalToast } from '@/ui/shell/toast'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
 import { projectCompanions } from './companions'
 import { makeMissingCovers } from './covers'
@@ -13,6 +12,8 @@ import { removedIds, unentombReturned, visibleEntries } from './tombstones'
 interface ProjectList {
   projects: HomeProjectEntry[]
   loaded: boolean
+  /** Why the projects of this computer can't be listed. */
+  trouble?: string
 }
 
 /** The user's projects as the page knows them. */
@@ -35,17 +36,15 @@ export function changeProjects(
   if (cached) writeCache(projects)
 }
 
-let toldFailure = ''
-
-/** Once for each reason: the list is read again whenever the window gets the focus. */
-function tellListingFailure(error: string) {
-  console.error('[useProjects] Failed to load UUID projects:', error)
-  if (error !== toldFailure) globalToast.error(error)
-  toldFailure = error
+/** The best listing that answers: the host's, its older one, what this page remembers. */
+interface Listing {
+  entries: HomeProjectEntry[]
+  fromHost: boolean
+  trouble?: string
 }
 
-/** The best listing that answers: the host's, its older one, what this page remembers. */
-async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: boolean }> {
+async function readProjects(): Promise<Listing> {
+  let trouble: string | undefined
   const log = (kind: string, all: number, visible: number) =>
     console.log(
       `[useProjects] Loaded ${all} ${kind} from file system (${visible} visible after tombstone filter)`,
@@ -54,13 +53,15 @@ async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: 
     const removed = removedIds()
     const answer = await globalThis.desktopApi?.projectAPI.listAll()
     if (answer?.success === true && Array.isArray(answer.projects)) {
-      toldFailure = ''
       unentombReturned(answer.projects, removed)
       const entries = visibleEntries(answer.projects, 'id')
       log('UUID projects', answer.projects.length, entries.length)
       return { entries, fromHost: true }
     }
-    if (answer && !answer.success) tellListingFailure(answer.error)
+    if (answer && !answer.success) {
+      console.error('[useProjects] Failed to load UUID projects:', answer.error)
+      trouble = answer.error
+    }
   } catch (error) {
     console.error('[useProjects] Error loading UUID projects:', messageOf(error))
   }
@@ -80,10 +81,11 @@ async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: 
   console.log('[useProjects] Using the cached project list')
   try {
     const cached: unknown = JSON.parse(localStorage.getItem(CACHE_KEY) ?? '[]')
-    return { entries: Array.isArray(cached) ? visibleEntries(cached, 'id or name') : [], fromHost: false }
+    const entries = Array.isArray(cached) ? visibleEntries(cached, 'id or name') : []
+    return { entries, fromHost: false, trouble }
   } catch (error) {
     console.warn('[useProjects] Cached project list unreadable:', messageOf(error))
-    return { entries: [], fromHost: false }
+    return { entries: [], fromHost: false, trouble }
   }
 }
 
@@ -124,8 +126,8 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
     } catch (error) {
       console.warn('[useProjects] purgeCorruptedProjects failed:', messageOf(error))
     }
-    const { entries, fromHost } = await readProjects()
-    projectList.set({ projects: withCloudMarks(entries), loaded: true })
+    const { entries, fromHost, trouble } = await readProjects()
+    projectList.set({ projects: withCloudMarks(entries), loaded: true, trouble })
     if (fromHost) writeCache(entries)
     for (const companion of projectCompanions()) companion.onListed?.(entries)
     if (fromHost) void addCovers(entries)

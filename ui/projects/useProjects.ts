@@ -4,6 +4,8 @@ import type { ProjectRenamed } from './companions'
 import { changeProjects, loadProjects, projectList } from './list'
 import { PROJECT_RENAMED_EVENT } from './names/rename'
 
+const LOOKS_AGAIN_MS = 3000
+
 function onRenamed({ detail }: CustomEvent<ProjectRenamed>) {
   const { projectId, projectPath, name } = detail
   changeProjects(
@@ -32,7 +34,7 @@ const operations = {
 
 /** The user's projects, kept in step with the disk. */
 export function useProjects() {
-  const { projects, loaded } = useSyncExternalStore(projectList.subscribe, projectList.get)
+  const { projects, loaded, trouble } = useSyncExternalStore(projectList.subscribe, projectList.get)
   useEffect(() => {
     void loadProjects()
     const reloadQuietly = () => {
@@ -47,5 +49,10 @@ export function useProjects() {
       removeEventListener(PROJECT_RENAMED_EVENT, onRenamed)
     }
   }, [])
-  return { projects, loaded, ...operations }
+  useEffect(() => {
+    // A disk that comes back tells nobody.
+    const timer = trouble && setInterval(() => void loadProjects({ quiet: true }), LOOKS_AGAIN_MS)
+    return () => clearInterval(timer || undefined)
+  }, [trouble])
+  return { projects, loaded, trouble, ...operations }
 }

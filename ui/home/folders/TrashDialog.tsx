@@ -2,22 +2,27 @@ import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { TrashedProject } from '@/common/project'
 import { desktop } from '@/host/bridge'
-import { Button, EmptyState, ErrorBanner, Icon, Modal, Spinner } from '@/ui/shell/kit'
+import { Button, EmptyState, ErrorBanner, Icon, IconButton, Modal, Spinner } from '@/ui/shell/kit'
+import { finishOpenDeletions } from '../deleteWithUndo'
 
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 
-/** Deleted folders, which stay for thirty days. */
+/** Deleted projects and folders, which stay for thirty days. */
 export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRestored: () => void }) {
   const [entries, setEntries] = useState<TrashedProject[] | null>(null)
   const [busy, setBusy] = useState('')
   const [error, setError] = useState('')
+  /** Asked about once more: there is no way back. */
+  const [doomed, setDoomed] = useState('')
   const load = useCallback(async () => {
     const answer = await desktop().projectAPI.trash.list()
     setEntries(answer.projects)
     if (!answer.success) setError(answer.error)
   }, [])
   useEffect(() => {
-    load().catch((failure) => setError(messageOf(failure)))
+    finishOpenDeletions()
+      .then(load)
+      .catch((failure) => setError(messageOf(failure)))
   }, [load])
 
   const restore = async (entry: TrashedProject) => {
@@ -29,6 +34,18 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
     if (answer.success) onRestored()
     else setError(answer.error)
     await load().catch(() => {})
+    setBusy('')
+  }
+
+  const destroy = async ({ entryName }: TrashedProject) => {
+    setBusy(entryName)
+    setError('')
+    const answer = await desktop()
+      .projectAPI.trash.purge({ entryName })
+      .catch((failure) => ({ success: false as const, error: messageOf(failure) }))
+    if (!answer.success) setError(answer.error)
+    await load().catch(() => {})
+    setDoomed('')
     setBusy('')
   }
 
@@ -44,13 +61,25 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
               key={entry.entryName}
               className="flex items-center gap-3 border-b border-line py-2 last:border-0"
             >
-              <Icon name="folder" size={20} className="text-muted" />
+              <Icon name={entry.project_id ? 'movie' : 'folder'} size={20} className="text-muted" />
               <span className="flex min-w-0 flex-1 flex-col">
                 <span className="truncate text-[13px]" title={entry.name}>
                   {entry.name}
                 </span>
                 <span className="text-[11px] text-muted">{WHEN.format(entry.trashedAt)}</span>
               </span>
+              {doomed === entry.entryName ? (
+                <Button variant="danger" disabled={busy !== ''} onClick={() => void destroy(entry)}>
+                  Endgültig löschen
+                </Button>
+              ) : (
+                <IconButton
+                  icon="delete_forever"
+                  title="Endgültig löschen"
+                  disabled={busy !== ''}
+                  onClick={() => setDoomed(entry.entryName)}
+                />
+              )}
               <Button
                 variant="secondary"
                 loading={busy === entry.entryName}
