@@ -179,6 +179,28 @@ export const maskActions = {
   TOGGLE_GUIDE_LAYER: step((state, { clipId }: { clipId: string }) =>
     updateClipById(state, clipId, (clip) => ({ ...clip, guideLayer: !clip.guideLayer })),
   ),
+  /** Another clip's picture cuts this one out; without one it is whole again. */
+  SET_TRACK_MATTE: step(
+    (
+      state,
+      {
+        clipId,
+        sourceClipId,
+        type = 'alpha',
+      }: {
+        clipId: string
+        sourceClipId: string | null
+        type?: NonNullable<TimelineClip['trackMatteType']>
+      },
+    ) =>
+      clipId === sourceClipId
+        ? state
+        : updateClipById(state, clipId, {
+            trackMatteSource: sourceClipId,
+            trackMatteType: sourceClipId ? type : undefined,
+          }),
+    'Schablone',
+  ),
   SET_PRESERVE_TRANSPARENCY: step((state, { clipId, enabled }: { clipId: string; enabled: boolean }) =>
     updateClipById(state, clipId, { preserveTransparency: enabled }),
   ),

@@ -202,6 +202,7 @@ export const LOOKS: Payloads = {
   SET_RESPONSIVE_PIN: ({ clipId }) => ({ clipId, pin: 'top' }),
   SET_GUIDE_LAYER: ({ clipId, below }) => ({ clipId, guideLayer: below(2) === 1 }),
   TOGGLE_GUIDE_LAYER: ({ clipId }) => ({ clipId }),
+  SET_TRACK_MATTE: ({ clipId, anyClip, one }) => ({ clipId, sourceClipId: one([null, anyClip()]) }),
   SET_PRESERVE_TRANSPARENCY: ({ clipId, below }) => ({ clipId, enabled: below(2) === 1 }),
   TOGGLE_CONTINUOUSLY_RASTERIZE: ({ clipId }) => ({ clipId }),
   UPDATE_CLIP_PROPS: ({ clipId, property, below }) => ({ clipId, property, value: below(200) }),

@@ -3,6 +3,7 @@ import { blendModeOf } from '@/ui/render/blend-modes'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { BLEND_MODES } from './blendModes'
+import { MatteRow } from './MatteRow'
 
 export function BlendSection() {
   const { clip, changeProps } = useClip()
@@ -24,6 +25,7 @@ export function BlendSection() {
           onChange={({ value }) => changeProps({ blendMode: value })}
         />
       </LabeledRow>
+      <MatteRow />
     </FixedSection>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { clipPropertiesOf } from '@/common/project'
-import { FixedSection, PositionFields } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, PositionFields } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { ClipPropertyRow } from '../panel/PropertyRow'
 
@@ -31,12 +31,20 @@ const ROWS = clipPropertiesOf('place', 'opacity').filter((name) => name !== 'pos
 
 /** Where a clip stands in the picture, and how much of it shows through. */
 export function TransformSection() {
+  const { clip, changeProps } = useClip()
   return (
     <FixedSection title="Transform" icon="open_with">
       <PositionRow />
       {ROWS.map((name) => (
         <ClipPropertyRow key={name} property={name} scaleType={name === 'scale' ? 'log' : undefined} />
       ))}
+      {(clip.keyframes?.posX || clip.keyframes?.posY) && (
+        <CheckRow
+          label="Entlang des Wegs drehen"
+          checked={clip.props?.autoOrient === true}
+          onChange={(autoOrient) => changeProps({ autoOrient })}
+        />
+      )}
     </FixedSection>
   )
 }

@@ -5,6 +5,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
 import { ReverseRow } from './reverse'
 import { positionToRate, rateToPosition, SPEED_PRESETS } from './scale'
+import { TimeRemapRow } from './TimeRemapRow'
 import { useClipSpeed } from './useClipSpeed'
 
 const CUSTOM = '__custom'
@@ -82,6 +83,7 @@ export function ConstantSpeedSection() {
         />
       )}
       <ReverseRow />
+      <TimeRemapRow />
     </FixedSection>
   )
 }

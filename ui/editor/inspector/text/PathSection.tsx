@@ -4,7 +4,7 @@ import { useEditor } from '@/ui/editor/state'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
 import { defaultTextMeasure, fitFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** Lines for a canvas of a size. */
@@ -39,7 +39,7 @@ const OWN = 'own'
 
 export function TextPathSection() {
   const { clip, editClipProperty, changeProps } = useClip()
-  const { getState } = useEditor()
+  const { dispatch, getState } = useEditor()
   const path = (clip.props?.textPath ?? {}) as TextPath
   const { canvasWidth, canvasHeight } = getState()
   const pathOf = (id: string) => PATHS[id]?.make(canvasWidth || 1920, canvasHeight || 1080)
@@ -68,6 +68,13 @@ export function TextPathSection() {
       </LabeledRow>
       {path.pathData && (
         <>
+          <Button
+            size="xs"
+            variant="secondary"
+            onClick={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: true })}
+          >
+            Im Bild verformen
+          </Button>
           <ResettableSlider
             label="Beginn"
             max={100}

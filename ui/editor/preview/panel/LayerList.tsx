@@ -21,7 +21,7 @@ import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { BlendPasses } from './BlendPasses'
-import { MattedLayer, matteIdsOf } from './matte'
+import { type Matte, MattedLayer, matteIdsOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
 const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
@@ -113,7 +113,7 @@ function TrackLayers({
   entries: readonly FramePart[]
   scene: Scene
   isLowest: boolean
-  mattes: ReadonlyMap<string, ActiveClip>
+  mattes: ReadonlyMap<string, Matte>
 }) {
   const clip = entries.find(
     ({ clip, isHidden }) => clip.movement && !clip.crossfadeUnderlay && !isHidden,
@@ -163,15 +163,28 @@ const isBeside = (other: FramePart, { clip }: FramePart) =>
 /** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
 export function LayerList({ entries, scene }: { entries: readonly FramePart[]; scene: Scene }) {
   const shown = entries.filter(({ isHidden }) => !isHidden).map(({ clip }) => clip)
+  const matteOf = (entry: FramePart): Matte | undefined => {
+    const { clip } = entry
+    const ids = matteIdsOf(clip)
+    const matte =
+      ids.length > 0 && entries.find((other) => ids.includes(other.clip.id) && isBeside(other, entry))
+    if (matte) return { clips: [matte.clip], type: clip.trackMatteType!, isSeen: false }
+    if (!clip.preserveTransparency) return undefined
+    // It is only seen where there is a picture below it.
+    const below = entries.filter((other) => other.clip.zIndex < clip.zIndex && isBeside(other, entry))
+    return { clips: below.map((other) => other.clip), type: 'alpha', isSeen: true }
+  }
   const mattes = new Map(
     entries.flatMap((entry) => {
-      const ids = matteIdsOf(entry.clip)
-      const matte =
-        ids.length > 0 && entries.find((other) => ids.includes(other.clip.id) && isBeside(other, entry))
-      return matte ? [[entry.clip.layerKey, matte.clip]] : []
+      const matte = matteOf(entry)
+      return matte ? [[entry.clip.layerKey, matte] as const] : []
     }),
   )
-  const cutters = new Set([...mattes.values()].map(({ layerKey }) => layerKey))
+  const cutters = new Set(
+    [...mattes.values()].flatMap(({ clips, isSeen }) =>
+      isSeen ? [] : clips.map(({ layerKey }) => layerKey),
+    ),
+  )
   const tracks = new Map<string, FramePart[]>()
   for (const entry of entries) {
     if (cutters.has(entry.clip.layerKey)) continue

@@ -34,9 +34,16 @@ const Full = (props: ComponentProps<'div'>) => (
   <div {...props} className="absolute inset-0 flex items-center justify-center" />
 )
 
+/** What cuts a clip out: another one that is not seen itself, or all that is seen below it. */
+export interface Matte {
+  clips: readonly ActiveClip[]
+  type: MatteType
+  isSeen: boolean
+}
+
 interface MatteProps {
   clip: ActiveClip
-  matte: ActiveClip
+  matte: Matte
   scene: Scene
   style: CSSProperties
 }
@@ -50,18 +57,19 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
   const copies: PreviewScope = { ...scope, isCopy: true }
   // Both can be taken by the hand; what shows them a second time goes along.
   const clipRef = useRegistered(scope.elements.layerWrappers, clip.layerKey)
-  const matteRef = useRegistered(scope.elements.layerWrappers, matte.layerKey)
-  const type = clip.trackMatteType!
+  const { clips, type, isSeen } = matte
+  const matteRef = useRegistered(scope.elements.layerWrappers, clips[0]?.layerKey ?? '')
   const filterId = (colour: string) => `matte-${colour}-${clip.layerKey.replace(/[^\w-]/g, '_')}`
   const leftOut = (colour: 'white' | 'black', isCopy: boolean) => {
-    const content = (
+    const content = clips.map((cutter) => (
       <Full
-        ref={isCopy || matte.standby ? null : matteRef}
-        data-copy-of={isCopy ? matte.layerKey : undefined}
+        key={cutter.layerKey}
+        ref={isCopy || cutter.standby ? null : matteRef}
+        data-copy-of={isCopy ? cutter.layerKey : undefined}
       >
-        <ClipLayer clip={matte} scene={scene} />
+        <ClipLayer clip={cutter} scene={scene} />
       </Full>
-    )
+    ))
     return (
       <Full style={{ filter: `url(#${filterId(colour)})`, overflow: 'hidden' }}>
         {type.startsWith('luma') && <div className="absolute inset-0 bg-black" />}
@@ -109,7 +117,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
         <Full ref={clip.standby ? null : clipRef}>
           <ClipLayer clip={clip} scene={scene} />
         </Full>
-        {leftOut('black', false)}
+        {leftOut('black', isSeen)}
       </div>
     </>
   )

@@ -22,6 +22,7 @@ const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
+  clip.preserveTransparency === true ||
   hasElementEffects(clip) ||
   blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||

@@ -26,6 +26,13 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
     () =>
       editor.dispatch(actionWith(action, { clipId, ...payload }))
   const switches: Switch[] = []
+  if (type === 'shape' || type === 'text' || type === 'precomp')
+    switches.push({
+      glyph: '☆',
+      title: `${clip.continuouslyRasterize ? 'Disable' : 'Enable'} continuous rasterization`,
+      on: clip.continuouslyRasterize === true,
+      toggle: send('TOGGLE_CONTINUOUSLY_RASTERIZE'),
+    })
   if ((type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled) {
     const mode = clip.frameBlending ?? 'off'
     switches.push({
@@ -37,6 +44,12 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
       }),
     })
   }
+  switches.push({
+    glyph: 'T',
+    title: `${clip.preserveTransparency ? 'Disable' : 'Enable'} preserve transparency`,
+    on: clip.preserveTransparency === true,
+    toggle: send('SET_PRESERVE_TRANSPARENCY', { enabled: !clip.preserveTransparency }),
+  })
   switches.push({
     glyph: '◎',
     title: clip.guideLayer ? 'Remove guide layer' : 'Set as guide layer (preview only)',

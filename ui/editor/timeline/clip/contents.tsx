@@ -84,12 +84,30 @@ const SHAPE_ICONS: Record<string, string> = {
   path: 'bezierCurve',
 }
 
+/** What makes a shape more than its outline. */
+function shapeMarks({ props }: TimelineClip): string[] {
+  const copies = (props?.repeater as { copies?: number } | undefined)?.copies
+  return [
+    Object.keys(props?.expressions ?? {}).length > 0 && 'f(x)',
+    Boolean(props?.trimPaths) && 'trim',
+    copies !== undefined && `×${copies}`,
+  ].filter((mark) => mark !== false)
+}
+
 function ShapeContent({ clip }: ContentProps) {
   const shape = clip.props?.shape as { shapeType?: string } | undefined
+  const marks = shapeMarks(clip)
   return (
-    <div className="timeline-clip-centre opacity-30">
-      <Icon name={SHAPE_ICONS[shape?.shapeType ?? ''] ?? 'rectangle'} size={28} />
-    </div>
+    <>
+      <div className="timeline-clip-centre opacity-30">
+        <Icon name={SHAPE_ICONS[shape?.shapeType ?? ''] ?? 'rectangle'} size={28} />
+      </div>
+      {marks.length > 0 && (
+        <span className="pointer-events-none absolute right-2 bottom-0.5 text-[10px]">
+          {marks.join(' · ')}
+        </span>
+      )}
+    </>
   )
 }
 

@@ -1,0 +1,68 @@
+import { clipEnd, type TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const TYPES: { value: NonNullable<TimelineClip['trackMatteType']>; label: string }[] = [
+  { value: 'alpha', label: 'Deckkraft' },
+  { value: 'alpha-inverted', label: 'Deckkraft, umgekehrt' },
+  { value: 'luma', label: 'Helligkeit' },
+  { value: 'luma-inverted', label: 'Helligkeit, umgekehrt' },
+]
+
+const NONE = ''
+
+/** Which other clip cuts this one out, and by what of its picture. */
+export function MatteRow() {
+  const { clip } = useClip()
+  const { dispatch } = useEditor()
+  const source = clip.trackMatteSource
+  const current = (Array.isArray(source) ? source[0] : typeof source === 'string' && source) || NONE
+  // Only what is seen at the same time can cut it out.
+  const others = useEditorSelector(
+    ({ tracks }) =>
+      tracks
+        .filter(({ type }) => type !== 'audio')
+        .flatMap(({ clips }) => clips)
+        .filter(
+          (other) =>
+            other.id === current ||
+            (other.id !== clip.id && other.start < clipEnd(clip) && clipEnd(other) > clip.start),
+        ),
+    shallowEqual,
+  )
+  const set = (sourceClipId: string | null, type = clip.trackMatteType) =>
+    dispatch({ type: 'SET_TRACK_MATTE', payload: { clipId: clip.id, sourceClipId, type } })
+  if (others.length === 0 && !current) return null
+  return (
+    <>
+      <LabeledRow label="Schablone">
+        <Dropdown
+          aria-label="Schablone"
+          title="Ein anderer Clip schneidet diesen aus und ist selbst nicht zu sehen"
+          className="h-7! w-44"
+          width="w-52"
+          value={current}
+          options={[
+            { value: NONE, label: 'Keine' },
+            ...others.map(({ id, title, type }) => ({ value: id, label: title || type })),
+          ]}
+          onChange={({ value }) => set(value || null)}
+        />
+      </LabeledRow>
+      {current && (
+        <LabeledRow label="Nach">
+          <Dropdown
+            aria-label="Art der Schablone"
+            className="h-7! w-44"
+            width="w-52"
+            value={clip.trackMatteType ?? 'alpha'}
+            options={TYPES}
+            onChange={({ value }) => set(current, value as TimelineClip['trackMatteType'])}
+          />
+        </LabeledRow>
+      )}
+    </>
+  )
+}
