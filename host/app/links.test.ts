@@ -8,8 +8,7 @@ import { registerCoverHandlers } from '@/host/covers'
 import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
-import { projectManager, registerProjectHandlers } from '@/host/projects'
-import { PROJECT_FOLDERS } from '@/host/projects/disk/layout'
+import { PROJECT_FOLDERS, projectManager, registerProjectHandlers } from '@/host/projects'
 
 const ID = '0f0f0f0f-1111-4222-8333-444444444444'
 

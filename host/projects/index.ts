@@ -1,6 +1,7 @@
 export { ZipWriter } from './archive/zip'
 export { resolveAssetDest } from './assets/assetDest'
 export * as assetRegistry from './assets/assetRegistry'
+export { PROJECT_FOLDERS } from './disk/layout'
 export { getBasePath } from './disk/root'
 export { registerProjectHandlers } from './handlers'
 export { getCurrentProjectPath, refusalToWrite, setCurrentProject } from './opening/currentProject'

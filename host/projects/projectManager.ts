@@ -4,7 +4,7 @@ export { acquireLock, releaseLock } from './disk/lock'
 export { getBasePath, setBasePath } from './disk/root'
 export { closeProject, openProject, readProjectDuration } from './opening/openProject'
 export { copyProject } from './shelf/copyProject'
-export { createProject } from './shelf/createProject'
+export { createProject, settleProject } from './shelf/createProject'
 export { deleteProject, sweepPendingDeletes } from './shelf/deleteProject'
 export {
   createFolder,

@@ -4,6 +4,7 @@ import { useEditor, useEditorView } from '@/ui/editor/state'
 import { cloudCopies, cloudCopyOf } from '@/ui/projects'
 import { Icon } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { NewerThere } from './NewerThere'
 
 /** Tells whether the cloud has what is saved here. */
 export function CloudState() {
@@ -11,6 +12,7 @@ export function CloudState() {
   const projectId = useEditorView((view) => view.projectId)
   const copy = useStoreSelector(cloudCopies, () => (projectId ? cloudCopyOf(projectId) : null), shallowEqual)
   if (!copy) return null
+  if (copy.kind === 'newer') return <NewerThere projectId={projectId!} at={copy.at} />
   const isSending = copy.kind === 'sending'
   if (copy.kind !== 'current' && copy.reason)
     return (

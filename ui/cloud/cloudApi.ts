@@ -57,6 +57,15 @@ export interface CloudProjectSummary {
   assetCount: number
   totalSize: number
   thumbnailUrl: string | null
+  facts?: CloudProjectFacts
+}
+
+/** What a card shows of a project that only the cloud has; earlier versions left it out. */
+export interface CloudProjectFacts {
+  projectType?: 'video' | 'graphic'
+  durationSeconds?: number
+  resolution?: string
+  fps?: number
 }
 
 interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updatedAt'> {
@@ -70,6 +79,7 @@ interface SyncRequest {
   assets: CloudAsset[]
   appVersion?: string
   thumbnailUrl?: string | null
+  facts?: CloudProjectFacts
 }
 
 const refused = (error: string) => ({ success: false as const, error, code: 'LIMIT_REACHED' as const })
@@ -110,9 +120,25 @@ const listProjects = () =>
         assetCount: data.assetCount ?? 0,
         totalSize: data.totalSize ?? 0,
         thumbnailUrl: data.thumbnailUrl ?? null,
+        facts: data.facts,
       }
     })
     return { success: true, data: { projects, totalCount: projects.length } }
+  })
+
+/** What the cloud has of one project; null when it has none. */
+const stateOf = (projectId: string) =>
+  withStores<{ revision: number; updatedAt: number } | null>(async (stores) => {
+    const refusal = await checkCloudBudget({ readOps: 1 })
+    if (refusal) return refused(refusal)
+    const found = await getDoc(doc(documentsOf(stores), projectId))
+    await recordCloudUse({ readOps: 1 })
+    const data = found.data() as Partial<CloudProjectDoc> | undefined
+    if (!data) return { success: true, data: null }
+    return {
+      success: true,
+      data: { revision: data.revision ?? 0, updatedAt: data.updatedAt?.toMillis() ?? 0 },
+    }
   })
 
 const getProject = (projectId: string) =>
@@ -135,6 +161,7 @@ const syncProject = (request: SyncRequest) =>
       assets,
       appVersion = '1.0.0',
       thumbnailUrl = null,
+      facts = {},
     } = request
     const revision = Date.now()
     const refusal = await checkCloudBudget({ uploadOps: 1, writeOps: 1 })
@@ -160,6 +187,7 @@ const syncProject = (request: SyncRequest) =>
       assetCount: assets.length,
       totalSize: assets.reduce((sum, { sizeBytes }) => sum + (sizeBytes || 0), 0),
       thumbnailUrl,
+      facts,
     }
     await setDoc(doc(documentsOf(stores), projectId), summary, { merge: true })
     await recordCloudUse({ writeOps: 1 })
@@ -245,6 +273,7 @@ export const cloudFileUrl = (remoteKey: string): Promise<CloudAnswer<string>> =>
 /** The signed-in user's projects in the cloud. */
 export const cloudApi = {
   listProjects,
+  stateOf,
   getProject,
   syncProject,
   deleteProject,

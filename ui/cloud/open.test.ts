@@ -3,8 +3,13 @@ import type { SavedProject } from '@/ui/editor/features'
 
 const getProject = vi.fn()
 const cloudFileUrl = vi.fn()
-const syncProject = vi.fn(async (_: unknown) => ({ success: true }))
-vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject }, cloudFileUrl, isOwnFile: () => true }))
+const syncProject = vi.fn(async (_: unknown) => ({ success: true, data: { revision: 8 } }))
+const stateOf = async () => ({ success: true, data: { revision: 7, updatedAt: 7 } })
+vi.mock('./cloudApi', () => ({
+  cloudApi: { getProject, syncProject, stateOf },
+  cloudFileUrl,
+  isOwnFile: () => true,
+}))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const asset = (assetId: string, remoteKey: string) => ({
@@ -19,6 +24,7 @@ const host = {
   listAll: async () => ({ success: true, projects: [] }),
   create: vi.fn(async (..._: unknown[]) => ({ success: true, projectPath: '/p', projectId: 'p1' })),
   delete: vi.fn(async () => ({ success: true })),
+  settle: vi.fn(async () => ({ success: true, projectPath: '/p' })),
   save: async () => ({ success: true }),
 }
 
@@ -39,7 +45,13 @@ beforeEach(() => {
 
 const open = async (assets: ReturnType<typeof asset>[], rest = {}) => {
   const media = assets.map(({ assetId: id }) => ({ id }))
-  const manifest = { projectId: 'p1', projectName: 'Reel', assets, timelineJson: { media, ...rest } }
+  const manifest = {
+    projectId: 'p1',
+    revision: 7,
+    projectName: 'Reel',
+    assets,
+    timelineJson: { media, ...rest },
+  }
   getProject.mockResolvedValueOnce({ success: true, data: { manifest } })
   const { openCloudProject } = await import('./open')
   return { answer: await openCloudProject('p1'), timeline: manifest.timelineJson }
@@ -50,6 +62,7 @@ test('a project whose media the cloud has but can not give now is not opened by 
   const { answer } = await open([asset('a', 'projects/u/p1/media/a.mp4')])
   expect(answer).toEqual({ success: false, error: 'Die Cloud ist nicht erreichbar.' })
   expect(host.delete).toHaveBeenCalledTimes(1)
+  expect(host.settle).not.toHaveBeenCalled()
 })
 
 test("media that are not in the cloud yet stay named in the project's copy there", async () => {

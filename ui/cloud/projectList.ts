@@ -1,4 +1,5 @@
-import { messageOf } from '@/common/basics'
+import { formatBytes, messageOf } from '@/common/basics'
+import { formatDurationLabel } from '@/common/project'
 import {
   changeProjects,
   type HomeProjectEntry,
@@ -6,18 +7,22 @@ import {
   isTombstoned,
   onProjectsLoaded,
   onRemoval,
+  projectList,
+  setCloudCopy,
   visibleEntries,
 } from '@/ui/projects'
 import { authService } from '@/ui/shell/account'
 import { globalToast } from '@/ui/shell/toast'
 import { type CloudProjectSummary, cloudApi } from './cloudApi'
 import { NOT_AUTHENTICATED } from './inWords'
+import { isNewerThere } from './revisions'
 import { forgetUploaded } from './uploaded'
 
 const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
+  ...project.facts,
   id: project.projectId,
   name: project.projectName,
-  projectType: 'video',
+  projectType: project.facts?.projectType ?? 'video',
   thumbnail: project.thumbnailUrl || 'placeholder',
   path: null,
   cloudOnly: true,
@@ -25,11 +30,8 @@ const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
   cloudUpdatedAt: project.updatedAt,
   createdAt: project.updatedAt,
   modifiedAt: project.updatedAt,
-  resolution: '1080p',
-  fps: 30,
-  durationSeconds: null,
-  duration: '—',
-  size: '0K',
+  duration: project.facts?.durationSeconds ? formatDurationLabel(project.facts.durationSeconds) : undefined,
+  size: project.totalSize ? formatBytes(project.totalSize) : undefined,
   favorited: false,
 })
 
@@ -71,6 +73,12 @@ async function mergeCloud(): Promise<void> {
   const found = answer.data.projects.map(toEntry)
   // By id only, here and below: other projects, of this and of other computers, have the same names.
   for (const { id } of found) if (isTombstoned(id) && !isRemovalPending(id)) void cloudApi.deleteProject(id)
+  const here = new Map(projectList.get().projects.map((entry) => [entry.id, entry]))
+  for (const project of answer.data.projects) {
+    const entry = here.get(project.projectId)
+    if (entry && !entry.cloudOnly && isNewerThere(project, entry.lastSaved))
+      setCloudCopy(project.projectId, { kind: 'newer', at: project.updatedAt })
+  }
   const inCloud = new Set(found.map(({ id }) => id))
   const shown = visibleEntries(found, 'id')
   changeProjects(

@@ -3,9 +3,11 @@ import type { SavedProject } from '@/ui/editor/features'
 
 const syncProject = vi.fn()
 const uploadAsset = vi.fn()
+let there: { revision: number; updatedAt: number } | null = null
+const stateOf = async () => ({ success: true, data: there })
 let user = 'u'
 const isOwnFile = (key: string) => key.startsWith(`projects/${user}/`)
-vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset }, isOwnFile }))
+vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset, stateOf }, isOwnFile }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
@@ -21,7 +23,8 @@ beforeEach(() => {
   })
   vi.stubGlobal('fetch', async () => new Response('abc'))
   vi.stubGlobal('desktopApi', { assetAPI: { list: async () => ({ success: true, assets: { m1: FILM } }) } })
-  syncProject.mockResolvedValue({ success: true })
+  there = null
+  syncProject.mockResolvedValue({ success: true, data: { revision: 5 } })
   uploadAsset.mockResolvedValue({ success: true, data: { remoteKey: 'projects/u/p1/media/m1.mp4' } })
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -74,4 +77,21 @@ test('media are sent for each person who uses this computer', async () => {
   await sync()
   expect(uploadAsset).toHaveBeenCalledTimes(2)
   user = 'u'
+})
+
+test('what another computer has saved since is not replaced without a word', async () => {
+  const { sync, copy } = await start()
+  await sync()
+  there = { revision: 5, updatedAt: 5 }
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'current' })
+  syncProject.mockClear()
+  there = { revision: 9, updatedAt: 9 }
+  await sync()
+  expect([copy(), syncProject.mock.calls.length]).toEqual([{ kind: 'newer', at: 9 }, 0])
+  // The user has taken it, or wants both.
+  const { rememberRevision } = await import('./revisions')
+  rememberRevision('p1', 9)
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'current' })
 })

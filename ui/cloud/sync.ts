@@ -1,11 +1,12 @@
 import { messageOf } from '@/common/basics'
 import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
-import type { AssetRecord } from '@/common/project'
+import { type AssetRecord, computeTracksDuration } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
 import { type CloudCopy, setCloudCopy } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
-import { type CloudAsset, cloudApi, isOwnFile } from './cloudApi'
+import { type CloudAsset, type CloudProjectFacts, cloudApi, isOwnFile } from './cloudApi'
 import { CLOUD_AWAY, cloudErrorText } from './inWords'
+import { rememberRevision, seenRevision } from './revisions'
 import { isSameContent, missingMedia, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 interface LocalFile extends CloudAsset {
@@ -58,6 +59,38 @@ const uploadedByUser = (projectId: string): Record<string, UploadedFile> =>
     Object.entries(uploadedMedia(projectId)).filter(([, { remoteKey }]) => isOwnFile(remoteKey)),
   )
 
+/** Another computer has saved the project since this one looked. */
+class NewerThereError extends Error {
+  readonly at: number
+  constructor(at: number) {
+    super('In der Cloud liegt ein neuerer Stand.')
+    this.at = at
+  }
+}
+
+/** What is sent replaces what is there. */
+async function expectSeen(projectId: string) {
+  const there = await cloudApi.stateOf(projectId)
+  if (!there.success) throw new Error(cloudErrorText(there.error))
+  if (there.data && there.data.revision > (seenRevision(projectId) ?? 0))
+    throw new NewerThereError(there.data.updatedAt)
+}
+
+function factsOf({
+  tracks,
+  canvasSettings,
+  fps,
+  editorExtensions,
+}: SavedProject['timeline']): CloudProjectFacts {
+  const { width, height } = canvasSettings ?? {}
+  return {
+    projectType: editorExtensions?.graphicDocument ? 'graphic' : 'video',
+    durationSeconds: computeTracksDuration(tracks),
+    ...(width && height && { resolution: `${width}x${height}` }),
+    ...(fps && { fps }),
+  }
+}
+
 async function syncOnce({ projectPath, projectId, projectName, timeline }: SavedProject): Promise<void> {
   const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
   // Without this the cloud's copy would lose its media.
@@ -67,6 +100,7 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
     .map((asset) => localFile(projectPath, asset))
   const used = new Set(timeline.media?.map(({ id }) => id))
   const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
+  await expectSeen(projectId)
   const send = async () => {
     const uploaded = uploadedByUser(projectId)
     const answer = await cloudApi.syncProject({
@@ -74,8 +108,10 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
       projectName,
       timelineJson: timeline as unknown as Record<string, unknown>,
       assets: [...files.map((file) => assetOf(file, uploaded)), ...elsewhere],
+      facts: factsOf(timeline),
     })
     if (!answer.success) throw new Error(cloudErrorText(answer.error))
+    rememberRevision(projectId, answer.data.revision)
   }
   await send()
   const failures: string[] = []
@@ -110,6 +146,7 @@ async function work() {
       (): CloudCopy => ({ kind: 'current', at: Date.now() }),
       (error): CloudCopy => {
         console.warn('[EditorLayout] Cloud sync skipped:', messageOf(error))
+        if (error instanceof NewerThereError) return { kind: 'newer', at: error.at }
         return { kind: 'behind', reason: messageOf(error) }
       },
     )

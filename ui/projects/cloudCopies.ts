@@ -7,8 +7,11 @@ export type CloudCopy =
   | { kind: 'current'; at: number }
   /** The cloud lacks something that is saved here. */
   | { kind: 'behind'; reason: string }
+  /** Another computer has gone on with the project; nothing is sent until the user has decided. */
+  | { kind: 'newer'; at: number }
 
 const keyOf = (projectId: string) => `zq_cloud_behind_${projectId}`
+const NEWER = 'Dort liegt ein neuerer Stand, von einem anderen Computer.'
 const INTERRUPTED = 'Die letzte Übertragung wurde unterbrochen.'
 
 export const cloudCopies = createStore<Readonly<Record<string, CloudCopy>>>({})
@@ -24,10 +27,10 @@ export function cloudCopyOf(projectId: string): CloudCopy | null {
 export function setCloudCopy(projectId: string, copy: CloudCopy): void {
   const key = keyOf(projectId)
   const former = cloudCopyOf(projectId)
-  if (copy.kind === 'sending' && former && former.kind !== 'current')
-    copy = { ...copy, reason: former.reason }
+  if (copy.kind === 'sending' && former && 'reason' in former) copy = { ...copy, reason: former.reason }
   try {
     if (copy.kind === 'current') localStorage.removeItem(key)
+    else if (copy.kind === 'newer') localStorage.setItem(key, NEWER)
     else localStorage.setItem(key, copy.reason ?? INTERRUPTED)
   } catch {
     // without room for it, this window still knows

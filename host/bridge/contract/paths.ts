@@ -22,6 +22,7 @@ export const PATH_ARGUMENTS = {
   'project:open': ['0'],
   'project:delete': ['0'],
   'project:setRoot': ['0'],
+  'project:settle': ['0'],
   'project:copy': ['0'],
   'project:moveToFolder': ['0', '1'],
   'project:setName': ['0'],

@@ -185,6 +185,8 @@ export const projectAPI = {
       ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
     >(),
   ),
+  /** Gives a project that was made aside its place in the list. */
+  settle: request('project:settle', of<(projectPath: string) => HandlerResult<{ projectPath: string }>>()),
   /** Has all projects in another folder from now on, for whoever has lost the disk with the former one. */
   setRoot: request('project:setRoot', of<(path: string) => HandlerResult<{ path: string }>>()),
   /** Copies a project with its media into a folder beside it. */

@@ -10,10 +10,15 @@ const PREFIX = '.zq-making-'
 /** Copying a large project to a slow disk takes hours; other computers can't be asked whether they still do. */
 const ABANDONED_MS = 48 * 60 * 60 * 1000
 
+/** Beside its place; its name says who fills it. */
+export const asideIn = (parent: string) =>
+  join(parent, PREFIX + [randomBytes(6).toString('hex'), process.pid, COMPUTER].join('.'))
+
+export const isAside = (path: string) => basename(path).startsWith(PREFIX)
+
 /** Has a folder filled beside its place and puts it there when it is whole; a failure or a kill leaves no half of it. */
 export async function makeFolder(target: string, fill: (folder: string) => Promise<unknown>): Promise<void> {
-  const name = [randomBytes(6).toString('hex'), process.pid, COMPUTER].join('.')
-  const folder = join(dirname(target), PREFIX + name)
+  const folder = asideIn(dirname(target))
   await mkdir(folder)
   try {
     await fill(folder)
@@ -27,9 +32,8 @@ export async function makeFolder(target: string, fill: (folder: string) => Promi
 
 /** Whether nobody fills a folder any more: half of a large project may take the rest of the room. */
 export async function isAbandoned(path: string): Promise<boolean> {
-  const name = basename(path)
-  if (!name.startsWith(PREFIX)) return false
-  const [, pid, ...computer] = name.split('.').slice(1)
+  if (!isAside(path)) return false
+  const [, pid, ...computer] = basename(path).split('.').slice(1)
   if (computer.join('.') === COMPUTER && !isRunning(Number(pid))) return true
   const times = await Promise.all(
     [path, ...(await readdir(path)).map((name) => join(path, name))].map((at) => stat(at)),

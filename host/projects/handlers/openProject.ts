@@ -6,7 +6,14 @@ import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
-import { createProject, deleteProject, listAllProjects, openProject, setBasePath } from '../projectManager'
+import {
+  createProject,
+  deleteProject,
+  listAllProjects,
+  openProject,
+  setBasePath,
+  settleProject,
+} from '../projectManager'
 import { keepLastState } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
@@ -16,7 +23,8 @@ const RELEASE_MS = 200
 export function registerOpenProjectHandlers() {
   handleAnswering('project:create', async (_, name, options) => {
     const answer = await createProject(name, options ?? {})
-    if (answer.success && !options?.keepCurrentProject) await setCurrentProject(answer.projectPath)
+    if (answer.success && !options?.keepCurrentProject && !options?.aside)
+      await setCurrentProject(answer.projectPath)
     return answer
   })
 
@@ -38,6 +46,8 @@ export function registerOpenProjectHandlers() {
     await setCurrentProject(null)
     return { success: true } as const
   })
+
+  handleAnswering('project:settle', (_, projectPath) => settleProject(projectPath))
 
   handleAnswering('project:setRoot', async (_, path) => {
     if (!(await stat(path)).isDirectory()) return failed('Das ist kein Ordner.')

@@ -1,17 +1,26 @@
-import { writeFile } from 'node:fs/promises'
+import { rename, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { validateProjectName } from '@/common/names'
+import { findFreeName, validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, createKeyedQueue, ensureFolder, failed, pathExists, writeJsonFile } from '@/host/ground'
-import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from '../disk/layout'
+import {
+  codeOf,
+  createKeyedQueue,
+  ensureFolder,
+  failed,
+  pathExists,
+  tellHost,
+  writeJsonFile,
+} from '@/host/ground'
+import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS, TIMELINE } from '../disk/layout'
 import { acquireLock, checkLock } from '../disk/lock'
 import { placeNamed } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
-import { makeFolder } from '../disk/wholeFolder'
+import { asideIn, isAside, makeFolder } from '../disk/wholeFolder'
 import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
+import { loadTimeline } from '../timeline/timelineManager'
 import { isProjectFolder } from './folders'
 import { trashProject } from './trash'
 
@@ -65,7 +74,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     if (name === DETAILS_ASSETS_DIR)
       return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
   }
-  const projectPath = await placeNamed(parent, name)
+  const projectPath = options.aside ? asideIn(parent) : await placeNamed(parent, name)
   if (await isProjectFolder(projectPath))
     return failed('Ein Projektordner mit diesem Namen existiert bereits')
   if (await pathExists(projectPath)) {
@@ -79,7 +88,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
       await createProjectStructure(folder)
       manifest = await initializeManifests(folder, name, options)
     })
-    await acquireLock(projectPath)
+    if (!options.aside) await acquireLock(projectPath)
     const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
     if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)
     return { success: true, projectPath, projectId: manifest.project_id, manifest, oneDriveWarning }
@@ -88,6 +97,28 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     return failed(error)
   }
 }
+
+/** Its clips name their files where they lay aside. Whoever opens it would be told the new place in any case. */
+async function nameNewPlace(projectPath: string) {
+  const loaded = await loadTimeline(projectPath)
+  if (!loaded.success) return
+  const path = join(projectPath, TIMELINE)
+  await writeJsonFile(path, loaded.timeline, { writeBackup: false }).catch(() => {})
+}
+
+/** Gives a project that was made aside its place among the others. */
+export const settleProject = (path: string): Promise<{ success: true; projectPath: string } | Failure> =>
+  creations.enqueue('', async () => {
+    const [project, root] = [resolve(path), resolve(await openRoot())]
+    if (dirname(project) !== root || !isAside(project)) return failed('Dieser Ordner ist kein neues Projekt')
+    const { name } = await loadManifest(project)
+    const free = await findFreeName(name, async (name) => pathExists(await placeNamed(root, name)))
+    const projectPath = join(root, free)
+    tellHost('projectLeaves', { path: project })
+    await rename(project, projectPath)
+    await nameNewPlace(projectPath)
+    return { success: true, projectPath }
+  })
 
 /** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
 async function clearTheWay(projectPath: string): Promise<string | null> {

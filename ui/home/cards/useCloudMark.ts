@@ -4,11 +4,9 @@ import { useStoreSelector } from '@/ui/shell/store'
 
 /** What a card says of the project's copy in the cloud; null when there is none. */
 export function useCloudMark({ id, cloudOnly, cloudSynced }: HomeProjectEntry) {
-  const isBehind = useStoreSelector(
-    cloudCopies,
-    () => cloudProject !== null && cloudCopyOf(id)?.kind === 'behind',
-  )
+  const kind = useStoreSelector(cloudCopies, () => (cloudProject ? cloudCopyOf(id)?.kind : undefined))
   if (cloudOnly) return { icon: 'cloud', text: 'Cloud' }
-  if (isBehind) return { icon: 'cloud_off', text: 'Nicht in der Cloud' }
+  if (kind === 'newer') return { icon: 'cloud_sync', text: 'Neuer in der Cloud' }
+  if (kind === 'behind') return { icon: 'cloud_off', text: 'Nicht in der Cloud' }
   return cloudSynced ? { icon: 'cloud_done', text: 'Sync' } : null
 }

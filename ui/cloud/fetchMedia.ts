@@ -1,0 +1,121 @@
+import { toLocalMediaUrl } from '@/common/media'
+import type { MediaItem, TimelineState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { checkCloudBudget, recordCloudUse } from './budget'
+import { type CloudAsset, type CloudProjectManifest, cloudFileUrl } from './cloudApi'
+import { CLOUD_LACKS_IT } from './inWords'
+import { rememberMissing, rememberUploaded, uploadedMedia } from './uploaded'
+
+/** Replaces whole texts wherever they stand: ids, paths and addresses of media. */
+function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
+  if (typeof value === 'string') return (replacements.get(value) ?? value) as Value
+  if (Array.isArray(value)) return value.map((entry) => replaceTexts(entry, replacements)) as Value
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([key, inner]) => [key, replaceTexts(inner, replacements)]),
+  ) as Value
+}
+
+interface LocalCopy {
+  uuid: string
+  path: string
+}
+
+/** No later try would bring such a file. */
+const LASTING = /exceeds|HTTP 4\d\d/
+
+interface Place {
+  projectPath: string
+  /** The project in the cloud whose files these stay; null for a copy that will have files of its own there. */
+  cloudId: string | null
+}
+
+/**
+ * Loads one medium into a project; null when the cloud doesn't have it. Without a connection the whole project waits:
+ * half of it would look like all there is.
+ */
+async function loadAsset({ projectPath, cloudId }: Place, asset: CloudAsset): Promise<LocalCopy | null> {
+  if (!asset.remoteKey) return null
+  const refusal = await checkCloudBudget({ downloadBytes: asset.sizeBytes })
+  if (refusal) throw new Error(refusal)
+  const address = await cloudFileUrl(asset.remoteKey)
+  if (!address.success) {
+    if (address.error === CLOUD_LACKS_IT) return null
+    throw new Error(address.error)
+  }
+  const { download, assetAPI } = desktop()
+  const extension = /\.[a-z0-9]+$/i.exec(asset.remoteKey)?.[0] ?? ''
+  const name = `${crypto.randomUUID()}${extension}`
+  const loaded = await download.urlToFile(address.data, `${projectPath}/assets/media/${name}`, projectPath)
+  if (!loaded.success) {
+    if (LASTING.test(loaded.error)) return null
+    throw new Error(loaded.error)
+  }
+  await recordCloudUse({ downloadBytes: loaded.size })
+  const imported = await assetAPI.import(projectPath, loaded.path, 'link')
+  if (!imported.success) return null
+  const { uuid, metadata } = imported
+  // What has just come from there need not be sent back.
+  if (cloudId)
+    rememberUploaded(cloudId, uuid, {
+      remoteKey: asset.remoteKey,
+      contentHash: metadata.checksum ?? '',
+      sizeBytes: metadata.size,
+    })
+  return { uuid, path: loaded.path }
+}
+
+/** The media of a project that lie in the cloud as they are here, by their place there. */
+async function mediaHere({ projectPath, cloudId }: Place): Promise<Map<string, LocalCopy>> {
+  const listed = await desktop().assetAPI.list(projectPath)
+  if (!listed.success) throw new Error(listed.error)
+  const known = Object.entries(cloudId ? uploadedMedia(cloudId) : {})
+  return new Map(
+    known.flatMap(([uuid, { remoteKey, contentHash }]): [string, LocalCopy][] => {
+      const asset = Object.hasOwn(listed.assets, uuid) ? listed.assets[uuid]! : null
+      if (!asset || asset.removed || (asset.checksum ?? '') !== contentHash) return []
+      const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
+      return [[remoteKey, { uuid, path }]]
+    }),
+  )
+}
+
+function replacementsFor(
+  item: MediaItem | undefined,
+  asset: CloudAsset,
+  copy: LocalCopy,
+): [string, string][] {
+  const texts: [string | null | undefined, string][] = [
+    [asset.assetId, copy.uuid],
+    [item?.id, copy.uuid],
+    [item?.path, copy.path],
+    [item?.url, toLocalMediaUrl(copy.path)!],
+  ]
+  return texts.filter((entry): entry is [string, string] => Boolean(entry[0]))
+}
+
+/** Brings a state of the cloud into a project of this computer; answers what the cloud lacks of its media. */
+export async function fetchInto(place: Place, manifest: CloudProjectManifest): Promise<string[]> {
+  const timeline = manifest.timelineJson as unknown as TimelineState
+  const here = await mediaHere(place)
+  const missing: CloudAsset[] = []
+  const replacements = new Map<string, string>()
+  for (const asset of manifest.assets) {
+    const copy = here.get(asset.remoteKey) ?? (await loadAsset(place, asset))
+    if (!copy) {
+      missing.push(asset)
+      continue
+    }
+    const item = timeline.media?.find(({ id }) => id === asset.assetId)
+    for (const [from, to] of replacementsFor(item, asset, copy)) replacements.set(from, to)
+  }
+  const saved = await desktop().timelineAPI.save(
+    place.projectPath,
+    replaceTexts(timeline, replacements),
+    true,
+  )
+  if (!saved.success) throw new Error(saved.error)
+  // Whoever opens it next still hears of them.
+  if (place.cloudId) rememberMissing(place.cloudId, missing)
+  return missing.map(({ originalName }) => originalName)
+}
