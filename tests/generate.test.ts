@@ -84,7 +84,7 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   await app.page.waitForSelector('img[alt="Ein roter Drache am Strand"]')
   const asked = outside.requests.find(({ service }) => service === 'stability')!
   expect(Object.fromEntries(asked.fields)).toMatchObject({
-    prompt: 'a red dragon at the beach',
+    prompt: 'Ein roter Drache am Strand',
     aspect_ratio: '9:16',
   })
   await expect.poll(async () => (await media()).length).toBe(4)
@@ -93,20 +93,17 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   expect(await media()).toHaveLength(4)
 })
 
-test('a run that was left changes nothing when its service answers', async () => {
+test('a film arrives in the media although its tab was left, and a message says so', async () => {
   await openTab('KI-Video')
   await click(app.page, 'button[title="Modell"]')
   await click(app.page, '[role^=menuitem]::-p-text(Seedance)')
   await click(app.page, '[aria-label="Senden"]')
   await expect.poll(() => outside.requests.some(({ service }) => service === 'fal')).toBe(true)
   await openTab('KI-Musik')
-  const isAnswered = () =>
-    outside.requests.some(({ service, path }) => service === 'fal' && /job-1$/.test(path))
-  await expect.poll(isAnswered).toBe(true)
+  await expect.poll(async () => (await media()).length).toBe(5)
+  await app.page.waitForSelector('text/ist fertig und liegt in den Medien')
   await openTab('KI-Video')
-  await new Promise((resolve) => setTimeout(resolve, 1500))
-  expect(await media()).toHaveLength(4)
-  expect(await app.page.$('video[controls]')).toBeNull()
+  await app.page.waitForSelector('video[controls]')
 })
 
 test('a picture gets more pixels on this computer when the service fails', async () => {

@@ -33,6 +33,8 @@ interface VideoNeeds {
   seamless?: boolean
   wantsNativeAudio?: boolean
   hasKey: HasKey
+  /** Those that come into question; without it the usual ones. */
+  among?: readonly VideoEngine[]
 }
 
 const unavailable = ({ local }: { local: boolean }) =>
@@ -51,7 +53,7 @@ function reasonAgainst(engine: VideoEngine, needs: VideoNeeds): string | null {
 /** The usual engine first, then those that suit the style, then the cheapest. */
 export function pickVideoEngine(styleId: string | null | undefined, needs: VideoNeeds): VideoEngineChoice {
   const style = styleById(styleId)
-  const offered = textToVideoEngines()
+  const offered = needs.among ?? textToVideoEngines()
   const wanted = [DEFAULT_VIDEO_ENGINE_ID, ...(style?.prefer ?? [])]
   const order = new Set([
     ...wanted.flatMap((id) => offered.find((engine) => engine.id === id) ?? []),

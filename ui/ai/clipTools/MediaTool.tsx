@@ -30,6 +30,8 @@ export interface MediaTool {
   choice?: ReadableStore<unknown>
   /** A further control before the start button. */
   Leading?: () => ReactNode
+  /** What it does, and what it sends where. */
+  about?(): ReactNode
   /** What the section says about a result. */
   note?(marker: AiResultMarker): ReactNode
 }
@@ -69,6 +71,9 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
       onDelete={() => void remove()}
       leading={tool.Leading && <tool.Leading />}
     >
+      {!marker?.mediaId && blocked === null && tool.about && (
+        <p className="text-muted text-xs">{tool.about()}</p>
+      )}
       {note && <ResultNote onRedo={blocked === null && !job.running ? begin : undefined}>{note}</ResultNote>}
       {marker?.mediaId && <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard })} />}
     </AiToolSection>

@@ -1,6 +1,6 @@
 import type { OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
-import { currentProject } from '@/making/world/projects'
+import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
@@ -27,7 +27,7 @@ interface JobState {
 /** What a task gets to work with. */
 export interface TaskContext {
   project: OpenProject
-  /** Aborted when the job is stopped or its project closes. */
+  /** Aborted when the job is stopped. */
   signal: AbortSignal
   /** After each wait: nothing of a stopped job may be written. */
   throwIfCancelled(): void
@@ -56,16 +56,18 @@ async function run<Result>(
   task: (context: TaskContext) => Promise<Result>,
   { clipId, title }: JobStart,
 ): Promise<Result | null> {
-  const project = currentProject.get()
-  if (!project || running.has(tool)) return null
+  const path = currentProject.get()?.path
+  if (!path || running.has(tool)) return null
   const stop = new AbortController()
   running.set(tool, stop)
-  const signal = AbortSignal.any([stop.signal, project.signal])
+  const { signal } = stop
   const throwIfCancelled = () => {
     if (signal.aborted) throw new JobCancelled()
   }
   change(tool, { ...IDLE, status: 'running', clipId, title })
   try {
+    // What a service was paid for comes to its project, also when that was closed meanwhile.
+    const project = await followProject(path, { signal, label: title })
     const result = await task({
       project,
       signal,
@@ -74,6 +76,7 @@ async function run<Result>(
       setPhase: (phase) => change(tool, { phase }),
     })
     throwIfCancelled()
+    await project.commit()
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {

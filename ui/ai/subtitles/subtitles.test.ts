@@ -69,29 +69,14 @@ it.each<[string, Partial<TimelineClip>[], object, boolean]>([
   expect(hasSubtitleSource(stateWith(clips, track))).toBe(expected)
 })
 
-it('captions that are made once more stand at their time beside the first ones', () => {
+it('captions that are made once more take the place of the first ones, and leave written ones alone', () => {
   const caption = (id: string, start: number): TimelineClip => ({ id, type: 'text', start, duration: 2 })
-  const run = (state: ReturnType<typeof createEditorState>, name: string) =>
-    placeCaptions(state.tracks, [caption(`${name}1`, 1), caption(`${name}2`, 4)]).actions.reduce(
-      editorReducer,
-      state,
-    )
-  const { tracks } = run(run(createEditorState(), 'a'), 'b')
+  const run = (state: ReturnType<typeof createEditorState>, ...clips: TimelineClip[]) =>
+    placeCaptions(state.tracks, clips).actions.reduce(editorReducer, state)
+  const first = run(createEditorState(), caption('cap_a1', 1), caption('cap_a2', 4), caption('mine', 8))
+  const { tracks } = run(first, caption('cap_b1', 1.5), caption('cap_b2', 4))
   const texts = tracks.filter(({ type }) => type === 'text')
-  expect(texts.map(({ name, clips }) => [name, clips.map(({ id, start }) => [id, start])])).toEqual([
-    [
-      'Untertitel 2',
-      [
-        ['b1', 1],
-        ['b2', 4],
-      ],
-    ],
-    [
-      'Untertitel',
-      [
-        ['a1', 1],
-        ['a2', 4],
-      ],
-    ],
+  expect(texts.map(({ name, clips }) => [name, clips.map(({ id }) => id).toSorted()])).toEqual([
+    ['Untertitel', ['cap_b1', 'cap_b2', 'mine']],
   ])
 })

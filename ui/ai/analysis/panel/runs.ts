@@ -58,7 +58,7 @@ export function watchAnalysis(id: string) {
 function tellEnd({ id, name }: MediaItem, error?: string) {
   if (watched.has(id)) return
   if (error) globalToast.error(`„${name}“ konnte nicht analysiert werden: ${error}`)
-  else globalToast.success(`„${name}“ ist analysiert. Der Bericht steht unter „Video analysieren“.`, 6000)
+  else globalToast.success(`„${name}“ ist analysiert. Der Bericht steht im Menü dieses Videos.`, 6000)
 }
 
 /** Goes on when the dialog closes; what an earlier analysis found is not measured again. */

@@ -118,6 +118,8 @@ export function VoiceIsolateSection() {
   return chosen && <VoiceIsolate {...chosen} />
 }
 
+const DEFAULT_NAME = 'Geklonte Stimme'
+
 async function cloneClipVoice({ project, clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
@@ -128,7 +130,7 @@ async function cloneClipVoice({ project, clip, media, throwIfCancelled, setPhase
   const sample = new File([recording], `${clip.title || 'voice'}.wav`, {
     type: recording.type || 'audio/wav',
   })
-  const { voice_id: voiceId } = await ElevenLabsClient.cloneVoice(clip.title || 'Geklonte Stimme', [sample])
+  const { voice_id: voiceId } = await ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [sample])
   throwIfCancelled()
   ElevenLabsClient.clearVoicesCache()
   await ElevenLabsClient.getVoices().catch(() => {})
@@ -152,9 +154,11 @@ function VoiceClone({ clip, media }: ViewProps) {
       onStart={() => void start((context) => cloneClipVoice({ ...context, clip, media }))}
       onDelete={forget}
     >
-      {marker?.voiceId && (
-        <p className="truncate rounded-lg bg-surface-3 px-2 py-1.5 font-mono text-xs">{marker.voiceId}</p>
-      )}
+      <p className="text-muted text-xs">
+        {marker?.voiceId
+          ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${clip.title || DEFAULT_NAME}“ unter „Stimmen“.`
+          : 'Lädt den Ton dieses Clips zu ElevenLabs hoch, das die Stimme daraus lernt. Frage die Person, der sie gehört.'}
+      </p>
     </AiToolSection>
   )
 }

@@ -5,6 +5,7 @@ import {
   nearestDuration,
   pickVideoEngine,
   styleById,
+  VIDEO_ENGINES,
   type VideoEngine,
   videoEngineById,
 } from '@/common/generation'
@@ -30,6 +31,7 @@ export interface VideoChoice {
   rejected: EngineChoice<VideoEngine>['rejected']
 }
 
+const ALL = VIDEO_ENGINES.filter(({ t2v }) => t2v)
 const isThere = withLocalAvailability(hasKey)
 
 const inWords = (seconds: number) =>
@@ -42,7 +44,7 @@ function priceOf(engine: VideoEngine, duration: number): string[] {
 }
 
 function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoice {
-  const needs = { ratioId: ratio, hasKey: isThere }
+  const needs = { ratioId: ratio, hasKey: isThere, among: ALL }
   const wished = model === AUTOMATIC ? null : videoEngineById(model)
   if (!wished) {
     const { engine, reasons, rejected } = pickVideoEngine(styleId, needs)

@@ -86,27 +86,22 @@ it.each([
 const voice = (provider: VoiceOption['provider'], id = 'x'): VoiceOption => ({ id, name: id, provider })
 
 it.each([
-  [voice('openai', 'nova'), ['openai', 'elevenlabs'], 'openai', { voice: 'nova' }],
-  [voice('openai', 'nova'), ['elevenlabs'], 'elevenlabs', undefined],
-  [voice('elevenlabs', 'anna'), ['openai', 'elevenlabs'], 'elevenlabs', { voiceId: 'anna' }],
-  [voice('elevenlabs', 'anna'), ['openai'], 'openai', { voice: 'alloy' }],
-  [voice('voicestudio'), [], 'studio', {}],
-])('%o with keys %o is spoken by %s', async (chosen, keys, service, options) => {
-  called.keys = keys
+  [voice('openai', 'nova'), 'openai', { voice: 'nova' }],
+  [voice('elevenlabs', 'anna'), 'elevenlabs', { voiceId: 'anna' }],
+  [voice('voicestudio'), 'studio', {}],
+])('%o is spoken by %s', async (chosen, service, options) => {
   expect(await run('ki-tts', { voice: chosen })).toMatchObject({
     type: 'audio',
     url: expect.stringMatching(/^blob:/),
   })
-  expect(called.by[0]![0]).toBe(service)
-  expect(called.by[0]![2]).toEqual(options && expect.objectContaining(options))
+  expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
 })
 
-it('the next service speaks when a local voice is away, and nobody without any', async () => {
+it('nobody speaks in place of a local voice that is away', async () => {
   called.studio = false
-  await run('ki-tts', { voice: voice('voicestudio') })
-  expect(called.by[0]).toMatchObject(['openai', 'Wolf im Schnee', { voice: 'alloy' }])
+  await expect(run('ki-tts', { voice: voice('voicestudio') })).rejects.toThrow('away')
+  expect(called.by).toEqual([])
   called.keys = []
-  await expect(run('ki-tts', { voice: voice('voicestudio') })).rejects.toThrow('Kein TTS-Dienst verfügbar')
   await expect(run('ki-musik-tab', {})).rejects.toThrow('ElevenLabs')
 })
 

@@ -1,39 +1,28 @@
 import { loadCloud } from '@/making/generation'
 import { ElevenLabsClient, VoiceStudioClient } from '@/making/voices'
 import { MissingKeyError } from '@/making/world/services'
-import type { MusicTaskTrack, Runner, RunnerInput } from '../types'
+import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
 
 const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObjectURL(audio) })
 
-const NO_SERVICE =
-  'Kein TTS-Dienst verfügbar. Bitte OpenAI oder ElevenLabs API-Key in .env konfigurieren — oder Zozid Arevid starten.'
+export const NO_VOICE =
+  'Es ist keine Stimme bereit. Trage einen Schlüssel für OpenAI oder ElevenLabs ein, starte Zozid Arevid, oder richte unter „Stimmen“ eine kostenlose ein.'
 
-async function speakInStudio({ prompt, voice }: RunnerInput): Promise<Blob | null> {
-  if (voice?.provider !== 'voicestudio') return null
-  try {
-    const { engine = '', voice: name = '', language = '' } = voice
-    return await VoiceStudioClient.speak(prompt, { engine, voice: name, language })
-  } catch (error) {
-    console.warn('[KI-TTS] Zozid Arevid konnte nicht sprechen — nächster Anbieter:', error)
-    return null
-  }
+/** One way for each provider. Nobody is replaced by another, who may cost money. */
+const SPEAKERS: Readonly<
+  Record<VoiceOption['provider'], (text: string, voice: VoiceOption) => Promise<Blob>>
+> = {
+  voicestudio: (text, { engine = '', voice = '', language = '' }) =>
+    VoiceStudioClient.speak(text, { engine, voice, language }),
+  elevenlabs: (text, { id }) => ElevenLabsClient.generateSpeech(text, { voiceId: id }),
+  openai: async (text, { id }) =>
+    (await loadCloud()).openai.textToSpeech(text, { voice: id, model: 'tts-1-hd' }),
 }
 
-/** Has a text spoken by the chosen voice, else by the next that can. */
-export const runSpeechGeneration: Runner = async (input) => {
-  const { prompt, voice } = input
-  const studio = await speakInStudio(input)
-  if (studio) return spoken(studio)
-  const { openai } = await loadCloud()
-  const isEleven = voice?.provider === 'elevenlabs'
-  if (isEleven && ElevenLabsClient.isAvailable())
-    return spoken(await ElevenLabsClient.generateSpeech(prompt, { voiceId: voice.id }))
-  if (openai.isAvailable()) {
-    const name = voice?.provider === 'openai' ? voice.id : 'alloy'
-    return spoken(await openai.textToSpeech(prompt, { voice: name, model: 'tts-1-hd' }))
-  }
-  if (ElevenLabsClient.isAvailable()) return spoken(await ElevenLabsClient.generateSpeech(prompt))
-  throw new Error(NO_SERVICE)
+/** Has a text spoken by the chosen voice. */
+export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
+  if (!voice) throw new Error(NO_VOICE)
+  return spoken(await SPEAKERS[voice.provider](prompt, voice))
 }
 
 const MUSIC_SECONDS = 30

@@ -11,6 +11,7 @@ import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { EngineRow } from './EngineRow'
+import { failedLines } from './scriptOf'
 import { speakText, usableVoices } from './speakText'
 
 const ENGINES = ['piper', 'kokoro', 'chatterbox'] as const
@@ -65,8 +66,7 @@ export function VoicesTab() {
         'audio',
         `Sprecher: ${text.trim().split('\n')[0]}`,
       )
-      if (made.failures.length > 0)
-        setError(`Nicht gesprochen: ${made.failures.map((one) => one.error).join(' ')}`)
+      if (made.failures.length > 0) setError(failedLines(made.failures, text))
       else globalToast.success('Die Aufnahme liegt bei den Medien.')
     } catch (problem) {
       if (!controller.signal.aborted) setError(messageOf(problem))

@@ -8,6 +8,7 @@ import {
 } from '@/common/voices'
 import {
   createDefaultTts,
+  ElevenLabsClient,
   LocalVoiceClient as LocalVoices,
   synthesiseScript,
   VoiceStudioClient as VoiceStudio,
@@ -15,11 +16,23 @@ import {
 import { hasKey } from '@/making/world/proxy'
 import { scriptOf } from './scriptOf'
 
+/** The voices of the user's own account, cloned ones among them. */
+async function accountVoices(): Promise<CatalogueVoice[]> {
+  if (!ElevenLabsClient.isAvailable()) return []
+  const voices = await ElevenLabsClient.getVoices().catch(() => [])
+  return voices.map(({ id, name, gender }) => ({
+    id,
+    name: `${name} (ElevenLabs)`,
+    provider: 'elevenlabs',
+    gender: gender ?? undefined,
+  }))
+}
+
 /** Every voice that can speak now. */
 export async function usableVoices(): Promise<CatalogueVoice[]> {
-  const [probe, studio] = await Promise.all([LocalVoices.probe(), VoiceStudio.health()])
+  const [probe, studio, own] = await Promise.all([LocalVoices.probe(), VoiceStudio.health(), accountVoices()])
   const models = { ...probe.models, voicestudio: { ready: studio.ok } }
-  return [...localVoiceCatalog({ models }), ...(hasKey('openai') ? OPENAI_VOICES : [])]
+  return [...localVoiceCatalog({ models }), ...own, ...(hasKey('openai') ? OPENAI_VOICES : [])]
 }
 
 const UNREADABLE = 'Was die Stimme für eine Zeile lieferte, ist kein lesbarer Ton.'
