@@ -23,13 +23,13 @@ const presets: [id: string, name: string, effectId: string, params: Record<strin
     'glitch-subtle',
     'Subtiler Glitch',
     'glitchScanlines',
-    { intensity: 20, scanlineGap: 3, displacement: 5, rgbSplit: 2 },
+    { intensity: 20, scanlineGap: 3, scanlineOpacity: 20, displacement: 5, rgbSplit: 2 },
   ],
   [
     'glitch-heavy',
     'Schwerer Glitch',
     'glitchScanlines',
-    { intensity: 80, scanlineGap: 2, displacement: 30, rgbSplit: 15 },
+    { intensity: 80, scanlineGap: 2, scanlineOpacity: 50, displacement: 30, rgbSplit: 15 },
   ],
   [
     'chromatic-subtle',

@@ -38,6 +38,7 @@ export const glitchEffects: EffectDefinition[] = [
     parameters: [
       percent('intensity', 'Intensität', 50, 'Stärke aller Störungen'),
       slider('scanlineGap', 'Zeilenabstand', 2, [1, 20, 1], 'Jede wievielte Zeile gestört ist'),
+      percent('scanlineOpacity', 'Deckkraft der Zeilen', 30, 'Wie dunkel die gestörten Zeilen sind'),
       pixels('displacement', 'Versatz', 10, [0, 100], 'Wie weit gestörte Zeilen springen'),
       pixels('rgbSplit', 'RGB-Versatz', 5, [0, 50], 'Wie weit die Farben auseinanderliegen'),
     ],

@@ -10,6 +10,7 @@ export type ToolKey =
   | 'copy'
   | 'paste'
   | 'duplicate'
+  | 'pen'
   | 'rateStretch'
   | 'slip'
   | 'slide'
@@ -58,6 +59,7 @@ const TOOL_ITEMS: Item<ToolKey>[] = [
   { key: 'copy', width: 30, priority: 5 },
   { key: 'paste', width: 30, priority: 5 },
   { key: 'duplicate', width: 39, priority: 5 },
+  { key: 'pen', width: 30, priority: 7 },
   { key: 'rateStretch', width: 30, priority: 6 },
   { key: 'slip', width: 30, priority: 6 },
   { key: 'slide', width: 30, priority: 6 },

@@ -1,6 +1,7 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { ToolMode } from '@/common/project'
+import { onFrame } from '@/common/time'
 import { runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { ToolbarFacts } from './facts'
@@ -144,6 +145,7 @@ export const TOOLS: Tool[] = [
     isEnabled: (facts) => facts.hasSelection,
     run: toggles('DUPLICATE_CLIP'),
   },
+  mode('pen', 'pen', 'tool.pen', 'Pen Tool'),
   mode('rateStretch', 'rateStretch', 'tool.rateStretch', 'Rate Stretch'),
   mode('slip', 'slip', 'tool.slip', 'Slip'),
   mode('slide', 'slide', 'tool.slide', 'Slide'),
@@ -175,7 +177,10 @@ export const TOOLS: Tool[] = [
     command: 'timeline.addMarker',
     entry: 'Marker setzen',
     run: ({ dispatch, playhead }) =>
-      dispatch({ type: 'ADD_MARKER', payload: { time: playhead.getTime(), ...DEFAULT_MARKER } }),
+      dispatch({
+        type: 'ADD_MARKER',
+        payload: { time: onFrame(playhead.getTime(), playhead.fps), ...DEFAULT_MARKER },
+      }),
   },
   {
     key: 'markerPrev',

@@ -29,7 +29,7 @@ void main() {
 
 const glitchScanlines = glEffect(
   'glitchScanlines',
-  { intensity: 50, scanlineGap: 2, displacement: 10, rgbSplit: 5 },
+  { intensity: 50, scanlineGap: 2, scanlineOpacity: 30, displacement: 10, rgbSplit: 5 },
   `${SPLIT}
 uniform float u_time;
 float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
@@ -47,7 +47,7 @@ void main() {
     vec2 at = v_texCoord + shift * jump * u_displacement * isLine;
     vec4 c = split(at, shift * u_rgbSplit);
     float noise = (hash(at + u_time) - 0.5) * 0.05 * strength;
-    sum += weighed(vec4(clamp(c.rgb * (1.0 - 0.3 * strength * isLine) + noise, 0.0, 1.0), c.a));
+    sum += weighed(vec4(clamp(c.rgb * (1.0 - u_scanlineOpacity / 100.0 * strength * isLine) + noise, 0.0, 1.0), c.a));
   }
   fragColor = mean(sum, float(rows));
 }`,

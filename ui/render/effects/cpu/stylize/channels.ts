@@ -64,6 +64,7 @@ const JUMPS_PER_SECOND = 10
 interface Scanlines {
   intensity: number
   scanlineGap: number
+  scanlineOpacity?: number
   displacement: number
   rgbSplit: number
 }
@@ -71,7 +72,7 @@ interface Scanlines {
 /** Every so many rows one is darker and trembles. */
 export function applyGlitchScanlines(
   image: Pixels,
-  { intensity, scanlineGap, displacement, rgbSplit }: Scanlines,
+  { intensity, scanlineGap, scanlineOpacity = 30, displacement, rgbSplit }: Scanlines,
   { time, scale }: EffectFrame,
 ): Pixels {
   if (intensity <= 0) return image
@@ -84,7 +85,7 @@ export function applyGlitchScanlines(
   const { width, height, data } = out
   for (let y = 0; y < height; y += gap)
     for (let i = y * width * 4; i < (y + 1) * width * 4; i += 4)
-      for (let c = i; c < i + 3; c++) data[c]! *= 1 - 0.3 * strength
+      for (let c = i; c < i + 3; c++) data[c]! *= 1 - (scanlineOpacity / 100) * strength
   return out
 }
 
