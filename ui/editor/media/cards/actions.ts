@@ -27,31 +27,45 @@ export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, 
 }
 
 /**
- * Takes a medium out of the pool. Its file stays, marked, as long as undo can bring the medium back; the next
- * opening of the project deletes it.
+ * Takes media out of the pool, as one step. Their files stay, marked, as long as undo can bring the media back; the next
+ * opening of the project deletes them.
  */
-export async function removeAiMedia({ dispatch, getState, view }: Editor, mediaId: string) {
+async function removeMedia({ apply, getState, view }: Editor, mediaIds: readonly string[]) {
   const path = view.get().currentProjectPath
-  const asset = getState().media.find(({ id }) => id === mediaId)?.assetUUID ?? mediaId
-  dispatch({ type: 'REMOVE_MEDIA', payload: mediaId })
-  const isLoaded = getState().media.some(({ id }) => id === mediaId)
-  if (!path || isLoaded || !globalThis.desktopApi) return
-  const answer = await globalThis.desktopApi.assetAPI.update(path, asset, { removed: true })
-  if (!answer.success)
-    console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
+  const { media } = getState()
+  const assets = mediaIds.map((id) => media.find((item) => item.id === id)?.assetUUID ?? id)
+  apply(mediaIds.map((id) => ({ type: 'REMOVE_MEDIA', payload: id })))
+  if (!path || !globalThis.desktopApi) return
+  const left = new Set(getState().media.map(({ id }) => id))
+  for (const [index, asset] of assets.entries()) {
+    if (left.has(mediaIds[index]!)) continue
+    const answer = await globalThis.desktopApi.assetAPI.update(path, asset, { removed: true })
+    if (!answer.success)
+      console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
+  }
 }
 
-/** As a card's button: asks first when clips use the medium. */
-export async function deleteMedium(editor: Editor, mediaId: string) {
+export const removeAiMedia = (editor: Editor, mediaId: string) => removeMedia(editor, [mediaId])
+
+/** As a card's button and the menu of a selection: asks first when clips use any of the media. */
+export async function deleteMedia(editor: Editor, mediaIds: readonly string[]) {
   const state = editor.getState()
-  const name = state.media.find(({ id }) => id === mediaId)?.name
-  const count = mediaUsageCounts(state).get(mediaId) ?? 0
+  const counts = mediaUsageCounts(state)
+  const used = mediaIds.filter((id) => counts.get(id))
+  const count = used.reduce((sum, id) => sum + counts.get(id)!, 0)
+  const name = state.media.find(({ id }) => id === used[0])?.name
+  const isOne = mediaIds.length === 1
+  const what = used.length === 1 ? `„${name}“ wird` : `${used.length} davon werden`
+  const rest = isOne ? 'das Medium verschwindet' : 'die Medien verschwinden'
   const isSure =
     count === 0 ||
     (await askConfirm({
-      title: 'Medium entfernen?',
-      text: `„${name}“ wird in ${count} ${count === 1 ? 'Clip' : 'Clips'} verwendet. Diese Clips bleiben auf der Timeline, das Medium verschwindet aus der Liste.`,
+      title: isOne ? 'Medium entfernen?' : `${mediaIds.length} Medien entfernen?`,
+      text: `${what} in ${count} ${count === 1 ? 'Clip' : 'Clips'} verwendet. Diese Clips bleiben auf der Timeline, ${rest} aus der Liste.`,
       confirmLabel: 'Entfernen',
     }))
-  if (isSure) await removeAiMedia(editor, mediaId)
+  if (isSure) await removeMedia(editor, mediaIds)
+  return isSure
 }
+
+export const deleteMedium = (editor: Editor, mediaId: string) => deleteMedia(editor, [mediaId])

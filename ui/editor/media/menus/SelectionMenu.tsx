@@ -1,6 +1,7 @@
 import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
+import { deleteMedia } from '../cards/actions'
 
 interface MediaSelectionMenuProps {
   menu: { x: number; y: number } | null
@@ -10,7 +11,8 @@ interface MediaSelectionMenuProps {
 }
 
 export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: MediaSelectionMenuProps) {
-  const { apply, getState, openAutomateToSequence } = useEditor()
+  const editor = useEditor()
+  const { apply, getState, openAutomateToSequence } = editor
   if (!menu || items.length === 0) return null
   const bins = getState().mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
   const moveTo = (binId: string) => () =>
@@ -35,6 +37,18 @@ export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: M
         })),
         'divider',
         { label: 'Auswahl aufheben', icon: 'deselect', onSelect: onClearSelection },
+        {
+          label: items.length === 1 ? 'Entfernen' : `${items.length} Medien entfernen`,
+          icon: 'delete',
+          danger: true,
+          onSelect: async () => {
+            const isGone = await deleteMedia(
+              editor,
+              items.map(({ id }) => id),
+            )
+            if (isGone) onClearSelection()
+          },
+        },
       ]}
     />
   )
