@@ -5,6 +5,7 @@ import {
   ExpandButton,
   Icon,
   IconButton,
+  ImageLightbox,
   PaneTitleBar,
   ProgressBar,
   VideoLightbox,
@@ -42,18 +43,23 @@ const Tracks = ({ job, onAdd }: Pick<ResultViewProps, 'job' | 'onAdd'>) => (
 
 function Media({ type, url, title }: MadeMedium) {
   const [isLarge, setLarge] = useState(false)
-  if (type === 'image') return <img src={url} alt={title} className="size-full object-contain" />
   if (type === 'audio')
     return (
       <Centre>
         <audio controls src={url} className="w-full" />
       </Centre>
     )
+  const isImage = type === 'image'
+  const Lightbox = isImage ? ImageLightbox : VideoLightbox
   return (
     <>
-      <video controls controlsList="nofullscreen" src={url} className="size-full object-contain" />
-      <ExpandButton onClick={() => setLarge(true)} />
-      {isLarge && <VideoLightbox src={url} title={title} onClose={() => setLarge(false)} />}
+      {isImage ? (
+        <img src={url} alt={title} className="size-full object-contain" />
+      ) : (
+        <video controls controlsList="nofullscreen" src={url} className="size-full object-contain" />
+      )}
+      <ExpandButton className="absolute top-2 right-2" onClick={() => setLarge(true)} />
+      {isLarge && <Lightbox src={url} title={title} onClose={() => setLarge(false)} />}
     </>
   )
 }

@@ -26,6 +26,7 @@ import { EnhanceSection } from '../picture/EnhanceSection'
 import { FitSection } from '../picture/FitSection'
 import { MotionBlurSection } from '../picture/MotionBlurSection'
 import { DeflickerSection, DenoiseSection, LightingSection } from '../picture/QualitySections'
+import { RetouchSection } from '../picture/RetouchSection'
 import { SplitSection } from '../picture/SplitSection'
 import { ShapeEffectsList } from '../shape/EffectsSection'
 import { EmitterSection } from '../shape/EmitterSection'
@@ -78,6 +79,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'denoise', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: DenoiseSection },
   { id: 'lighting', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: LightingSection },
   { id: 'deflicker', category: 'video', tab: 'quality', clipTypes: ['video'], Section: DeflickerSection },
+  { id: 'retouch', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: RetouchSection },
   { id: 'motionBlur', category: 'video', tab: 'quality', Section: MotionBlurSection },
   { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
   {

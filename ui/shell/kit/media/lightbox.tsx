@@ -58,3 +58,17 @@ export function VideoLightbox({ src, poster, ...header }: LightboxProps & { post
     </Modal>
   )
 }
+
+export const ImageLightbox = ({ src, ...header }: LightboxProps) => (
+  <Modal variant="bare" scrim="rgb(0 0 0 / 0.8)" onClose={header.onClose}>
+    <div
+      role="dialog"
+      aria-modal="true"
+      aria-label={header.title}
+      className="w-[min(1100px,92vw)] overflow-hidden rounded-xl border border-line bg-surface-1 shadow-dialog"
+    >
+      <LightboxHeader icon="image" {...header} />
+      <img src={src} alt={header.title} className="mx-auto max-h-[78vh] max-w-full object-contain" />
+    </div>
+  </Modal>
+)
