@@ -64,13 +64,3 @@ export function transformToClipRect(
     h: twoDecimals((drawn.height / height) * 100),
   }
 }
-
-/** Keeps a clip that is longer than its media on the last frame. */
-export function clampHoldLastFrame(
-  sourceTime: number,
-  clip: { props?: ClipProps } | null | undefined,
-  mediaDuration: number,
-): number {
-  if (!clip?.props?.holdLastFrame || !(mediaDuration > 0)) return sourceTime
-  return Math.min(sourceTime, Math.max(0, mediaDuration - 1 / 30))
-}

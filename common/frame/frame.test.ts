@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { setPreviewPan, setPreviewZoom } from '@/common/view'
 import {
-  clampHoldLastFrame,
   clipRectToCssInset,
   normalizeClipRect,
   responsiveAnchorPoint,
@@ -26,11 +25,6 @@ it.each([
   ['cover', { x: 0, y: -108.02, w: 100, h: 316.05 }],
 ])('tells what an upright picture covers with "%s"', (fitMode, rect) => {
   expect(transformToClipRect({ fitMode, scale: 100 }, { width: 1080, height: 1920 })).toEqual(rect)
-})
-
-it('holds the last frame only where it is asked for', () => {
-  expect(clampHoldLastFrame(12, { props: { holdLastFrame: true } }, 10)).toBeCloseTo(9.9667, 4)
-  expect(clampHoldLastFrame(12, { props: {} }, 10)).toBe(12)
 })
 
 it('places texts in what the crop of the main clip leaves', () => {
