@@ -30,12 +30,6 @@ export interface FineTuningSettings {
     body?: { smoothing?: number }
     hair?: { smoothing?: number; shine?: number }
   }
-  cameraTracking?: Switch & {
-    target?: 'center' | 'point' | 'face' | 'object'
-    smoothing?: number
-    /** Factor. */
-    zoomBuffer?: number
-  }
   motionBlur?: Switch & { segments?: MotionBlurSegment[] }
 }
 
