@@ -56,6 +56,17 @@ export const INNER_EFFECTS: readonly EffectDefinition[] = [
     parameters: [silent('pins', '[]'), silent('density', '')],
   },
   {
+    id: 'liquifyMesh',
+    displayName: 'Verflüssigt',
+    category: 'distort',
+    description: 'Das Bild eines Clips, mit dem Pinsel verschoben',
+    thumbnail: '',
+    tags: [],
+    renderFn: 'applyLiquifyMesh',
+    gpuAccelerated: false,
+    parameters: [silent('mesh', '')],
+  },
+  {
     id: 'deflicker',
     displayName: 'Flimmern beruhigen',
     category: 'time',

@@ -1,5 +1,6 @@
 export * from './autoOrient'
 export * from './engine'
 export * from './sample'
+export { sketchedKeyframes } from './sketch'
 export * from './smoothing'
 export * from './timeRemap'

@@ -1,4 +1,5 @@
 export * from './follow'
+export * from './pin'
 export { smoothed } from './smooth'
 export * from './steady'
 export type * from './types'

@@ -1,3 +1,5 @@
+import type { Point } from '@/common/project'
+
 /** How a picture has moved: pixels of the source, degrees, and a factor. */
 export interface PictureMove {
   x: number
@@ -31,6 +33,18 @@ export interface PointTrack {
   /** Source seconds of the first picture. */
   start: number
   places: TrackedPlace[]
+}
+
+/** Where the corners of a flat surface went, from picture to picture; percent of the picture. */
+export interface PlaneTrack {
+  fps: number
+  /** Source seconds of the first picture. */
+  start: number
+  places: {
+    corners: [Point, Point, Point, Point]
+    /** 0 to 1: how much of the surface was found again. */
+    confidence: number
+  }[]
 }
 
 /** What to look at, at a time of the source; percent of the picture. */

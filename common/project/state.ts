@@ -24,6 +24,9 @@ export type ToolMode =
   | 'track'
   | 'puppet'
   | 'paint'
+  | 'liquify'
+  | 'fill'
+  | 'writeOn'
 
 export type TrimEdge = 'start' | 'end'
 export type SafeArea = 'actionSafe' | 'titleSafe' | 'ruleOfThirds' | 'centerCross'

@@ -2,12 +2,14 @@ import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
 import { faceFocus } from './faces'
 import { motionFocus } from './focus'
+import { planeTrack } from './plane'
 import { pointTrack } from './point'
 
 /** Measures how pictures move. */
 export function registerMotionHandlers() {
   handleJob('motion:camera', cameraMotion)
   handleJob('motion:point', pointTrack)
+  handleJob('motion:plane', planeTrack)
   handleJob('motion:focus', ({ on, ...stretch }, job) =>
     (on === 'face' ? faceFocus : motionFocus)(stretch, job),
   )

@@ -12,7 +12,7 @@ export interface Patch {
 }
 
 /** One value between four pixels. */
-function valueAt({ data, width, height }: GrayPicture, x: number, y: number): number {
+export function valueAt({ data, width, height }: GrayPicture, x: number, y: number): number {
   const [cx, cy] = [Math.min(width - 1.001, Math.max(0, x)), Math.min(height - 1.001, Math.max(0, y))]
   const [left, top] = [Math.floor(cx), Math.floor(cy)]
   const [u, v] = [cx - left, cy - top]
@@ -22,13 +22,24 @@ function valueAt({ data, width, height }: GrayPicture, x: number, y: number): nu
   return upper * (1 - v) + lower * v
 }
 
-export function patchAt(picture: GrayPicture, x: number, y: number, half: number): Patch {
+/** How the sides of a patch lie in its picture: across and down, one pixel each. */
+type Sides = readonly [xAcross: number, xDown: number, yAcross: number, yDown: number]
+const STRAIGHT: Sides = [1, 0, 0, 1]
+
+export function patchAt(
+  picture: GrayPicture,
+  x: number,
+  y: number,
+  half: number,
+  [xAcross, xDown, yAcross, yDown] = STRAIGHT,
+): Patch {
   const side = 2 * half + 1
   const values = new Float32Array(side * side)
   let sum = 0
   for (let j = 0; j < side; j++)
     for (let i = 0; i < side; i++) {
-      const value = valueAt(picture, x + i - half, y + j - half)
+      const [u, v] = [i - half, j - half]
+      const value = valueAt(picture, x + xAcross * u + xDown * v, y + yAcross * u + yDown * v)
       values[j * side + i] = value
       sum += value
     }

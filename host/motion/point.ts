@@ -1,8 +1,8 @@
 import type { PointTrack, TrackedPlace } from '@/common/motion'
 import type { MotionJob } from './camera'
 import { findPatch, type GrayPicture, type Patch, patchAt } from './match'
-import { readGray } from './pictures'
-import { openStretch, type Stretch } from './stretch'
+import type { Stretch } from './stretch'
+import { throughFilm, toPercent, toPixels } from './through'
 
 interface PointJob extends Stretch {
   /** Source seconds of the picture in which the place was chosen. */
@@ -17,9 +17,6 @@ const HALF = 14
 const REACH = 24
 /** As long as the place looks like this much of what was chosen, that is looked for; else what it has become. */
 const STILL_ITSELF = 0.75
-
-/** Pictures that are kept to look through backwards; they take half a megabyte each. */
-const MOST_EARLIER = 300
 
 /** Follows one place from picture to picture. */
 class Follower {
@@ -53,44 +50,15 @@ class Follower {
 }
 
 /** Where a place of a film's picture goes, and where it came from. */
-export async function pointTrack(job: PointJob, { signal, progress }: MotionJob): Promise<PointTrack> {
-  const { fps, first, small, input, filter, seconds } = await openStretch(job)
-  const { width, height } = small
-  const chosenAt = Math.max(0, Math.floor((job.from - first) * fps + 0.001))
-  const start = { x: (job.x / 100) * width - 0.5, y: (job.y / 100) * height - 0.5 }
-  const places: TrackedPlace[] = []
-  /** Pictures before the chosen one are looked through backwards, when it is there. */
-  const earlier: Uint8Array[] = []
-  let follower: Follower | null = null
-  let seen = 0
-  const take = (data: Uint8Array) => {
-    const picture = { data, width, height }
-    seen++
-    if (follower) places.push(follower.next(picture))
-    else if (seen <= chosenAt) {
-      earlier.push(data)
-      if (earlier.length > MOST_EARLIER) earlier.shift()
-    } else {
-      follower = new Follower(picture, start)
-      const back = new Follower(picture, start)
-      const before = earlier.toReversed().map((older) => back.next({ data: older, width, height }))
-      const oldest = { ...(before.at(-1) ?? start), confidence: 0 }
-      places.push(...Array.from({ length: chosenAt - earlier.length }, () => oldest))
-      places.push(...before.toReversed(), { ...start, confidence: 1 })
-      earlier.length = 0
-    }
-    progress(Math.min(100, Math.round((seen / (seconds * fps)) * 100)))
-  }
-
-  await readGray([...input, '-vf', filter], small, take, signal)
-  if (!places.length) throw new Error('An dieser Stelle hat der Film kein Bild.')
-  return {
-    fps,
-    start: first,
-    places: places.map(({ x, y, confidence }) => ({
-      x: ((x + 0.5) / width) * 100,
-      y: ((y + 0.5) / height) * 100,
-      confidence,
-    })),
-  }
+export async function pointTrack({ x, y, ...job }: PointJob, steps: MotionJob): Promise<PointTrack> {
+  const { fps, start, small, places } = await throughFilm<TrackedPlace>(
+    {
+      ...job,
+      follow: (picture) => new Follower(picture, toPixels({ x, y }, picture)),
+      chosen: (small) => ({ ...toPixels({ x, y }, small), confidence: 1 }),
+      lost: (place) => ({ ...place, confidence: 0 }),
+    },
+    steps,
+  )
+  return { fps, start, places: places.map((place) => ({ ...place, ...toPercent(place, small) })) }
 }

@@ -6,8 +6,8 @@ import type {
   WysiwygExportResult,
 } from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox, UpscaleJob } from '@/common/media'
-import type { CameraMotion, FocusPlace, PointTrack } from '@/common/motion'
-import type { ExportTimelinePayload, MediaInterpretation, SyncOffset } from '@/common/project'
+import type { CameraMotion, FocusPlace, PlaneTrack, PointTrack } from '@/common/motion'
+import type { ExportTimelinePayload, MediaInterpretation, Point, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { job, notice, of, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
@@ -408,6 +408,15 @@ export const motion = {
       input: { path: string; start: number; end: number; from: number; x: number; y: number }
       progress: number
       result: PointTrack
+    }>(),
+  ),
+  /** Likewise for the four corners of a flat surface, clockwise from the top left. */
+  plane: job(
+    'motion:plane',
+    of<{
+      input: { path: string; start: number; end: number; from: number; corners: Point[] }
+      progress: number
+      result: PlaneTrack
     }>(),
   ),
   /** Where most of the picture moves, or where the face is that matters, over the time of the stretch. */

@@ -1,18 +1,11 @@
+import { clipById } from '@/common/editing/effects'
 import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
-import type { ClipType } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import type { EditorFeature } from '@/ui/editor/features'
 import { ReframeSection } from './reframe/ReframeSection'
 import { StabilizerSection } from './stabilize/StabilizerSection'
-import { takeUp, trackWith } from './takeUp'
 import { TrackingSection } from './tracking/TrackingSection'
-
-/** What can be pinned to something that moves. */
-const FOLLOWERS: ReadonlySet<ClipType> = new Set([
-  ...(['text', 'sticker', 'shape', 'image', 'graphic', 'video', 'precomp'] as const),
-])
-
-/** What can be painted on and bent. */
-const HAS_PICTURE: ReadonlySet<ClipType> = new Set(['video', 'image'])
+import { FOLLOWERS, VIEWER_TOOLS } from './viewerTools'
 
 /** Tools that measure how pictures move, and those that work on a picture by hand. */
 export const motionToolsFeature: EditorFeature = {
@@ -45,6 +38,22 @@ export const motionToolsFeature: EditorFeature = {
     { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', Section: TrackingSection },
     { id: 'shapeTracking', category: SHAPE_INSPECTOR, tab: 'bewegung', Section: TrackingSection },
   ],
+  commands: VIEWER_TOOLS.map(({ id, label, takes, start }) => {
+    const chosen = (state: EditorState) => {
+      const clip = clipById(state, state.selectedClipId)
+      return clip && takes(clip) ? clip : null
+    }
+    return {
+      id: `viewer.${id}`,
+      category: 'Werkzeuge',
+      label,
+      enabled: (state: EditorState) => chosen(state) !== null,
+      run(editor) {
+        const clip = chosen(editor.getState())
+        if (clip) start(editor, clip)
+      },
+    }
+  }),
   clipMenu: (editor, clip) => [
     clip.type === 'video' && {
       label: 'Stabilisieren…',
@@ -54,20 +63,10 @@ export const motionToolsFeature: EditorFeature = {
         editor.setShowStabilization(true)
       },
     },
-    FOLLOWERS.has(clip.type) && {
-      label: 'Bewegung im Film folgen…',
-      icon: 'my_location',
-      onSelect: () => trackWith(editor, clip),
-    },
-    HAS_PICTURE.has(clip.type) && {
-      label: 'Mit Nadeln verformen',
-      icon: 'push_pin',
-      onSelect: () => takeUp(editor, clip, 'puppet'),
-    },
-    HAS_PICTURE.has(clip.type) && {
-      label: 'Auf das Bild malen',
-      icon: 'brush',
-      onSelect: () => takeUp(editor, clip, 'paint'),
-    },
+    ...VIEWER_TOOLS.filter(({ takes }) => takes(clip)).map(({ label, icon, start }) => ({
+      label,
+      icon,
+      onSelect: () => start(editor, clip),
+    })),
   ],
 }

@@ -1,19 +1,40 @@
+import type { EditorAction } from '@/common/editing'
 import type { TimelineClip, ToolMode } from '@/common/project'
-import type { EditorContextValue } from '@/ui/editor/state'
+import type { CommandContext } from '@/ui/editor/commands'
 
-/** Puts a tool for the viewer into the hand, with the clip in sight. */
-export function takeUp({ dispatch, playhead }: EditorContextValue, clip: TimelineClip, mode: ToolMode) {
-  const time = playhead.getTime()
-  playhead.pause()
-  if (time < clip.start || time >= clip.start + clip.duration) playhead.seek(clip.start)
+/** What it takes to pick up a tool, from a menu or by a key. */
+export type ToolHand = Pick<CommandContext, 'dispatch' | 'getState' | 'playhead'>
+
+/** Switches something on that works on a clip in the picture, with the clip in sight. */
+export function withClipInSight(
+  { dispatch, playhead }: ToolHand,
+  clip: TimelineClip,
+  switchOn: EditorAction,
+) {
+  const time = playhead?.getTime() ?? clip.start
+  playhead?.pause()
+  if (time < clip.start || time >= clip.start + clip.duration) playhead?.seek(clip.start)
+  for (const action of ALL_OFF) dispatch(action)
   dispatch({ type: 'SELECT_CLIP', payload: clip.id })
-  dispatch({ type: 'SET_TOOL_MODE', payload: { mode } })
+  dispatch(switchOn)
 }
 
+/** Tools that have a switch of their own; only one can have the pointer. */
+const ALL_OFF: EditorAction[] = [
+  { type: 'SET_TOOL_MODE', payload: { mode: 'select' } },
+  { type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false },
+  { type: 'SET_MOTION_SKETCH_MODE', payload: false },
+  { type: 'SET_TEXT_PATH_EDITING', payload: false },
+]
+
+/** Puts a tool for the viewer into the hand. */
+export const takeUp = (editor: ToolHand, clip: TimelineClip, mode: ToolMode) =>
+  withClipInSight(editor, clip, { type: 'SET_TOOL_MODE', payload: { mode } })
+
 /** The next press on the picture chooses what the clip follows. */
-export function trackWith(editor: EditorContextValue, clip: TimelineClip) {
+export function trackWith(editor: ToolHand, clip: TimelineClip) {
   const { dispatch, getState } = editor
   if (getState().toolMode === 'track') dispatch({ type: 'CLEAR_TRACKING' })
-  dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
   takeUp(editor, clip, 'track')
+  dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
 }

@@ -57,7 +57,7 @@ export const earlierFramesOf = (instances: readonly EffectInstance[]) =>
   )
 
 /** Tables from files and the colours of brushes mean the codes of a picture, not its light. */
-const MADE_FOR_CODES = new Set(['importedLut', 'paintStrokes', 'puppetWarp'])
+const MADE_FOR_CODES = new Set(['importedLut', 'paintStrokes', 'puppetWarp', 'liquifyMesh'])
 
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import { solveEquations } from '@/common/geometry'
 import type { ImageColorStats } from './stats'
 
 /** The sliders that a match sets, each from -100 to 100. */
@@ -30,22 +31,6 @@ const apart = (wanted: ImageColorStats, { r, g, b, lumaStd, chroma }: ImageColor
 ]
 
 const squares = (values: Values) => values.reduce((sum, value) => sum + value * value, 0)
-
-/** Solves a small system of equations, by elimination. */
-function solve(matrix: number[][], right: number[]): number[] {
-  const rows = matrix.map((row, i) => [...row, right[i]!])
-  for (const [i] of rows.entries()) {
-    const pivot = rows.slice(i).reduce((best, row) => (Math.abs(row[i]!) > Math.abs(best[i]!) ? row : best))
-    rows.splice(rows.indexOf(pivot), 1)
-    rows.splice(i, 0, pivot)
-    for (const [j, row] of rows.entries()) {
-      if (j === i) continue
-      const factor = row[i]! / pivot[i]!
-      for (let k = i; k < row.length; k++) row[k]! -= factor * pivot[k]!
-    }
-  }
-  return rows.map((row, i) => row.at(-1)! / row[i]!)
-}
 
 /**
  * Finds the sliders with which a clip looks most like its reference, by trying them on its picture: each changes what
@@ -80,7 +65,7 @@ export function fitColorMatch(
           (i === j ? INERTIA : 0),
       ),
     )
-    const steps = solve(
+    const steps = solveEquations(
       normal,
       slopes.map((row) => -row.reduce((sum, value, k) => sum + value * off![k]!, 0)),
     )

@@ -1,7 +1,7 @@
 import { getEffectDefinition } from '@/common/effects'
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { FEWEST_PINS } from '@/ui/render/geometry'
+import { FEWEST_PINS, type LiquifyMesh } from '@/ui/render/geometry'
 import { qualityEffects } from './qualityEffects'
 
 /** Effects of the medium itself come first, then the clip's own, each in its order. */
@@ -68,8 +68,12 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
 }
 
 /** What was done by hand on the picture itself; effects come after it. Paint lies where it was seen: on the bent picture. */
-function handwork({ id, paintStrokes, puppetPins, meshDensity }: ActiveClip): EffectInstance[] {
+function handwork({ id, paintStrokes, puppetPins, meshDensity, props }: ActiveClip): EffectInstance[] {
   const done: EffectInstance[] = []
+  const mesh = props?.liquifyMesh as LiquifyMesh | null | undefined
+  // The brush pushes what is seen, so it comes after all effects.
+  if (mesh && mesh.gridW > 1 && mesh.gridH > 1 && mesh.cells?.some((push) => push !== 0))
+    done.push(instance(`${id}_liquify`, 'liquifyMesh', 2000, { mesh: JSON.stringify(mesh) }))
   if (paintStrokes?.length)
     done.push(instance(`${id}_paint`, 'paintStrokes', -885, { strokes: JSON.stringify(paintStrokes) }))
   if ((puppetPins?.length ?? 0) >= FEWEST_PINS) {

@@ -18,13 +18,9 @@ import { PlaybackRateBadge } from '../overlays/RateBadge'
 import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/region'
 import { SnapshotCompareOverlay } from '../overlays/snapshots'
 import { barePreviews, frameAt, KeptFrame, useRamPreview } from '../ram'
-import { CropTool } from '../tools/CropTool'
-import { PaintTool } from '../tools/handwork/PaintTool'
-import { PuppetTool } from '../tools/handwork/PuppetTool'
-import { MaskTools } from '../tools/masks'
+import { SketchTool } from '../tools/sketch/SketchTool'
 import { TextToolOverlay } from '../tools/TextTool'
-import { TransformTool } from '../tools/TransformTool'
-import { TrackTool } from '../tools/tracking/TrackTool'
+import { ViewerTools } from '../tools/ViewerTools'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './ErrorBoundary'
 import { HslPickerSurface } from './HslPickerSurface'
@@ -279,15 +275,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
             )}
           </div>
           {hasTools && !playing && !drawsNow && compared !== 'sideBySide' && (
-            <>
-              <TransformTool {...tool} tracks={tracks} />
-              <CropTool {...tool} />
-              <MaskTools {...tool} />
-              <TrackTool {...tool} />
-              <PuppetTool {...tool} />
-              <PaintTool {...tool} />
-            </>
+            <ViewerTools {...tool} tracks={tracks} />
           )}
+          {/* The film plays while it is drawn. */}
+          {hasTools && <SketchTool {...tool} />}
           {compared && (
             <ComparisonMarks
               mode={compared}

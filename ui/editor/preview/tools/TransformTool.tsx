@@ -25,9 +25,10 @@ interface TransformToolProps extends CanvasView {
 }
 
 /** Other tools have the pointer then. */
-const isPutAway = ({ toolMode, textEditingClipId, cropEditingClipId, hslQualifierPicking }: EditorState) =>
-  ['text', 'pen', 'track', 'puppet', 'paint'].includes(toolMode) ||
-  Boolean(textEditingClipId || cropEditingClipId || hslQualifierPicking)
+const isPutAway = (state: EditorState) =>
+  ['text', 'pen', 'track', 'puppet', 'paint', 'liquify', 'fill', 'writeOn'].includes(state.toolMode) ||
+  Boolean(state.textEditingClipId || state.cropEditingClipId || state.hslQualifierPicking) ||
+  Boolean(state.planarTrackingActive || state.motionSketchActive || state.textPathEditingActive)
 
 /** Selects clips by a press on the picture, and moves, scales and turns them there. */
 export function TransformTool(props: TransformToolProps) {

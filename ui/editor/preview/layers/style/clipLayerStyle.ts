@@ -3,6 +3,7 @@ import { type AutoExposure, autoExposureFilter } from '@/common/colour'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { clipCropInsets, insetShape, type Size } from '@/common/geometry'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
+import { pinTransform } from '@/common/motion'
 import { viewerDistance } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { clipLookFilter, qualityStyle } from '@/ui/render/looks'
@@ -103,6 +104,7 @@ export function clipLayerStyle(
     isInSpace(clip) && clip.type !== 'shape' && `perspective(${viewerDistance(scene.width, scene.height)}px)`,
     steadyEdges(clip, scene, place, pose),
     ...parentTransforms(clip, scene.clips),
+    pinTransform(props, (key) => clipPropertyAt<number | undefined>(clip, key, undefined), scene),
     ownTransform(clip, [pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation], offsets),
     transition.transform,
   ]

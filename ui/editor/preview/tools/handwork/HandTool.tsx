@@ -1,4 +1,5 @@
 import { type PointerEventHandler, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
+import { takesEffects } from '@/common/editing/effects'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -11,13 +12,29 @@ export interface HandToolProps extends CanvasView {
   time: number
 }
 
+/** What the page draws by itself is worked on where it lies in the frame. */
+const frameSpace = ({
+  width,
+  height,
+}: CanvasView['canvas']): NonNullable<ReturnType<typeof pictureSpace>> => ({
+  width,
+  toCanvas: ({ x, y }) => ({ x: (x / 100 - 0.5) * width, y: (y / 100 - 0.5) * height }),
+  toPicture: ({ x, y }) => ({ x: (x / width + 0.5) * 100, y: (y / height + 0.5) * 100 }),
+})
+
 /** The clip that a tool works on, and how its picture lies on the canvas. */
-export function useWorkedClip(mode: EditorState['toolMode'], { clips, time, canvas }: HandToolProps) {
+export function useWorkedClip(
+  mode: EditorState['toolMode'],
+  { clips, time, canvas }: HandToolProps,
+  { takes = 'pictures' }: { takes?: 'pictures' | 'all' } = {},
+) {
   const clipId = useEditorSelector((state) => (state.toolMode === mode ? state.selectedClipId : null))
   const clip = clipId ? clips.find(({ id }) => id === clipId) : undefined
   const isDrawn = clip?.type === 'video' || clip?.type === 'image'
-  const space = isDrawn && !clip.locked ? pictureSpace(clip, time, canvas) : null
-  return clip && space ? { clip, space } : null
+  if (!clip || clip.locked) return null
+  if (!isDrawn) return takes === 'all' && takesEffects(clip) ? { clip, space: frameSpace(canvas) } : null
+  const space = pictureSpace(clip, time, canvas)
+  return space && { clip, space }
 }
 
 export type WorkedClip = NonNullable<ReturnType<typeof useWorkedClip>>
@@ -37,7 +54,10 @@ interface HandSurfaceProps extends CanvasView {
   onPointerUp: PointerEventHandler
   onPointerCancel: PointerEventHandler
   className?: string
-  children: ReactNode
+  /** For tools that have a switch of their own. */
+  onLeave?(): void
+  doneLabel?: string
+  children?: ReactNode
 }
 
 /** Lies on the whole viewer while a tool works on one picture, with the tool's controls below. */
@@ -49,13 +69,15 @@ export function HandSurface({
   settings,
   onKey,
   className,
+  onLeave,
+  doneLabel = 'Fertig',
   children,
   ...rest
 }: HandSurfaceProps) {
   const [isOpen, setOpen] = useState(false)
   const { dispatch } = useEditor()
   const { canvas, scale, pan, ...pointer } = rest
-  const leave = () => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  const leave = onLeave ?? (() => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } }))
   const latest = useRef({ onKey, leave })
   latest.current = { onKey, leave }
   useEffect(() => {
@@ -104,7 +126,7 @@ export function HandSurface({
             />
           )}
           <Button size="xs" variant="secondary" onClick={leave}>
-            Fertig
+            {doneLabel}
           </Button>
         </div>
       </div>

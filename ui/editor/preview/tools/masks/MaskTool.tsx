@@ -9,6 +9,7 @@ import { useDrawnBox } from '../useDrawnBox'
 import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
 import { frameSpace } from './frameSpace'
 import { MaskOutline, type MaskPart } from './MaskOutline'
+import { movedBy } from './movedBy'
 
 interface MaskToolProps extends CanvasView {
   clips: readonly ActiveClip[]
@@ -34,21 +35,6 @@ interface Drag extends MaskPart {
   edit: Gesture
   from: Point
   vertices: readonly MaskVertex[]
-}
-
-const HANDLES = { in: ['inX', 'inY', 'outX', 'outY'], out: ['outX', 'outY', 'inX', 'inY'] } as const
-
-/** An outline with one of its parts moved by so many percent; a handle takes its other side along. */
-function movedBy({ part, index, vertices }: Drag, { x, y }: Point, isAlone: boolean): MaskVertex[] {
-  return vertices.map((vertex, i) => {
-    if (part === 'outline' || (part === 'vertex' && i === index))
-      return { ...vertex, x: vertex.x + x, y: vertex.y + y }
-    if (part === 'vertex' || i !== index) return vertex
-    const [ownX, ownY, otherX, otherY] = HANDLES[part]
-    const own = { x: (vertex[ownX] ?? 0) + x, y: (vertex[ownY] ?? 0) + y }
-    const other = isAlone ? {} : { [otherX]: -own.x, [otherY]: -own.y }
-    return { ...vertex, [ownX]: own.x, [ownY]: own.y, ...other }
-  })
 }
 
 const isCorner = ({ inX, inY, outX, outY }: MaskVertex) => !inX && !inY && !outX && !outY

@@ -1,5 +1,4 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
@@ -10,15 +9,13 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
 import { commonSpan, followPlan, takeAround } from './followPlan'
-import { placeInPicture, sourceTimeAt } from './sourcePlace'
+import { pathOf, sourceAt } from './source'
+import { sourceTimeAt } from './sourcePlace'
 
 interface TrackToolProps extends CanvasView {
   clips: readonly ActiveClip[]
   time: number
 }
-
-const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
-  mediaItem?.path || path || filePathOf(mediaItem?.url || url || '')
 
 /** Below this much likeness the place was lost on the way. */
 const LOST = 0.5
@@ -28,18 +25,6 @@ export function TrackTool(props: TrackToolProps) {
   const targetId = useEditorSelector((state) => (state.toolMode === 'track' ? state.trackTargetClipId : null))
   const target = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
   return target ? <TrackSurface key={target.id} {...props} target={target} /> : null
-}
-
-/** The uppermost film that has a picture at a point; the clip's own only when there is no other. */
-function sourceAt(target: ActiveClip, { clips, canvas, time }: TrackToolProps, point: Point) {
-  const films = clips
-    .filter(({ type, crossfadeUnderlay }) => type === 'video' && !crossfadeUnderlay)
-    .toSorted((a, b) => Number(a.id === target.id) - Number(b.id === target.id) || b.zIndex - a.zIndex)
-  for (const source of films) {
-    const place = placeInPicture(source, time, point, canvas)
-    if (place) return { source, place }
-  }
-  return null
 }
 
 function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {

@@ -10,7 +10,7 @@ import {
   applyWave,
 } from './bends'
 import { applyBezierWarp, applyCCPowerPin, applyCornerPin, applyMeshWarp } from './corners'
-import { applyLiquify } from './liquify'
+import { applyLiquify, applyLiquifyMesh } from './liquify'
 import { applyCCGlass, applyDisplacementMap } from './maps'
 import { applyCardDance, applyShatter } from './pieces'
 import { applyPuppetWarp } from './puppet'
@@ -44,6 +44,7 @@ export const distortEffects = {
   applyInflate: onPremultiplied(applyInflate),
   applyOpticsCompensation: onPremultiplied(applyOpticsCompensation),
   applyLiquify: onPremultiplied(applyLiquify),
+  applyLiquifyMesh: onPremultiplied(applyLiquifyMesh),
   applyTurbulentDisplace: onPremultiplied(applyTurbulentDisplace),
   applyWave: onPremultiplied(applyWave),
   applyFlag: onPremultiplied(applyFlag),

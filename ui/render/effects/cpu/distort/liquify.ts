@@ -31,6 +31,15 @@ export function applyLiquify(
   })
 }
 
+/** What the brush has done to a clip by hand. */
+export function applyLiquifyMesh(
+  image: Pixels,
+  { mesh }: { mesh: string },
+  { scale }: Pick<EffectFrame, 'scale'>,
+): Pixels {
+  return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, scale) : image
+}
+
 function pushByMesh(image: Pixels, { gridW, gridH, cells }: LiquifyMesh, scale: number): Pixels {
   const { width, height } = image
   return warp(image, (spot) => {

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { keyframeValueAt } from './index'
+import { sketchedKeyframes } from './sketch'
+
+test('a circle that a trembling hand draws in three seconds needs few keyframes and stays smooth', () => {
+  const times = Array.from({ length: 181 }, (_, i) => i / 60)
+  const tremble = (i: number) => 1.5 * Math.sin(i * 2.7) + Math.cos(i * 1.9)
+  const along = (at: (turn: number) => number) =>
+    sketchedKeyframes(
+      times.map((time, i) => ({ time, value: Math.round(300 * at((time / 3) * 2 * Math.PI) + tremble(i)) })),
+      2,
+    )
+  const x = along(Math.cos)
+  const y = along(Math.sin)
+  expect(x.length + y.length).toBeLessThan(30)
+  const seen = times.map((time) => [
+    keyframeValueAt({ x }, 'x', time, 0) as number,
+    keyframeValueAt({ y }, 'y', time, 0) as number,
+  ])
+  for (const [px, py] of seen) expect(Math.abs(Math.hypot(px!, py!) - 300)).toBeLessThan(6)
+  // No corner: the way from one frame to the next turns evenly.
+  const headings = seen.slice(1).map(([px, py], i) => Math.atan2(py! - seen[i]![1]!, px! - seen[i]![0]!))
+  const turns = headings.slice(1).map((heading, i) => {
+    const turn = heading - headings[i]!
+    return Math.abs(((turn + 3 * Math.PI) % (2 * Math.PI)) - Math.PI)
+  })
+  expect(Math.max(...turns)).toBeLessThan(0.2)
+})

@@ -1,0 +1,39 @@
+import { asTransform, homographyBetween, type Quad } from '@/common/geometry'
+import type { ClipProps, Point } from '@/common/project'
+
+/** The corners of a surface that a clip is pinned to, clockwise; each has keyframes for X and Y, in percent of the frame. */
+export const PIN_CORNERS = ['cornerPinTL', 'cornerPinTR', 'cornerPinBR', 'cornerPinBL'] as const
+
+export const PIN_KEYS = PIN_CORNERS.flatMap((corner) => [`${corner}X`, `${corner}Y`])
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** The corners of a box around the middle of a frame. */
+export const cornersOf = ({ width, height }: Size): Quad => [
+  { x: -width / 2, y: -height / 2 },
+  { x: width / 2, y: -height / 2 },
+  { x: width / 2, y: height / 2 },
+  { x: -width / 2, y: height / 2 },
+]
+
+/** How a clip is tilted so that it lies on its surface; empty for one that is pinned to nothing. */
+export function pinTransform(
+  props: ClipProps,
+  numberAt: (key: string) => number | undefined,
+  frame: Size,
+): string {
+  const values = PIN_KEYS.map(numberAt)
+  if (!values.every((value) => Number.isFinite(value))) return ''
+  const corners = PIN_CORNERS.map(
+    (_, i): Point => ({
+      x: (values[2 * i]! / 100 - 0.5) * frame.width,
+      y: (values[2 * i + 1]! / 100 - 0.5) * frame.height,
+    }),
+  )
+  const size = (props.cornerPinSize as Size | undefined) ?? frame
+  const move = homographyBetween(cornersOf(size), corners)
+  return move ? asTransform(move) : ''
+}

@@ -1,0 +1,28 @@
+import type { TimelineTrack } from '@/common/project'
+import { CropTool } from './CropTool'
+import type { HandToolProps } from './handwork/HandTool'
+import { PaintTool } from './handwork/PaintTool'
+import { PuppetTool } from './handwork/PuppetTool'
+import { LiquifyTool } from './liquify/LiquifyTool'
+import { MaskTools } from './masks'
+import { PlaneTool } from './plane/PlaneTool'
+import { TransformTool } from './TransformTool'
+import { TextPathTool } from './textPath/TextPathTool'
+import { TrackTool } from './tracking/TrackTool'
+import { WriteOnTool } from './writeOn/WriteOnTool'
+
+/** What works on the standing picture; each shows itself when it is in the hand. */
+export const ViewerTools = ({ tracks, ...tool }: HandToolProps & { tracks: readonly TimelineTrack[] }) => (
+  <>
+    <TransformTool {...tool} tracks={tracks} />
+    <CropTool {...tool} />
+    <MaskTools {...tool} />
+    <TrackTool {...tool} />
+    <PuppetTool {...tool} />
+    <PaintTool {...tool} />
+    <LiquifyTool {...tool} />
+    <WriteOnTool {...tool} />
+    <PlaneTool {...tool} />
+    <TextPathTool {...tool} />
+  </>
+)

@@ -1,0 +1,117 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Point } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import type { LiquifyMesh } from '@/ui/render/geometry'
+import { IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { fullSizeOf } from '../handwork/fullSize'
+import {
+  HandSurface,
+  type HandToolProps,
+  iconOptions,
+  useWorkedClip,
+  type WorkedClip,
+} from '../handwork/HandTool'
+import { freshMesh, pushed, putBack } from './push'
+
+const WAYS = [
+  { value: 'push', icon: 'swipe', title: 'Schieben: nimmt das Bild mit dem Pinsel mit' },
+  { value: 'restore', icon: 'healing', title: 'Zurückholen: lässt das Bild wieder, wie es war' },
+] as const
+
+/** Percent of the picture's width; it stays for the next clip. */
+let lastSize = 20
+
+/** Pushes a clip's picture into shape with a brush. */
+export function LiquifyTool(props: HandToolProps) {
+  const worked = useWorkedClip('liquify', props, { takes: 'all' })
+  return worked ? <LiquifySurface key={worked.clip.id} {...props} {...worked} /> : null
+}
+
+function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+  const { beginGesture, dispatch } = useEditor()
+  const frame = useRef<SVGSVGElement>(null)
+  const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
+  const [brushSize, setBrushSize] = useState(lastSize)
+  const [pointer, setPointer] = useState<Point | null>(null)
+  const stroke = useRef<{ last: Point; mesh: LiquifyMesh; edit: ReturnType<typeof beginGesture> } | null>(
+    null,
+  )
+  // Playback may begin in the middle of a stroke.
+  useEffect(() => () => stroke.current?.edit.end(), [])
+
+  const size = fullSizeOf({ clip, space })
+  const radius = (brushSize / 200) * size.width
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return size.toPixels(space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 }))
+  }
+  const store = (mesh: LiquifyMesh | null) =>
+    dispatch({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: clip.id, property: 'liquifyMesh', value: mesh },
+    })
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const mesh = (clip.props?.liquifyMesh as LiquifyMesh | null | undefined) ?? freshMesh()
+    stroke.current = { last: placeAt(event), mesh, edit: beginGesture('Verflüssigen') }
+  }
+  function move(event: PointerEvent) {
+    const at = placeAt(event)
+    setPointer(at)
+    const { current } = stroke
+    if (!current) return
+    const { last, mesh } = current
+    current.mesh =
+      way === 'push'
+        ? pushed(mesh, { at: last, radius }, { x: at.x - last.x, y: at.y - last.y }, size)
+        : putBack(mesh, { at, radius }, size)
+    current.last = at
+    store(current.mesh)
+  }
+  function end(isKept: boolean) {
+    if (isKept) stroke.current?.edit.end()
+    else stroke.current?.edit.cancel()
+    stroke.current = null
+  }
+  const change = (next: number) => setBrushSize((lastSize = next))
+  const shown = pointer && space.toCanvas(size.toPercent(pointer))
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="liquify-tool"
+      className="cursor-none"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={() => end(true)}
+      onPointerCancel={() => end(false)}
+      controls={
+        <>
+          <SegmentedControl ariaLabel="Pinsel" value={way} options={iconOptions(WAYS)} onChange={setWay} />
+          <IconButton
+            icon="delete"
+            disabled={!clip.props?.liquifyMesh}
+            title="Alles Verschobene zurücksetzen"
+            onClick={() => store(null)}
+          />
+        </>
+      }
+      settings={
+        <Slider layout="inline" label="Größe" min={8} max={80} step={1} value={brushSize} onChange={change} />
+      }
+    >
+      {shown && (
+        <circle
+          cx={shown.x + canvas.width / 2}
+          cy={shown.y + canvas.height / 2}
+          r={radius * size.grown}
+          className="fill-none stroke-white"
+          strokeWidth={1.5 / scale}
+        />
+      )}
+    </HandSurface>
+  )
+}

@@ -1,0 +1,165 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { cornersOf } from '@/common/motion'
+import type { Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { desktop } from '@/host/bridge'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { usePreviewScope } from '../../panel/previewScope'
+import { drawnBoxOf } from '../boxes'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+import { commonSpan, takeAround } from '../tracking/followPlan'
+import { pathOf, sourceAt } from '../tracking/source'
+import { pictureSpace, sourceTimeAt } from '../tracking/sourcePlace'
+import { pinPlan } from './pinPlan'
+
+const NAMES = ['Oben links', 'Oben rechts', 'Unten rechts', 'Unten links']
+/** Screen pixels around a corner that take it. */
+const NEAR = 22
+/** Below this much of a surface it was lost on the way. */
+const LOST = 0.4
+
+/** Pins a clip onto a flat thing in the film below it: a wall, a screen, a sign. */
+export function PlaneTool(props: HandToolProps) {
+  const clipId = useEditorSelector((state) => (state.planarTrackingActive ? state.selectedClipId : null))
+  const target = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
+  return target && !target.locked ? <PlaneSurface key={target.id} {...props} target={target} /> : null
+}
+
+const middleOf = (points: readonly Point[]): Point => ({
+  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
+  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
+})
+
+function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
+  const { target, canvas, time, scale, pan } = props
+  const { apply, dispatch, getState } = useEditor()
+  const { elements } = usePreviewScope()
+  const frame = useRef<SVGSVGElement>(null)
+  const running = useRef<AbortController | null>(null)
+  const [corners, setCorners] = useState<readonly Point[]>(() =>
+    cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
+  )
+  const held = useRef(-1)
+  const [progress, setProgress] = useState<number | null>(null)
+  const leave = () => {
+    running.current?.abort()
+    dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
+  }
+  useEffect(() => () => running.current?.abort(), [])
+  // The surface below has to be seen.
+  useEffect(() => {
+    const layer = elements.layerWrappers.get(target.layerKey)
+    const faint = layer?.animate({ opacity: 0.25 }, { duration: 200, fill: 'forwards' })
+    return () => faint?.cancel()
+  }, [elements, target.layerKey])
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
+  }
+  function press(event: PointerEvent) {
+    if (event.button !== 0 || progress !== null) return
+    const at = placeAt(event)
+    const away = corners.map(({ x, y }) => Math.hypot(x - at.x, y - at.y))
+    const nearest = away.indexOf(Math.min(...away))
+    if (away[nearest]! * scale > NEAR) return
+    held.current = nearest
+    event.currentTarget.setPointerCapture(event.pointerId)
+  }
+  function move(event: PointerEvent) {
+    if (held.current >= 0) setCorners(corners.with(held.current, placeAt(event)))
+  }
+  const end = () => {
+    held.current = -1
+  }
+
+  async function follow() {
+    const source = sourceAt(target, props, middleOf(corners))?.source
+    const space = source && pictureSpace(source, time, canvas)
+    if (!source || !space) return globalToast.info('Unter dieser Fläche ist kein Film zu sehen.')
+    const { fps, tracks } = getState()
+    const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
+    const span = commonSpan(target, take)
+    const times = take.flatMap((piece) => {
+      const [from, to] = [Math.max(span.start, piece.start), Math.min(span.end, piece.start + piece.duration)]
+      return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
+    })
+    const stop = new AbortController()
+    running.current = stop
+    setProgress(0)
+    try {
+      const track = await desktop().motion.plane(
+        {
+          path: pathOf(source),
+          start: Math.min(...times),
+          end: Math.max(...times) + 1 / (source.mediaItem?.fps || 30),
+          from: sourceTimeAt(source, time),
+          corners: corners.map(space.toPicture),
+        },
+        { signal: stop.signal, onProgress: setProgress },
+      )
+      const box = drawnBoxOf(target, elements)
+      const size = box ? { width: box.width, height: box.height } : canvas
+      apply(pinPlan({ target, take, track, canvas, fps, size }), { label: 'Auf Fläche heften' })
+      const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
+      if (lost > 0.05)
+        globalToast.warning(
+          `Die Fläche war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
+        )
+      else globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
+      leave()
+    } catch (error) {
+      if (stop.signal.aborted) return
+      console.error('[PlanarTracking] Failed:', error)
+      globalToast.error(`Die Fläche konnte nicht verfolgt werden: ${(error as Error).message}`)
+      setProgress(null)
+    }
+  }
+
+  const unit = 1 / scale
+  const drawn = corners.map(({ x, y }) => ({ x: x + canvas.width / 2, y: y + canvas.height / 2 }))
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="plane-tool"
+      className={progress === null ? 'cursor-move' : 'cursor-progress'}
+      hint={
+        progress === null
+          ? 'Zieh die vier Ecken auf eine Fläche im Film'
+          : `Fläche wird verfolgt … ${Math.round(progress)} %`
+      }
+      onLeave={leave}
+      doneLabel="Abbrechen"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={end}
+      controls={
+        <Button size="xs" disabled={progress !== null} onClick={() => void follow()}>
+          Clip darauf heften
+        </Button>
+      }
+    >
+      <polygon
+        points={drawn.map(({ x, y }) => `${x},${y}`).join(' ')}
+        className="fill-accent/15 stroke-accent"
+        strokeWidth={1.5 * unit}
+      />
+      {drawn.map(({ x, y }, i) => (
+        <circle
+          key={NAMES[i]}
+          data-corner={NAMES[i]}
+          cx={x}
+          cy={y}
+          r={7 * unit}
+          className="fill-surface stroke-accent"
+          strokeWidth={2 * unit}
+        />
+      ))}
+    </HandSurface>
+  )
+}

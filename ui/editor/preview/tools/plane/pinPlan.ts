@@ -1,0 +1,57 @@
+import type { EditorAction } from '@/common/editing'
+import { followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
+import type { Point } from '@/common/project'
+import { type ActiveClip, frameIndexAt } from '@/common/timeline'
+import { commonSpan, pieceAt } from '../tracking/followPlan'
+import { placeOnCanvas, sourceTimeAt } from '../tracking/sourcePlace'
+
+interface Pinning {
+  target: ActiveClip
+  /** The pieces of the take that shows the surface. */
+  take: readonly ActiveClip[]
+  track: PlaneTrack
+  canvas: { width: number; height: number }
+  fps: number
+  /** Canvas pixels that the clip covers by itself. */
+  size: { width: number; height: number }
+}
+
+/** Where it stood before would move it away from its surface. */
+const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
+
+/** Lays a clip on a surface that was followed. */
+export function pinPlan({ target, take, track, canvas, fps, size }: Pinning): EditorAction[] {
+  const { start, end } = commonSpan(target, take)
+  const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
+  const frames = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => (first + i) / fps)
+  const seen = frames.map((time) => {
+    const piece = pieceAt(take, time)
+    const at = frameIndexAt(sourceTimeAt(piece, time) - track.start, track.fps)
+    const { corners } = track.places[Math.min(track.places.length - 1, Math.max(0, at))]!
+    return corners.map((corner): Point => placeOnCanvas(piece, time, corner, canvas))
+  })
+  const clipId = target.id
+  const stamp = Date.now().toString(36)
+  const along = (corner: number, axis: 'x' | 'y'): EditorAction => {
+    const length = axis === 'x' ? canvas.width : canvas.height
+    const way = seen.map((corners, i) => ({
+      time: frames[i]! - target.start,
+      value: corners[corner]![axis],
+    }))
+    const keyframes = followingKeyframes(way, `${stamp}-${corner}${axis}`).map((keyframe) => ({
+      ...keyframe,
+      value: Math.round((50 + (100 * Number(keyframe.value)) / length) * 1000) / 1000,
+    }))
+    const property = PIN_CORNERS[corner]! + axis.toUpperCase()
+    return { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes } }
+  }
+  return [
+    ...Object.keys(PLACE)
+      .filter((property) => target.keyframes?.[property]?.length)
+      .map(
+        (property): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: [] } }),
+      ),
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { ...PLACE, cornerPinSize: size } } },
+    ...PIN_CORNERS.flatMap((_, corner) => [along(corner, 'x'), along(corner, 'y')]),
+  ]
+}

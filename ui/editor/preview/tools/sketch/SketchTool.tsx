@@ -1,0 +1,116 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
+import { placementOf } from '../../layers/style'
+import { usePreviewScope } from '../../panel/previewScope'
+import { layersOf } from '../boxes'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+
+interface Sample {
+  /** Seconds on the timeline. */
+  time: number
+  posX: number
+  posY: number
+}
+
+/** Lets a clip go the way that the mouse draws while the film plays. */
+export function SketchTool(props: HandToolProps) {
+  const clipId = useEditorSelector((state) => (state.motionSketchActive ? state.selectedClipId : null))
+  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
+  return clip && !clip.locked ? <SketchSurface key={clip.id} {...props} clip={clip} /> : null
+}
+
+function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: ActiveClip }) {
+  const { dispatch } = useEditor()
+  const { seek, play, pause } = usePlayheadContext()
+  const { playhead } = useEditor()
+  const { elements } = usePreviewScope()
+  const frame = useRef<SVGSVGElement>(null)
+  const samples = useRef<Sample[]>([])
+  const place = useRef<{ posX: number; posY: number } | null>(null)
+  const [drawn, setDrawn] = useState<readonly Sample[]>([])
+  const latest = useRef(clip)
+  latest.current = clip
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return { posX: Math.round(x - canvas.width / 2), posY: Math.round(y - canvas.height / 2) }
+  }
+  /** The clip is seen where the hand is, before it has keyframes there. */
+  const showAt = (at: { posX: number; posY: number } | null) => {
+    const own = placementOf(latest.current)
+    for (const { style } of layersOf(latest.current, elements))
+      style.translate = at ? `${at.posX - own.posX}px ${at.posY - own.posY}px` : ''
+  }
+  const stop = () => {
+    place.current = null
+    pause()
+    showAt(null)
+  }
+  const cancel = () => {
+    if (place.current) stop()
+    samples.current = []
+    setDrawn([])
+  }
+  function finish() {
+    if (!place.current) return
+    stop()
+    const way = samples.current
+    cancel()
+    if (way.length < 2) return
+    dispatch({ type: 'APPLY_MOTION_SKETCH', payload: { clipId: clip.id, samples: way } })
+    seek(way[0]!.time)
+  }
+  const record = () => {
+    if (!place.current) return
+    const time = playhead.getTime()
+    const { start, duration } = latest.current
+    if (time >= start + duration) return finish()
+    const last = samples.current.at(-1)
+    if (!last || time > last.time) samples.current.push({ time, ...place.current })
+    showAt(place.current)
+    setDrawn([...samples.current])
+    requestAnimationFrame(record)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the tool is put away
+  useEffect(() => () => void (place.current && stop()), [])
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    samples.current = []
+    place.current = placeAt(event)
+    play()
+    record()
+  }
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="sketch-tool"
+      className="cursor-crosshair"
+      hint={drawn.length ? null : 'Drücken und ziehen: Der Film läuft, und der Clip geht deinen Weg mit'}
+      onLeave={() => {
+        cancel()
+        dispatch({ type: 'SET_MOTION_SKETCH_MODE', payload: false })
+      }}
+      doneLabel="Abbrechen"
+      onPointerDown={press}
+      onPointerMove={(event) => {
+        if (place.current) place.current = placeAt(event)
+      }}
+      onPointerUp={finish}
+      onPointerCancel={cancel}
+      controls={null}
+    >
+      <polyline
+        points={drawn
+          .map(({ posX, posY }) => `${posX + canvas.width / 2},${posY + canvas.height / 2}`)
+          .join(' ')}
+        className="fill-none stroke-accent"
+        strokeWidth={2 / scale}
+      />
+    </HandSurface>
+  )
+}

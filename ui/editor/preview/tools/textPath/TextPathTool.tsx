@@ -1,0 +1,142 @@
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
+import type { MaskVertex, Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { withVertexNear } from '@/ui/render/geometry'
+import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+import { frameSpace } from '../masks/frameSpace'
+import { MaskOutline, type MaskPart } from '../masks/MaskOutline'
+import { movedBy } from '../masks/movedBy'
+import { useDrawnBox } from '../useDrawnBox'
+import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
+
+interface TextPath {
+  pathData?: string | null
+}
+
+const pathOf = ({ props }: ActiveClip) => (props?.textPath as TextPath | undefined)?.pathData
+
+/** Bends the line that a text runs along. */
+export function TextPathTool(props: HandToolProps) {
+  const clipId = useEditorSelector((state) => (state.textPathEditingActive ? state.selectedClipId : null))
+  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
+  return clip && !clip.locked && pathOf(clip) ? (
+    <TextPathSurface key={clip.id} {...props} clip={clip} path={pathOf(clip)!} />
+  ) : null
+}
+
+interface Drag extends MaskPart {
+  edit: Gesture
+  from: Point
+  vertices: MaskVertex[]
+  /** How the clip lay when the drag began: it moves while its line gets another middle. */
+  space: ReturnType<typeof frameSpace>
+  matrix: DOMMatrix
+  place: { posX: number; posY: number }
+}
+
+function TextPathSurface({
+  clip,
+  path,
+  canvas,
+  scale,
+  pan,
+}: HandToolProps & { clip: ActiveClip; path: string }) {
+  const { apply, beginGesture, dispatch } = useEditor()
+  const drawing = useRef<SVGSVGElement>(null)
+  const drag = useRef<Drag | null>(null)
+  const [selected, select] = useState(-1)
+  const box = useDrawnBox(clip)
+  // Playback may begin in the middle of a drag.
+  useEffect(() => () => drag.current?.edit.end(), [])
+  const leave = () => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: false })
+  if (!box) return null
+  const space = frameSpace(box, canvas, scale)
+  const vertices = verticesOfPath(path, canvas)
+  const place = { posX: Number(clip.props?.posX ?? 0), posY: Number(clip.props?.posY ?? 0) }
+  const isKeyed = ['posX', 'posY'].some((key) => clip.keyframes?.[key]?.length)
+
+  /** The text stands around its line's middle, so the clip goes where that went. */
+  function store(next: readonly MaskVertex[], { matrix, place }: Pick<Drag, 'matrix' | 'place'>) {
+    const pathData = pathOfVertices(next, canvas)
+    const middle = middleOfPath(pathData)
+    const [x, y] = [middle.x - canvas.width / 2, middle.y - canvas.height / 2]
+    const moved = {
+      posX: place.posX + matrix.a * x + matrix.c * y,
+      posY: place.posY + matrix.b * x + matrix.d * y,
+    }
+    const textPath = { ...(clip.props?.textPath as TextPath), pathData }
+    const props = { textPath, ...(!isKeyed && moved) }
+    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }], { label: 'Textpfad' })
+  }
+  function press(event: PointerEvent, part: MaskPart) {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    event.currentTarget.setPointerCapture(event.pointerId)
+    if (part.part === 'vertex') select(part.index)
+    const from = space.inPercent(space.at(drawing.current!, event))
+    drag.current = {
+      ...part,
+      edit: beginGesture('Textpfad'),
+      from,
+      vertices,
+      space,
+      matrix: box!.matrix,
+      place,
+    }
+  }
+  function move(event: PointerEvent) {
+    const { current } = drag
+    if (!current) return
+    const to = current.space.inPercent(current.space.at(drawing.current!, event))
+    const way = { x: to.x - current.from.x, y: to.y - current.from.y }
+    if (way.x || way.y) store(movedBy(current, way, event.altKey), current)
+  }
+  function end(isKept: boolean) {
+    if (isKept) drag.current?.edit.end()
+    else drag.current?.edit.cancel()
+    drag.current = null
+  }
+  const now = { matrix: box.matrix, place }
+  function pressTwice(event: MouseEvent, { part }: MaskPart) {
+    event.stopPropagation()
+    if (part !== 'outline') return
+    const at = space.inPercent(space.at(drawing.current!, event as PointerEvent))
+    store(withVertexNear(vertices, at, canvas), now)
+  }
+  function onKey({ key }: KeyboardEvent) {
+    if ((key !== 'Delete' && key !== 'Backspace') || !vertices[selected] || vertices.length < 3) return false
+    store(vertices.toSpliced(selected, 1), now)
+    select(-1)
+    return true
+  }
+  return (
+    <HandSurface
+      ref={drawing}
+      {...{ canvas, scale, pan }}
+      testId="text-path-tool"
+      hint="Zieh Punkte und Griffe. Ein Doppelklick auf die Linie setzt einen Punkt, Entf nimmt ihn weg."
+      onLeave={leave}
+      onKey={onKey}
+      onPointerDown={() => select(-1)}
+      onPointerMove={move}
+      onPointerUp={() => end(true)}
+      onPointerCancel={() => end(false)}
+      controls={null}
+    >
+      <g transform={space.transform}>
+        <MaskOutline
+          vertices={vertices}
+          size={canvas}
+          steady={space.steady}
+          selected={selected}
+          isOpen
+          showsHandles
+          onPress={press}
+          onPressTwice={pressTwice}
+        />
+      </g>
+    </HandSurface>
+  )
+}

@@ -1,0 +1,93 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import { type EditorAction, simplifyPolyline } from '@/common/editing'
+import { createEffectInstance } from '@/common/editing/effects'
+import type { Keyframe, Point } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { fullSizeOf } from '../handwork/fullSize'
+import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
+
+const EFFECT = 'write-on'
+/** Pixels that a drawn line may be missed by; the effect rounds it again. */
+const TOLERANCE = 1.5
+/** Seconds: a stroke that was drawn in one go is still seen growing. */
+const QUICKEST = 0.4
+
+/** Draws the line along which a stroke writes itself, as fast as it was drawn. */
+export function WriteOnTool(props: HandToolProps) {
+  const worked = useWorkedClip('writeOn', props, { takes: 'all' })
+  return worked ? <WriteOnSurface key={worked.clip.id} {...props} {...worked} /> : null
+}
+
+function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+  const { apply, dispatch } = useEditor()
+  const frame = useRef<SVGSVGElement>(null)
+  const points = useRef<Point[]>([])
+  const began = useRef(0)
+  const [drawn, setDrawn] = useState<readonly Point[]>([])
+  const size = fullSizeOf({ clip, space })
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
+  }
+  const drop = () => {
+    points.current = []
+    setDrawn([])
+  }
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    points.current = [placeAt(event)]
+    began.current = event.timeStamp
+  }
+  function move(event: PointerEvent) {
+    if (!points.current.length) return
+    points.current.push(placeAt(event))
+    setDrawn([...points.current])
+  }
+  function end(event: PointerEvent) {
+    const way = points.current
+    drop()
+    if (way.length < 3) return
+    const pathPoints = simplifyPolyline(
+      way.map((point) => size.toPixels(space.toPicture(point))),
+      TOLERANCE,
+    ).map(({ x, y }) => ({ x: Math.round(x * 10) / 10, y: Math.round(y * 10) / 10 }))
+    const start = clip.timelineClipTime
+    const seconds = Math.max(QUICKEST, (event.timeStamp - began.current) / 1000)
+    const key = (time: number, value: number): Keyframe<unknown> => ({ time, value, easing: 'linear' })
+    const completion = [key(start, 0), key(Math.min(clip.duration, start + seconds), 100)]
+    const effectInstance = createEffectInstance(EFFECT, { pathPoints })
+    if (!effectInstance) return
+    const added: EditorAction = {
+      type: 'ADD_EFFECT_INSTANCE',
+      payload: { clipId: clip.id, effectInstance: { ...effectInstance, keyframes: { completion } } },
+    }
+    apply([added], { label: 'Strich zeichnen' })
+    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  }
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="write-on-tool"
+      className="cursor-crosshair"
+      hint="Zeichne eine Linie: Sie schreibt sich ab diesem Bild von selbst"
+      doneLabel="Abbrechen"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={drop}
+      controls={null}
+    >
+      <polyline
+        points={drawn.map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`).join(' ')}
+        className="fill-none stroke-white"
+        strokeWidth={8}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      />
+    </HandSurface>
+  )
+}

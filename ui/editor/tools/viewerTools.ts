@@ -1,0 +1,81 @@
+import { takesEffects } from '@/common/editing/effects'
+import type { ClipType, TimelineClip } from '@/common/project'
+import { type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
+
+interface ViewerTool {
+  id: string
+  label: string
+  icon: string
+  takes(clip: TimelineClip): boolean
+  start(editor: ToolHand, clip: TimelineClip): void
+}
+
+/** What can be pinned to something that moves. */
+export const FOLLOWERS: ReadonlySet<ClipType> = new Set([
+  ...(['text', 'sticker', 'shape', 'image', 'graphic', 'video', 'precomp'] as const),
+])
+const follows = ({ type }: TimelineClip) => FOLLOWERS.has(type)
+const hasPicture = ({ type }: TimelineClip) => type === 'video' || type === 'image'
+export const runsAlongPath = ({ props }: TimelineClip) =>
+  Boolean((props?.textPath as { pathData?: string } | undefined)?.pathData)
+
+/** What is done to a clip on the picture itself; each is an entry of the clip's menu and a command. */
+export const VIEWER_TOOLS: readonly ViewerTool[] = [
+  {
+    id: 'follow',
+    label: 'Bewegung im Film folgen…',
+    icon: 'my_location',
+    takes: follows,
+    start: trackWith,
+  },
+  {
+    id: 'pin',
+    label: 'Auf eine Fläche im Film heften…',
+    icon: 'view_in_ar',
+    takes: follows,
+    start: (editor, clip) =>
+      withClipInSight(editor, clip, { type: 'SET_PLANAR_TRACKING_ACTIVE', payload: true }),
+  },
+  {
+    id: 'sketch',
+    label: 'Bewegung zeichnen…',
+    icon: 'gesture',
+    takes: (clip) => takesEffects(clip),
+    start: (editor, clip) => withClipInSight(editor, clip, { type: 'SET_MOTION_SKETCH_MODE', payload: true }),
+  },
+  {
+    id: 'textPath',
+    label: 'Pfad des Textes verformen',
+    icon: 'polyline',
+    takes: runsAlongPath,
+    start: (editor, clip) => withClipInSight(editor, clip, { type: 'SET_TEXT_PATH_EDITING', payload: true }),
+  },
+  {
+    id: 'puppet',
+    label: 'Mit Nadeln verformen',
+    icon: 'push_pin',
+    takes: hasPicture,
+    start: (editor, clip) => takeUp(editor, clip, 'puppet'),
+  },
+  {
+    id: 'liquify',
+    label: 'Mit dem Pinsel verformen',
+    icon: 'swipe',
+    takes: (clip) => takesEffects(clip),
+    start: (editor, clip) => takeUp(editor, clip, 'liquify'),
+  },
+  {
+    id: 'paint',
+    label: 'Auf das Bild malen',
+    icon: 'brush',
+    takes: hasPicture,
+    start: (editor, clip) => takeUp(editor, clip, 'paint'),
+  },
+  {
+    id: 'writeOn',
+    label: 'Strich, der sich schreibt',
+    icon: 'draw',
+    takes: (clip) => takesEffects(clip),
+    start: (editor, clip) => takeUp(editor, clip, 'writeOn'),
+  },
+]
