@@ -12,6 +12,7 @@ import { cardServices, localVideoOptions } from './card'
 import { videoClients, voicesOf } from './clients'
 import { footageServices } from './footage'
 import { createKeeper } from './keep'
+import { lookupServices } from './lookups'
 
 interface DepsRequest {
   projectPath: string
@@ -39,6 +40,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
   return {
     ...project,
     ...cardServices(),
+    ...lookupServices(),
     ...(api?.ffmpeg && footageServices(keeper)),
     fs,
     hasKey,
