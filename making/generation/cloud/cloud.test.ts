@@ -300,6 +300,14 @@ describe('the words of OpenAI', () => {
   })
 })
 
+it('a status that stands only in the words is understood too', async () => {
+  const { explainFailure } = await import('@/making/world/services')
+  expect(explainFailure(new Error('ElevenLabs clone error (503)'))).toBe(
+    'ElevenLabs antwortet gerade nicht. Versuche es später noch einmal.',
+  )
+  expect(explainFailure(new Error('Hier ist kein Gesicht zu sehen.'))).toBe('Hier ist kein Gesicht zu sehen.')
+})
+
 it.each<[string, Refusal | null, string]>([
   [
     'a wrong key',

@@ -71,9 +71,18 @@ export function isOffline(error: unknown): boolean {
   return (status === 0 || status >= 500) && IS_OFFLINE.test(said)
 }
 
+/** "ElevenLabs clone error (500)": some clients tell the status only in their words. */
+const WITH_STATUS = /^([\p{L}\d.]+)(?: [\w-]+)* error \((\d{3})\)/iu
+
+function withStatus(error: Error): Error {
+  const [, label, status] = (!(error instanceof ServiceError) && WITH_STATUS.exec(error.message)) || []
+  return label ? new ServiceError(label, error.message, Number(status)) : error
+}
+
 /** One German sentence for whatever ended a job. */
-export function explainFailure(error: unknown): string {
-  if (!(error instanceof Error)) return 'Vorgang fehlgeschlagen.'
+export function explainFailure(failure: unknown): string {
+  if (!(failure instanceof Error)) return 'Vorgang fehlgeschlagen.'
+  const error = withStatus(failure)
   if (CANCELLED.has(error.name)) return 'Abgebrochen.'
   if (isOffline(error)) return OFFLINE
   if (!(error instanceof ServiceError)) return inWords(error)

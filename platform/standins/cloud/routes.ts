@@ -121,7 +121,18 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
     })),
   ],
 
-  [/^elevenlabs POST \/v1\/(audio-isolation|music|sound-generation|text-to)/, { file: 'speech.mp3' }],
+  [/^elevenlabs POST \/v1\/text-to-voice\/design$/, { json: { previews: [{ generated_voice_id: 'new' }] } }],
+  [/^elevenlabs POST \/v1\/text-to-voice$/, { json: { voice_id: 'designed' } }],
+  [
+    /^elevenlabs POST \/v1\/(audio-isolation|music|sound-generation|speech-to-speech|text-to)/,
+    { file: 'speech.mp3' },
+  ],
+  [/^elevenlabs POST \/v1\/dubbing$/, { json: { dubbing_id: 'job-1', expected_duration_sec: 2 } }],
+  [/^elevenlabs GET \/v1\/dubbing\/[^/]+\/audio\//, { file: 'speech.mp3' }],
+  [
+    /^elevenlabs GET \/v1\/dubbing\//,
+    after({ json: { status: 'dubbing' } }, () => ({ json: { status: 'dubbed' } })),
+  ],
   [/^elevenlabs POST \/v1\/voices\/add$/, { json: { voice_id: 'cloned' } }],
   [/^elevenlabs GET \/v1\/voices$/, { json: { voices: [{ voice_id: 'anna', name: 'Anna' }] } }],
 

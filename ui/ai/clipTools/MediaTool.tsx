@@ -22,6 +22,8 @@ export interface MediaTool {
   kind: MediaKind
   /** People speak in its results. */
   isHeard?: boolean
+  /** Its results are sounds that belong under the clip. */
+  isBeside?: boolean
   /** Why it can't run for this clip. */
   blocked(clip: TimelineClip, media: MediaItem | null): string | null
   /** Makes the result; `name` is the new medium's. */
@@ -75,7 +77,9 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
         <p className="text-muted text-xs">{tool.about()}</p>
       )}
       {note && <ResultNote onRedo={blocked === null && !job.running ? begin : undefined}>{note}</ResultNote>}
-      {marker?.mediaId && <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard })} />}
+      {marker?.mediaId && (
+        <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard, isBeside: tool.isBeside })} />
+      )}
     </AiToolSection>
   )
 }

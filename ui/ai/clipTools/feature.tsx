@@ -4,7 +4,9 @@ import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
 import { MediaToolSection } from './MediaTool'
 import { RunningJobs } from './RunningJobs'
 import { backgroundRemoval, compression, imageUpscale } from './tools/picture'
+import { eraseInPicture, extendPicture, replaceInPicture } from './tools/pictureEdits'
 import { AutoRemixSection, VoiceCloneSection, VoiceIsolateSection } from './tools/Sound'
+import { dubbing, foley, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
 
@@ -31,6 +33,12 @@ const Compression = () => <MediaToolSection tool={compression} />
 const LipSync = () => <MediaToolSection tool={lipSync} />
 const ImageUpscale = () => <MediaToolSection tool={imageUpscale} />
 const Translation = () => <MediaToolSection tool={translation} />
+const Replace = () => <MediaToolSection tool={replaceInPicture} />
+const Erase = () => <MediaToolSection tool={eraseInPicture} />
+const Extend = () => <MediaToolSection tool={extendPicture} />
+const Foley = () => <MediaToolSection tool={foley} />
+const VoiceSwap = () => <MediaToolSection tool={voiceSwap} />
+const Dubbing = () => <MediaToolSection tool={dubbing} />
 
 /** Tools that send a clip to a service or model and bring something back. */
 export const clipToolsFeature: EditorFeature = {
@@ -42,9 +50,15 @@ export const clipToolsFeature: EditorFeature = {
     picture('lipsync', LipSync),
     picture('video-upscale', VideoUpscaleSection),
     picture('upscaler', ImageUpscale, ['image']),
+    picture('picture-erase', Erase, ['image']),
+    picture('picture-replace', Replace, ['image']),
+    picture('picture-extend', Extend, ['image']),
+    sound('foley', Foley, VIDEO),
     sound('voice-isolate', VoiceIsolateSection),
     sound('remix', AutoRemixSection, ['audio']),
     sound('translate', Translation, VIDEO),
+    sound('dubbing', Dubbing),
+    sound('voice-swap', VoiceSwap),
     sound('voice-clone', VoiceCloneSection),
   ],
 }

@@ -1,5 +1,6 @@
+import { generateId } from '@/common/basics'
 import type { EditorAction, OpenProject } from '@/common/editing'
-import { findClip, type TimelineClip } from '@/common/project'
+import { clipEnd, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 
 /** What a tool remembers of its last result, with the clip. */
@@ -16,7 +17,19 @@ export interface AiResultMarker {
 }
 
 export type MarkerKey =
-  'aiUpscale' | 'aiBgRemove' | 'aiCompress' | 'aiLipSync' | 'aiDubbing' | 'aiRemix' | 'aiVoiceClone'
+  | 'aiUpscale'
+  | 'aiBgRemove'
+  | 'aiCompress'
+  | 'aiLipSync'
+  | 'aiDubbing'
+  | 'aiRemix'
+  | 'aiVoiceClone'
+  | 'aiReplace'
+  | 'aiErase'
+  | 'aiExtend'
+  | 'aiFoley'
+  | 'aiVoiceSwap'
+  | 'aiDubbedSound'
 
 const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
   (clip.props?.quality ?? {}) as Partial<Record<string, unknown>>
@@ -66,4 +79,20 @@ export function addAIResultToTrack(project: OpenProject, mediaId: string, { isHe
     ],
     { label: 'KI-Ergebnis zur Timeline' },
   )
+}
+
+/** Lays a sound under the clip that it was made for, on the first track with room there. */
+export function placeBeside(project: OpenProject, mediaId: string, { start }: TimelineClip): void {
+  const { media, tracks } = project.state()
+  const item = media.find(({ id }) => id === mediaId)
+  if (!item) return
+  const clip = clipOfMedium(item, start)
+  const sounds = tracks.filter(({ type }) => type === 'audio')
+  const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= start
+  const free = sounds.find((track) => !track.locked && track.clips.every(isFree))
+  const track =
+    free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
+  const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }]
+  if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track } })
+  project.apply(actions, { label: 'KI-Ergebnis zur Timeline' })
 }

@@ -6,7 +6,7 @@ import { removeAiMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { addAIResultToTrack, type MarkerKey, markerAction, markerOf } from './results'
+import { addAIResultToTrack, type MarkerKey, markerAction, markerOf, placeBeside } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
@@ -60,9 +60,11 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     endOwn,
     start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
       job.run(task, { clipId: clip.id, title }),
-    place(options?: { isHeard?: boolean }) {
+    place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
       const project = currentProject.get()
-      if (project && marker?.mediaId) addAIResultToTrack(project, marker.mediaId, options)
+      if (!project || !marker?.mediaId) return
+      if (isBeside) placeBeside(project, marker.mediaId, clip)
+      else addAIResultToTrack(project, marker.mediaId, { isHeard })
     },
   }
 }

@@ -29,6 +29,10 @@ export interface RunnerInput {
   duration: number
   attachment: GenerationAttachment | null
   voice: VoiceOption | null
+  /** The picture that a film ends with, where the model can. */
+  endPicture?: GenerationAttachment | null
+  /** What somebody in the film says, where the model can move mouths. */
+  recording?: GenerationAttachment | null
   /** Ends the wait, and the work itself where that can be ended. */
   signal?: AbortSignal
   /** Is told what a service works on, where that can be asked for again. */

@@ -94,6 +94,12 @@ async function carryOut({ toolId, projectPath, title }: Place, work: Work): Prom
   }
 }
 
+/** Some work for the project that is open now. */
+export async function runJob(toolId: string, title: string, work: Work): Promise<void> {
+  const projectPath = currentProject.get()?.path
+  if (projectPath && !running.has(toolId)) await carryOut({ toolId, projectPath, title }, work)
+}
+
 /** Makes new media for the project that is open now. */
 export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {
   const runner = runnerForTool(toolId)

@@ -10,12 +10,15 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
+import { enlarge } from '../jobs/enlarge'
 import type { MadeMedium } from '../jobs/keep'
 import { dropJob, generationJobs, IDLE, startJob } from '../jobs/run'
 import { NO_VOICE } from '../runners/sound'
 import { type GenerationToolSpec, generationToolSpec } from '../tools'
 import type { GenerationAttachment, VoiceOption } from '../types'
 import { mediaItemToAttachment } from './attachment'
+import { ExtraAttachment } from './ExtraAttachment'
+import { LocalModelNote } from './LocalModelNote'
 import { GenerationPromptBox } from './PromptBox'
 import { GenerationResultView } from './ResultView'
 import { useVoices } from './useVoices'
@@ -39,6 +42,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
   const media = useEditorSelector((state) => state.media)
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
+  const [endPicture, setEndPicture] = useState<GenerationAttachment | null>(null)
+  const [recording, setRecording] = useState<GenerationAttachment | null>(null)
   const [isPicking, setPicking] = useState(false)
   const isSpeech = spec.model?.dynamic === 'voices'
   const voices = useVoices(isSpeech ? (spec.model!.options as readonly VoiceOption[]) : null)
@@ -66,12 +71,17 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const hasEngine = isSpeech ? Boolean(chosen) : model !== AUTOMATIC || Boolean(choice?.engine)
   const canSend = !job.running && isReady && hasEngine && (!spec.attach?.required || attachment !== null)
   const title = prompt.trim() || spec.label
+  const hasStart = isFilm && attachment?.type === 'image'
+  const canEnd = hasStart && Boolean(choice?.engine?.lastFrame)
+  const canSpeak = hasStart && Boolean(choice?.engine?.audioDriven)
 
   const send = () =>
     void startJob(spec.id, title, {
       ratio,
       duration,
       attachment,
+      endPicture: canEnd ? endPicture : null,
+      recording: canSpeak ? recording : null,
       voice: (chosen as VoiceOption | undefined) ?? null,
       prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
       model: choice?.engine?.id ?? model,
@@ -85,7 +95,12 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
 
   return (
     <div className="flex h-full flex-col gap-3 overflow-y-auto p-3">
-      <GenerationResultView {...{ spec, job }} onAdd={addToTimeline} onClear={() => dropJob(spec.id)} />
+      <GenerationResultView
+        {...{ spec, job }}
+        onAdd={addToTimeline}
+        onEnlarge={(made) => void enlarge(spec.id, made)}
+        onClear={() => dropJob(spec.id)}
+      />
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, canSend }}
         running={job.running}
@@ -99,6 +114,24 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       >
         {isFilm && (
           <>
+            {canEnd && (
+              <ExtraAttachment
+                icon="last_page"
+                title="Schlussbild wählen"
+                type="image"
+                value={endPicture}
+                onChange={setEndPicture}
+              />
+            )}
+            {canSpeak && (
+              <ExtraAttachment
+                icon="record_voice_over"
+                title="Aufnahme wählen, die im Film gesprochen wird"
+                type="audio"
+                value={recording}
+                onChange={setRecording}
+              />
+            )}
             <StylePicker value={styleId} disabled={job.running} onChange={(id) => choose({ styleId: id })} />
             {styleId && (
               <IconButton
@@ -114,6 +147,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         )}
       </GenerationPromptBox>
       {choice && <VideoChoiceNote choice={choice} />}
+      {spec.id === 'ki-bild' && model?.startsWith('comfy:') && <LocalModelNote model={model} />}
       {isAway && (
         <p role="status" className="px-1 text-warning text-xs">
           {options.length > 0 ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.' : NO_VOICE}

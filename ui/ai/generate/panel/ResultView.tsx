@@ -18,6 +18,8 @@ interface ResultViewProps {
   spec: GenerationToolSpec
   job: GenerationJob
   onAdd: (made: MadeMedium) => void
+  /** Makes a larger one of a picture. */
+  onEnlarge: (made: MadeMedium) => void
   onClear: () => void
 }
 
@@ -93,7 +95,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
 }
 
 export function GenerationResultView(props: ResultViewProps) {
-  const { spec, job, onAdd, onClear } = props
+  const { spec, job, onAdd, onEnlarge, onClear } = props
   const { running, progress, made, downloadName } = job
   const [only] = made.length === 1 ? made : []
   return (
@@ -113,6 +115,14 @@ export function GenerationResultView(props: ResultViewProps) {
                 >
                   Speichern
                 </a>
+              )}
+              {only?.type === 'image' && (
+                <IconButton
+                  icon="photo_size_select_large"
+                  size="xs"
+                  title="Hochskalieren"
+                  onClick={() => onEnlarge(only)}
+                />
               )}
               <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
               {only && (

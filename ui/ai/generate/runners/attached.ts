@@ -10,7 +10,7 @@ function fileToDataUrl(file: Blob): Promise<string> {
   })
 }
 
-export async function attachedPicture(attachment: GenerationAttachment | null) {
+export async function attachedFile(attachment: GenerationAttachment | null) {
   if (!attachment) return null
   const dataUrl = await fileToDataUrl(attachment.file)
   return { dataUrl, base64: dataUrl.split(',', 2)[1]!, mimeType: attachment.file.type || 'image/png' }

@@ -3,7 +3,7 @@ import { apiRequest, hasKey } from '@/making/world/proxy'
 import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
 import { inEnglish } from '../words/english'
-import { attachedPicture } from './attached'
+import { attachedFile } from './attached'
 
 const SIZES: Readonly<Record<string, { width: number; height: number; openai: string }>> = {
   '1:1': { width: 1024, height: 1024, openai: '1024x1024' },
@@ -62,7 +62,7 @@ export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachm
   const working = await inEnglish(prompt, signal)
   const id = model ?? ''
   const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
-  const reference = await attachedPicture(attachment)
+  const reference = await attachedFile(attachment)
   const instruction = reference
     ? `Use the provided image as a visual reference. Generate a new image based on it with the following instructions: ${working}`
     : working

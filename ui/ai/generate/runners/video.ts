@@ -3,7 +3,7 @@ import { loadCloud } from '@/making/generation'
 import type { ServiceJob } from '../jobs/orders'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { inEnglish } from '../words/english'
-import { attachedPicture } from './attached'
+import { attachedFile } from './attached'
 
 type Cloud = Awaited<ReturnType<typeof loadCloud>>
 
@@ -73,6 +73,12 @@ const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<stri
   },
 }
 
+/** The recording that a person in the film speaks. */
+async function spokenIn(recording: RunnerInput['recording']) {
+  const sound = await attachedFile(recording ?? null)
+  return sound && { audioBase64: sound.base64, audioMimeType: sound.mimeType }
+}
+
 /** Those that can be asked for a film again after the application was closed. */
 const SERVICES: Readonly<Record<string, ServiceJob['service'] | undefined>> = {
   openai: 'sora',
@@ -96,7 +102,15 @@ export const runVideoGeneration: Runner = async (input, onProgress) => {
     : await make(cloud, {
         ...input,
         prompt,
-        start: startFrameParams(engine, await attachedPicture(attachment)),
+        start: {
+          ...startFrameParams(
+            engine,
+            await attachedFile(attachment),
+            null,
+            await attachedFile(input.endPicture ?? null),
+          ),
+          ...(engine.audioDriven && (await spokenIn(input.recording))),
+        },
         onProgress,
         onJob,
       })

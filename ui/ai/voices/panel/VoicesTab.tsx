@@ -5,7 +5,7 @@ import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/voices'
 import { addAIResultToMediaLibrary } from '@/making/generation'
-import { LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
+import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { currentProject } from '@/making/world/projects'
 import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -13,6 +13,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { EngineRow } from './EngineRow'
 import { failedLines } from './scriptOf'
 import { speakText, usableVoices } from './speakText'
+import { VoiceDesign } from './VoiceDesign'
 
 const ENGINES = ['piper', 'kokoro', 'chatterbox'] as const
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id, label }))
@@ -117,6 +118,14 @@ export function VoicesTab() {
           </>
         )}
       </section>
+      {ElevenLabsClient.isAvailable() && (
+        <VoiceDesign
+          onMade={(id) => {
+            write({ voiceId: id })
+            void look()
+          }}
+        />
+      )}
       <section className="flex flex-col gap-1">
         <h3 className="text-xs font-semibold">Kostenlose Stimmen auf diesem Computer</h3>
         <ul className="flex flex-col">

@@ -1,0 +1,98 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { DialogActions, DialogFooter, Modal, Slider } from '@/ui/shell/kit'
+
+interface MaskPainterProps {
+  /** The picture's address. */
+  src: string
+  onDone: (mask: File) => void
+  onClose: () => void
+}
+
+/** Paints over a part of a picture; the mask is white there, and as large as the picture. */
+export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const last = useRef<{ x: number; y: number } | null>(null)
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null)
+  const [brush, setBrush] = useState(8)
+  const [isPainted, setPainted] = useState(false)
+  useEffect(() => {
+    const stop = () => {
+      last.current = null
+    }
+    addEventListener('pointerup', stop)
+    return () => removeEventListener('pointerup', stop)
+  }, [])
+
+  const placeOf = (event: PointerEvent) => {
+    const box = canvas.current!.getBoundingClientRect()
+    return {
+      x: ((event.clientX - box.left) / box.width) * size!.width,
+      y: ((event.clientY - box.top) / box.height) * size!.height,
+    }
+  }
+  const paint = (event: PointerEvent) => {
+    const context = canvas.current!.getContext('2d')!
+    const to = placeOf(event)
+    const from = last.current ?? to
+    context.strokeStyle = '#fff'
+    context.lineCap = 'round'
+    context.lineWidth = (brush / 100) * Math.max(size!.width, size!.height)
+    context.beginPath()
+    context.moveTo(from.x, from.y)
+    context.lineTo(to.x, to.y)
+    context.stroke()
+    last.current = to
+    setPainted(true)
+  }
+  const finish = async () => {
+    const { width, height } = size!
+    const mask = new OffscreenCanvas(width, height)
+    const context = mask.getContext('2d')!
+    context.fillRect(0, 0, width, height)
+    context.drawImage(canvas.current!, 0, 0)
+    onDone(new File([await mask.convertToBlob()], 'mask.png', { type: 'image/png' }))
+    onClose()
+  }
+  return (
+    <Modal
+      title="Übermale, was sich ändern soll"
+      icon="brush"
+      width={720}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <DialogActions
+            cancelLabel="Abbrechen"
+            confirmLabel="Übernehmen"
+            confirmDisabled={!isPainted}
+            onCancel={onClose}
+            onConfirm={() => void finish()}
+          />
+        </DialogFooter>
+      }
+    >
+      <div className="relative mx-auto w-fit">
+        <img
+          src={src}
+          alt=""
+          draggable={false}
+          className="block max-h-[55vh] max-w-full select-none"
+          onLoad={({ currentTarget: picture }) =>
+            setSize({ width: picture.naturalWidth, height: picture.naturalHeight })
+          }
+        />
+        {size && (
+          <canvas
+            ref={canvas}
+            {...size}
+            aria-label="Pinsel"
+            className="absolute inset-0 size-full cursor-crosshair touch-none opacity-60"
+            onPointerDown={paint}
+            onPointerMove={(event) => last.current && paint(event)}
+          />
+        )}
+      </div>
+      <Slider label="Pinsel" value={brush} min={1} max={30} onChange={setBrush} />
+    </Modal>
+  )
+}

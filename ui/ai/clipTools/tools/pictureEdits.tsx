@@ -1,0 +1,136 @@
+import { useState } from 'react'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { createStore } from '@/common/store'
+import { loadCloud } from '@/making/generation'
+import { askText } from '@/ui/editor/kit'
+import { IconButton } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import type { MediaTool, ToolTask } from '../MediaTool'
+import { clipSourceAddress, loadClipSourceFile } from '../source'
+import { useToolClip } from '../useClipTool'
+import { MaskPainter } from './MaskPainter'
+import { needsKey, needsSource } from './picture'
+
+const blocked = (clip: TimelineClip, media: MediaItem | null) =>
+  needsKey('stability', 'Stability') ?? needsSource(clip, media)
+const nameOf = ({ clip, media }: ToolTask, change: string) =>
+  `${media?.name ?? clip.title ?? 'Bild'} (${change})`
+
+/** A line of words for a tool that has begun; closing the question ends it. */
+async function words(question: Parameters<typeof askText>[0]): Promise<string> {
+  const text = (await askText(question))?.trim()
+  if (!text) throw new DOMException('Nothing was asked for', 'AbortError')
+  return text
+}
+
+async function begin({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask, phase: string) {
+  setPhase('Lade Bild')
+  const file = await loadClipSourceFile(clip, media)
+  const { stability } = await loadCloud()
+  throwIfCancelled()
+  setPhase(phase)
+  setProgress(35)
+  return { file, stability }
+}
+
+export const replaceInPicture: MediaTool = {
+  id: 'picture-replace',
+  title: 'Im Bild ersetzen',
+  icon: 'find_replace',
+  marker: 'aiReplace',
+  kind: 'image',
+  blocked,
+  about: () => 'Sucht etwas im Bild und zeigt etwas anderes an seiner Stelle. Das Bild geht zu Stability AI.',
+  async work(task) {
+    const title = 'Im Bild ersetzen'
+    const what = await words({ title, label: 'Was soll ersetzt werden?', placeholder: 'der rote Ball' })
+    const by = await words({ title, label: 'Was soll dort sein?', placeholder: 'eine Orange' })
+    const { file, stability } = await begin(task, 'Ersetzen')
+    const { url } = await stability.searchAndReplace(file, what, by)
+    return { url, name: nameOf(task, by) }
+  },
+}
+
+/** What was painted over, and in which clip. */
+const painted = createStore<{ clipId: string; mask: File } | null>(null)
+
+function Brush() {
+  const [isOpen, setOpen] = useState(false)
+  const chosen = useToolClip()
+  const mask = useStoreSelector(painted, (now) => now)
+  const src = chosen && clipSourceAddress(chosen.clip, chosen.media)
+  if (!chosen || !src) return null
+  return (
+    <>
+      <IconButton
+        icon="brush"
+        size="xs"
+        active={mask?.clipId === chosen.clip.id}
+        title="Übermalen"
+        onClick={() => setOpen(true)}
+      />
+      {isOpen && (
+        <MaskPainter
+          src={src}
+          onDone={(file) => painted.set({ clipId: chosen.clip.id, mask: file })}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  )
+}
+
+export const eraseInPicture: MediaTool = {
+  id: 'picture-erase',
+  title: 'Radieren',
+  icon: 'ink_eraser',
+  marker: 'aiErase',
+  kind: 'image',
+  choice: painted,
+  Leading: Brush,
+  blocked: (clip, media) =>
+    blocked(clip, media) ??
+    (painted.get()?.clipId === clip.id ? null : 'Zuerst übermalen, was weg soll (Pinsel-Symbol)'),
+  about: () => 'Nimmt das Übermalte weg, oder malt etwas anderes dorthin. Das Bild geht zu Stability AI.',
+  async work(task) {
+    const { mask } = painted.get()!
+    const said = await askText({
+      title: 'Radieren',
+      label: 'Was soll stattdessen dort sein?',
+      placeholder: 'Leer lassen: nur der Hintergrund',
+    })
+    if (said === null) throw new DOMException('Nothing was asked for', 'AbortError')
+    const { file, stability } = await begin(task, 'Radieren')
+    const { url } = await (said.trim()
+      ? stability.inpaint(file, mask, said.trim())
+      : stability.erase(file, mask))
+    painted.set(null)
+    return { url, name: nameOf(task, said.trim() || 'radiert') }
+  },
+}
+
+/** Pixels that a picture lacks at its sides to have a frame's shape. */
+export function missingSides(picture: { width: number; height: number }, ratio: number) {
+  const wide = Math.round((picture.height * ratio - picture.width) / 2)
+  const high = Math.round((picture.width / ratio - picture.height) / 2)
+  return wide > 0 ? { left: wide, right: wide } : high > 0 ? { up: high, down: high } : null
+}
+
+export const extendPicture: MediaTool = {
+  id: 'picture-extend',
+  title: 'Bild erweitern',
+  icon: 'open_in_full',
+  marker: 'aiExtend',
+  kind: 'image',
+  blocked,
+  about: () => 'Malt das Bild an den Rändern weiter, bis es den Rahmen füllt. Es geht dafür zu Stability AI.',
+  async work(task) {
+    const { canvasWidth, canvasHeight } = task.project.state()
+    const { file, stability } = await begin(task, 'Weitermalen')
+    const { width, height } = await createImageBitmap(file)
+    const sides = missingSides({ width, height }, canvasWidth / canvasHeight)
+    if (!sides) throw new Error('Dieses Bild füllt den Rahmen schon.')
+    const { url } = await stability.outpaint(file, sides)
+    return { url, name: nameOf(task, 'erweitert') }
+  },
+}

@@ -1,0 +1,171 @@
+import { useEffect, useState } from 'react'
+import { SCRIPT_LANGUAGES } from '@/common/speech'
+import { createStore } from '@/common/store'
+import { generateFoley, loadCloud, localModelStatus, refreshLocalAvailability } from '@/making/generation'
+import { ElevenLabsClient } from '@/making/voices'
+import { MenuButton } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import type { MediaTool } from '../MediaTool'
+import { loadAudioSource, loadClipSourceFile } from '../source'
+import { needsKey, needsSource } from './picture'
+
+const base64Of = async (file: Blob) => {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000)
+    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return btoa(text)
+}
+
+/** Counts how often the local server was asked: its answer decides what can start. */
+const looks = createStore(0)
+
+function LocalServer() {
+  useEffect(() => {
+    void refreshLocalAvailability().then(() => looks.set((count) => count + 1))
+  }, [])
+  return null
+}
+
+export const foley: MediaTool = {
+  id: 'foley',
+  title: 'Ton zum Bild',
+  icon: 'graphic_eq',
+  marker: 'aiFoley',
+  kind: 'audio',
+  isBeside: true,
+  choice: looks,
+  Leading: LocalServer,
+  blocked: (clip, media) => needsSource(clip, media) ?? localModelStatus('foley').message,
+  about: () =>
+    'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
+  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+    setPhase('Lade Video')
+    const file = await loadClipSourceFile(clip, media)
+    throwIfCancelled()
+    setPhase('Geräusche entstehen')
+    const { url } = await generateFoley(
+      { base64: await base64Of(file), mimeType: file.type },
+      { seconds: clip.duration, signal, onProgress: setProgress },
+    )
+    return { url, name: `${media?.name ?? clip.title ?? 'Clip'} (Geräusche)` }
+  },
+}
+
+interface Choice {
+  id: string
+  name: string
+}
+
+/** Who speaks the next recording that changes its voice. */
+const newVoice = createStore<Choice | null>(null)
+
+function VoiceChoice() {
+  const [voices, setVoices] = useState<readonly Choice[]>([])
+  const chosen = useStoreSelector(newVoice, (voice) => voice)
+  useEffect(() => {
+    if (ElevenLabsClient.isAvailable()) ElevenLabsClient.getVoices().then(setVoices, () => {})
+  }, [])
+  return (
+    <MenuButton
+      icon="record_voice_over"
+      size="xs"
+      title={chosen ? `Stimme: ${chosen.name}` : 'Stimme wählen'}
+      entries={voices.map(({ id, name }) => ({
+        label: name,
+        checked: id === chosen?.id,
+        onSelect: () => newVoice.set({ id, name }),
+      }))}
+    />
+  )
+}
+
+export const voiceSwap: MediaTool = {
+  id: 'voice-swap',
+  title: 'Stimme tauschen',
+  icon: 'swap_horiz',
+  marker: 'aiVoiceSwap',
+  kind: 'audio',
+  isBeside: true,
+  choice: newVoice,
+  Leading: VoiceChoice,
+  blocked: (clip, media) =>
+    needsKey('elevenlabs', 'ElevenLabs') ??
+    needsSource(clip, media) ??
+    (newVoice.get() ? null : 'Zuerst Stimme wählen (Sprecher-Symbol)'),
+  about: () =>
+    'Dieselben Worte mit derselben Betonung, von einer anderen Stimme. Der Ton geht zu ElevenLabs.',
+  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+    const { id, name } = newVoice.get()!
+    setPhase('Lade Audio')
+    const recording = await loadAudioSource(clip, media)
+    throwIfCancelled()
+    setPhase('Stimme tauschen')
+    setProgress(40)
+    const modelId = 'eleven_multilingual_sts_v2'
+    const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId })
+    return { url: URL.createObjectURL(spoken), name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})` }
+  },
+}
+
+/** What the next recording is translated into. */
+const language = createStore<string>('en')
+const nameOf = (id: string) => new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
+
+function LanguageChoice() {
+  const chosen = useStoreSelector(language, (id) => id)
+  return (
+    <MenuButton
+      icon="translate"
+      size="xs"
+      title={`Sprache des Tons: ${nameOf(chosen)}`}
+      entries={SCRIPT_LANGUAGES.map(({ id }) => ({
+        label: nameOf(id),
+        checked: id === chosen,
+        onSelect: () => language.set(id),
+      }))}
+    />
+  )
+}
+
+export const dubbing: MediaTool = {
+  id: 'dubbing',
+  title: 'Ton übersetzen',
+  icon: 'g_translate',
+  marker: 'aiDubbedSound',
+  kind: 'audio',
+  isBeside: true,
+  choice: language,
+  Leading: LanguageChoice,
+  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media),
+  about: () =>
+    `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${nameOf(language.get())}. Der Ton geht zu ElevenLabs.`,
+  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+    const target = language.get()
+    setPhase('Lade Audio')
+    const recording = await loadAudioSource(clip, media)
+    throwIfCancelled()
+    setPhase('Übersetzen')
+    setProgress(20)
+    const { pollJob } = await loadCloud()
+    const name = media?.name ?? clip.title ?? 'Aufnahme'
+    const file = new File([recording], name, { type: recording.type })
+    const { dubbing_id: id } = (await ElevenLabsClient.dub(file, target, { name })) as { dubbing_id?: string }
+    if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
+    const dubbed = await pollJob({
+      looks: 240,
+      timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
+      async look(index) {
+        throwIfCancelled()
+        setProgress(Math.min(90, 20 + index))
+        const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
+          status?: string
+          error?: string
+        }
+        if (status === 'failed') throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
+        return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
+      },
+    })
+    return { url: URL.createObjectURL(dubbed), name: `${name} (${nameOf(target)})` }
+  },
+}

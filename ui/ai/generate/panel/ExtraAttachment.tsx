@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import type { MediaItem, MediaKind } from '@/common/project'
+import { explainFailure } from '@/making/world/services'
+import { MediaPickerDialog } from '@/ui/editor/kit'
+import { useEditorSelector } from '@/ui/editor/state'
+import { IconButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import type { GenerationAttachment } from '../types'
+import { mediaItemToAttachment } from './attachment'
+
+interface ExtraAttachmentProps {
+  icon: string
+  title: string
+  type: MediaKind
+  value: GenerationAttachment | null
+  onChange: (value: GenerationAttachment | null) => void
+}
+
+/** A further medium that only some models take; a second click takes it away. */
+export function ExtraAttachment({ icon, title, type, value, onChange }: ExtraAttachmentProps) {
+  const [isOpen, setOpen] = useState(false)
+  const media = useEditorSelector((state) => state.media)
+  const choose = (item: MediaItem) =>
+    mediaItemToAttachment(item).then(onChange, (error) => globalToast.error(explainFailure(error)))
+  return (
+    <>
+      <IconButton
+        icon={icon}
+        size="xs"
+        active={value !== null}
+        title={value ? `${title}: ${value.name} (entfernen)` : title}
+        aria-label={title}
+        onClick={() => (value ? onChange(null) : setOpen(true))}
+      />
+      {isOpen && (
+        <MediaPickerDialog
+          title={title}
+          media={media}
+          filterTypes={[type]}
+          onSelect={choose}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { ElevenLabsClient } from '@/making/voices'
+import { explainFailure } from '@/making/world/services'
+import { Button, cx, ErrorBanner, inputClass } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+/** The service wants some words to go by. */
+const LEAST_LETTERS = 20
+
+/** Makes a voice from words about the person it belongs to. */
+export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
+  const [description, setDescription] = useState('')
+  const [name, setName] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const told = description.trim()
+  const make = async () => {
+    setBusy(true)
+    setError(null)
+    try {
+      const made = await ElevenLabsClient.designVoice(told, { name: name.trim() || told.slice(0, 40) })
+      globalToast.success(`Die Stimme „${made.name}“ steht jetzt zur Wahl.`)
+      setDescription('')
+      setName('')
+      onMade(made.voiceId)
+    } catch (problem) {
+      setError(explainFailure(problem))
+    }
+    setBusy(false)
+  }
+  return (
+    <details>
+      <summary className="cursor-pointer text-xs font-semibold">Eigene Stimme entwerfen</summary>
+      <div className="mt-2 flex flex-col gap-2">
+        <textarea
+          className={cx(inputClass(), 'h-auto min-h-16 resize-y px-2 py-2')}
+          aria-label="Beschreibung der Stimme"
+          placeholder="Eine alte Fischerin, rau und freundlich, spricht langsam."
+          value={description}
+          onChange={(event) => setDescription(event.target.value)}
+        />
+        <input
+          className={inputClass()}
+          aria-label="Name der Stimme"
+          placeholder="Name"
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+        <ErrorBanner error={error} onDismiss={() => setError(null)} />
+        <Button disabled={isBusy || told.length < LEAST_LETTERS} onClick={() => void make()}>
+          {isBusy ? 'Stimme entsteht …' : 'Entwerfen (ElevenLabs)'}
+        </Button>
+      </div>
+    </details>
+  )
+}
