@@ -12,7 +12,7 @@ interface Smoothed extends Sample {
 }
 
 /** Seconds around a moment that say where a hand was going: it trembles faster than it turns. */
-const STEADINESS = 0.07
+const STEADINESS = 0.1
 
 /** The curve that a trembling hand meant, with its slopes. */
 function steadied(samples: readonly Sample[]): Smoothed[] {

@@ -109,7 +109,7 @@ interface SketchSample {
 }
 
 /** Pixels that fewer keyframes may cost. */
-const SKETCH_TOLERANCE = 2
+const SKETCH_TOLERANCE = 4
 
 function applySketch(state: EditorState, { clipId, samples }: { clipId: string; samples: SketchSample[] }) {
   if (samples.length < 2) return state

@@ -8,8 +8,8 @@ import { pointOnCanvas } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
 interface Sample {
-  /** Seconds on the timeline. */
-  time: number
+  /** Milliseconds of the page. */
+  at: number
   posX: number
   posY: number
 }
@@ -27,8 +27,10 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
   const { playhead } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
-  const samples = useRef<Sample[]>([])
+  /** The hand's own times are steadier than those at which a busy page looks. */
+  const hand = useRef<Sample[]>([])
   const place = useRef<{ posX: number; posY: number } | null>(null)
+  const began = useRef(0)
   const [drawn, setDrawn] = useState<readonly Sample[]>([])
   const latest = useRef(clip)
   latest.current = clip
@@ -50,28 +52,31 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
   }
   const cancel = () => {
     if (place.current) stop()
-    samples.current = []
+    hand.current = []
     setDrawn([])
   }
   function finish() {
     if (!place.current) return
-    stop()
-    const way = samples.current
+    const end = playhead.getTime()
+    const way = hand.current
     cancel()
-    if (way.length < 2) return
-    dispatch({ type: 'APPLY_MOTION_SKETCH', payload: { clipId: clip.id, samples: way } })
-    seek(way[0]!.time)
+    const [first, last] = [way[0], way.at(-1)]
+    if (!first || !last || last.at === first.at) return
+    const seconds = (end - began.current) / (last.at - first.at)
+    const samples = way.map(({ at, ...place }) => ({
+      time: began.current + (at - first.at) * seconds,
+      ...place,
+    }))
+    dispatch({ type: 'APPLY_MOTION_SKETCH', payload: { clipId: clip.id, samples } })
+    seek(began.current)
   }
-  const record = () => {
+  const follow = () => {
     if (!place.current) return
-    const time = playhead.getTime()
     const { start, duration } = latest.current
-    if (time >= start + duration) return finish()
-    const last = samples.current.at(-1)
-    if (!last || time > last.time) samples.current.push({ time, ...place.current })
+    if (playhead.getTime() >= start + duration) return finish()
     showAt(place.current)
-    setDrawn([...samples.current])
-    requestAnimationFrame(record)
+    setDrawn([...hand.current])
+    requestAnimationFrame(follow)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the tool is put away
   useEffect(() => () => void (place.current && stop()), [])
@@ -79,10 +84,11 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
-    samples.current = []
     place.current = placeAt(event)
+    hand.current = [{ at: event.timeStamp, ...place.current }]
+    began.current = playhead.getTime()
     play()
-    record()
+    follow()
   }
   return (
     <HandSurface
@@ -98,7 +104,9 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
       doneLabel="Abbrechen"
       onPointerDown={press}
       onPointerMove={(event) => {
-        if (place.current) place.current = placeAt(event)
+        if (!place.current) return
+        place.current = placeAt(event)
+        hand.current.push({ at: event.timeStamp, ...place.current })
       }}
       onPointerUp={finish}
       onPointerCancel={cancel}

@@ -1,5 +1,5 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
-import type { Gesture } from '@/common/editing'
+import type { EditorAction, Gesture } from '@/common/editing'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -33,7 +33,7 @@ interface Drag extends MaskPart {
   /** How the clip lay when the drag began: it moves while its line gets another middle. */
   space: ReturnType<typeof frameSpace>
   matrix: DOMMatrix
-  place: { posX: number; posY: number }
+  place: Pick<ActiveClip, 'props' | 'keyframes'>
 }
 
 function TextPathSurface({
@@ -54,21 +54,28 @@ function TextPathSurface({
   if (!box) return null
   const space = frameSpace(box, canvas, scale)
   const vertices = verticesOfPath(path, canvas)
-  const place = { posX: Number(clip.props?.posX ?? 0), posY: Number(clip.props?.posY ?? 0) }
-  const isKeyed = ['posX', 'posY'].some((key) => clip.keyframes?.[key]?.length)
+  const place = { props: clip.props, keyframes: clip.keyframes }
 
   /** The text stands around its line's middle, so the clip goes where that went. */
   function store(next: readonly MaskVertex[], { matrix, place }: Pick<Drag, 'matrix' | 'place'>) {
     const pathData = pathOfVertices(next, canvas)
     const middle = middleOfPath(pathData)
     const [x, y] = [middle.x - canvas.width / 2, middle.y - canvas.height / 2]
-    const moved = {
-      posX: place.posX + matrix.a * x + matrix.c * y,
-      posY: place.posY + matrix.b * x + matrix.d * y,
-    }
+    const clipId = clip.id
+    const shifts = { posX: matrix.a * x + matrix.c * y, posY: matrix.b * x + matrix.d * y }
+    const moved = Object.entries(shifts).map(([property, shift]): EditorAction => {
+      const keyframes = place.keyframes?.[property]
+      if (!keyframes?.length) {
+        const value = Number(place.props?.[property] ?? 0) + shift
+        return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { [property]: value } } }
+      }
+      const shifted = keyframes.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + shift }))
+      return { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: shifted } }
+    })
     const textPath = { ...(clip.props?.textPath as TextPath), pathData }
-    const props = { textPath, ...(!isKeyed && moved) }
-    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }], { label: 'Textpfad' })
+    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { textPath } } }, ...moved], {
+      label: 'Textpfad',
+    })
   }
   function press(event: PointerEvent, part: MaskPart) {
     if (event.button !== 0) return

@@ -1,0 +1,224 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import {
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  onPicture,
+  prepareChain,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
+
+const folder = testFolder('viewer-tools')
+const folders = foldersIn(folder)
+const timelineFile = timelineFileIn(folder)
+const SECONDS = 4
+let app: RunningApp
+prepareChain()
+afterAll(() => app?.stop())
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+}
+const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+const save = async () => {
+  const before = saved().saved_at
+  await pressKeys(app.page, 'Control+KeyS')
+  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
+}
+const clipNow = async (id: string): Promise<TimelineClip> => {
+  await save()
+  return saved()
+    .tracks.flatMap(({ clips }: TimelineTrack) => clips)
+    .find((clip: TimelineClip) => clip.id === id)
+}
+const choose = async (id: string, entry: string) => {
+  await app.page.locator(`.track-drop-target [data-clip-id=${id}]`).click({ button: 'right' })
+  await app.page.locator(`[role^=menuitem]::-p-text(${entry})`).click()
+}
+/** In pixels of the film. */
+const placeOf = ({ x, y }: Point) => onPicture(app.page, x / 19.2, y / 10.8)
+
+async function drag(from: Point, ...way: Point[]) {
+  const { mouse } = app.page
+  await mouse.move(...(await placeOf(from)))
+  await mouse.down()
+  for (const place of way) await mouse.move(...(await placeOf(place)), { steps: 4 })
+  await mouse.up()
+}
+
+/** Where a point of the wall, from its middle, is seen: it moves by 200 pixels and turns by 10° in 4 seconds. */
+function wallAt({ x, y }: Point, time: number): Point {
+  const share = time / SECONDS
+  const turn = (share * 10 * Math.PI) / 180
+  return {
+    x: 1000 + 200 * share + x * Math.cos(turn) - y * Math.sin(turn),
+    y: 540 + x * Math.sin(turn) + y * Math.cos(turn),
+  }
+}
+const CORNERS = [
+  { x: -200, y: -120 },
+  { x: 220, y: -130 },
+  { x: 210, y: 110 },
+  { x: -230, y: 130 },
+]
+
+test('a picture lies on a moving wall in every frame', async () => {
+  const film = join(folder, 'Wand.mp4')
+  const wall = 'mandelbrot=size=800x500:maxiter=200:start_scale=0.6:end_scale=0.6:rate=30'
+  const turned = `[1]format=rgba,rotate=a='t/${SECONDS}*10*PI/180':ow=1000:oh=1000:c=none[wall]`
+  ffmpeg(
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      `testsrc2=size=1920x1080:rate=30:duration=${SECONDS}`,
+      '-f',
+      'lavfi',
+      '-i',
+      wall,
+    ],
+    ...['-filter_complex', `${turned};[0][wall]overlay=x='500+200*t/${SECONDS}':y=40:format=gbrp`],
+    ...[
+      '-t',
+      `${SECONDS}`,
+      '-c:v',
+      'libx264',
+      '-preset',
+      'ultrafast',
+      '-crf',
+      '16',
+      '-pix_fmt',
+      'yuv420p',
+      film,
+    ],
+  )
+  await open()
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('.track-drop-target [data-clip-id]')
+  await save()
+  await app.stop()
+  const timeline = saved()
+  const clip = (id: string, more: Partial<TimelineClip>) =>
+    ({ id, type: 'shape', title: id, start: 0, duration: SECONDS, ...more }) as TimelineClip
+  const fill = { type: 'solid', color: '#ffff00' }
+  const shape = { shapeType: 'rectangle', width: 320, height: 180 }
+  const textPath = { pathData: 'M0,0 C100,-100 300,-100 400,0 C500,100 700,100 800,0' }
+  const clips = [
+    clip('bild', { props: { shape, fill, posX: -600, posY: 300 } }),
+    clip('titel', { type: 'text', props: { text: 'Am Fluss entlang', fontSize: 60, textPath, posY: -300 } }),
+  ]
+  timeline.tracks.unshift(
+    ...clips.map((own) => ({ id: `spur-${own.id}`, name: own.id, type: 'video', clips: [own] })),
+  )
+  writeFileSync(timelineFile, JSON.stringify(timeline))
+  await open()
+  await app.page.waitForSelector('[data-preview-container] video')
+
+  const before = await clipNow('bild')
+  await choose('bild', 'Auf eine Fläche im Film heften')
+  await app.page.waitForSelector('[data-testid=plane-tool]')
+  await app.page.keyboard.press('Escape')
+  await app.page.waitForSelector('[data-testid=plane-tool]', { hidden: true })
+  expect(await clipNow('bild')).toEqual(before)
+
+  await choose('bild', 'Auf eine Fläche im Film heften')
+  await app.page.waitForSelector('[data-testid=plane-tool]')
+  const [w, h] = [0.2 * 1920, 0.2 * 1080]
+  const first = [
+    { x: 960 - w, y: 540 - h },
+    { x: 960 + w, y: 540 - h },
+    { x: 960 + w, y: 540 + h },
+    { x: 960 - w, y: 540 + h },
+  ]
+  for (const [i, corner] of CORNERS.entries()) await drag(first[i]!, wallAt(corner, 0))
+  await app.page.locator('button::-p-text(Clip darauf heften)').click()
+  await app.page.waitForSelector('text/liegt jetzt auf dieser Fläche')
+
+  const pinned = await clipNow('bild')
+  const names = ['TL', 'TR', 'BR', 'BL']
+  const misses = Array.from({ length: 30 * SECONDS - 1 }, (_, frame) =>
+    CORNERS.map((corner, i) => {
+      const at = (axis: 'X' | 'Y') =>
+        Number(keyframeValueAt(pinned.keyframes, `cornerPin${names[i]}${axis}`, frame / 30, 0))
+      const wanted = wallAt(corner, frame / 30)
+      return Math.hypot(at('X') * 19.2 - wanted.x, at('Y') * 10.8 - wanted.y)
+    }),
+  )
+  // The mouse knows only whole pixels of the screen, which shows the film smaller.
+  expect(Math.max(...misses.flat())).toBeLessThan(4)
+  const offset = misses[0]!.map((miss) => miss)
+  expect(
+    Math.max(...misses.map((frame) => Math.max(...frame.map((miss, i) => miss - offset[i]!)))),
+  ).toBeLessThan(2)
+})
+
+test('a clip goes the way that was drawn while the film played', async () => {
+  await pressKeys(app.page, 'Home')
+  await choose('titel', 'Bewegung zeichnen')
+  await app.page.waitForSelector('[data-testid=sketch-tool]')
+  const { mouse } = app.page
+  const at = (turn: number) => placeOf({ x: 960 + 300 * Math.cos(turn), y: 540 + 300 * Math.sin(turn) })
+  await mouse.move(...(await at(0)))
+  await mouse.down()
+  const began = Date.now()
+  for (let share = 0; share < 1; share = (Date.now() - began) / 3000)
+    await mouse.move(...(await at(share * 2 * Math.PI)))
+  await mouse.up()
+  await app.page.waitForSelector('[data-testid=sketch-tool]', { hidden: true })
+  const { keyframes } = await clipNow('titel')
+  const [x, y] = [keyframes!.posX!, keyframes!.posY!]
+  expect(x.length + y.length).toBeLessThan(30)
+  const [from, to] = [x[0]!.time, x.at(-1)!.time]
+  expect(to - from).toBeGreaterThan(2)
+  for (let time = from; time < to; time += 0.1) {
+    const place = ['posX', 'posY'].map((key) => Number(keyframeValueAt(keyframes, key, time, 0)))
+    expect(Math.abs(Math.hypot(...place) - 300)).toBeLessThan(15)
+  }
+  await pressKeys(app.page, 'Control+KeyZ')
+  expect((await clipNow('titel')).keyframes ?? {}).not.toHaveProperty('posX.0')
+})
+
+test('a picture is pushed, a stroke writes itself and a line of text bends', async () => {
+  await choose('titel', 'Mit dem Pinsel verformen')
+  await app.page.waitForSelector('[data-testid=liquify-tool]')
+  await drag({ x: 960, y: 240 }, { x: 960, y: 340 })
+  await app.page.keyboard.press('Escape')
+  const { cells } = (await clipNow('titel')).props!.liquifyMesh as { cells: number[] }
+  expect(Math.max(...cells)).toBeGreaterThan(40)
+
+  await choose('titel', 'Strich, der sich schreibt')
+  await app.page.waitForSelector('[data-testid=write-on-tool]')
+  await drag({ x: 300, y: 800 }, { x: 600, y: 900 }, { x: 900, y: 700 })
+  await app.page.waitForSelector('[data-testid=write-on-tool]', { hidden: true })
+  const [stroke] = (await clipNow('titel')).effectInstances!
+  const points = stroke!.params!.pathPoints as Point[]
+  expect(points[0]!.x).toBeCloseTo(300, -1)
+  expect(points.at(-1)!.y).toBeCloseTo(700, -1)
+
+  await choose('titel', 'Pfad des Textes verformen')
+  await app.page.waitForSelector('[data-testid=text-path-tool] [data-mask-vertex="1"]')
+  const box = (await (await app.page.$(
+    '[data-testid=text-path-tool] [data-mask-vertex="1"]',
+  ))!.boundingBox())!
+  const middle = [box.x + box.width / 2, box.y + box.height / 2] as const
+  await app.page.mouse.move(...middle)
+  await app.page.mouse.down()
+  await app.page.mouse.move(middle[0], middle[1] + 60, { steps: 6 })
+  await app.page.mouse.up()
+  const after = (await (await app.page.$(
+    '[data-testid=text-path-tool] [data-mask-vertex="1"]',
+  ))!.boundingBox())!
+  expect(after.y - box.y).toBeCloseTo(60, -1)
+  const still = (await (await app.page.$(
+    '[data-testid=text-path-tool] [data-mask-vertex="0"]',
+  ))!.boundingBox())!
+  expect(still.y).toBeLessThan(after.y - 30)
+  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
+})
