@@ -121,7 +121,8 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     const previous = added[kind].at(-1)
     const marked = placement === 'atMarkers' ? markers[n] : undefined
     const overlapped = previous && clipOverlap > 0
-    const start = marked ?? (overlapped ? Math.max(previous.start, cursor[kind] - clipOverlap) : cursor[kind])
+    const wanted = marked ?? (overlapped ? cursor[kind] - clipOverlap : cursor[kind])
+    const start = previous && wanted <= previous.start ? cursor[kind] : wanted
     added[kind].push({
       id: `clip_${now}_${n}_${Math.random().toString(36).slice(2, 7)}`,
       mediaId: item.id,
@@ -137,6 +138,11 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       keyframes: {},
     })
     cursor[kind] = start + duration
+    // A picture ends where the next one covers it.
+    if (kind === 'video' && previous && clipEnd(previous) > start) {
+      const shown = start - previous.start
+      Object.assign(previous, { duration: shown, ...sourceRange(0, shown) })
+    }
   })
   const preset = BATCH_TRANSITIONS[payload.transition ?? 'none']
   if (preset) {

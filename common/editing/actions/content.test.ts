@@ -23,6 +23,20 @@ describe('a new clip', () => {
     payload: { trackId: 'v2', clip: clip('new', start, 2) },
   })
 
+  test('media put at markers end where the next one begins', () => {
+    const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
+    const state = project([track('t1', [], { isMainTrack: true })], { markers: [at(0), at(5)] as never })
+    const { tracks } = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: [film, film, film], placement: 'atMarkers' },
+    })
+    expect(tracks[0]!.clips.map(({ start, duration }) => [start, duration])).toEqual([
+      [0, 5],
+      [5, 20],
+      [25, 20],
+    ])
+  })
+
   test.each([
     [4, 10],
     [5, 5],

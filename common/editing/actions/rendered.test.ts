@@ -32,3 +32,16 @@ test('of a film that was cut, the same part of the original comes back', () => {
   const back = run(cut, { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: second.id } })
   expect(clipOf(back, second.id)).toMatchObject({ start: 5, duration: 2, inPoint: 3, props: { scale: 60 } })
 })
+
+test('the original comes back with the links of today, and without a parent that is gone', () => {
+  const led = { ...original, parentClipId: 'P', groupId: 'old' }
+  const withParent = { ...state, tracks: [track('v2', [led]), track('v3', [clip('P', 0, 9)])] }
+  const back = run(
+    withParent,
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'A', mediaId: 'r', format: 'mp4' } },
+    { type: 'UNGROUP_CLIPS', payload: { clipIds: ['A'] } },
+    { type: 'DELETE_CLIP', payload: { clipId: 'P' } },
+    { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } },
+  )
+  expect(clipOf(back, 'A')).toEqual({ ...original, parentClipId: undefined })
+})

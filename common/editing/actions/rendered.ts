@@ -12,34 +12,44 @@ interface Render {
 }
 
 /** What lies between clips stays with the clip; everything inside of its picture and sound is in the film. */
+const OUTER = [
+  'title',
+  'name',
+  'groupId',
+  'linkedClipId',
+  'linkedVideoClipId',
+  'labelColor',
+  'transitionIn',
+  'transitionOut',
+  'transition',
+  'crossfadeIn',
+  'crossfadeOut',
+  'blendMode',
+  'markers',
+  'locked',
+  'trackMatteSource',
+  'trackMatteType',
+  'preserveTransparency',
+  'disabled',
+] as const
+
+const outerOf = (clip: TimelineClip): Partial<TimelineClip> =>
+  Object.fromEntries(OUTER.filter((key) => key in clip).map((key) => [key, clip[key]]))
+
+const withoutOuter = (clip: TimelineClip): TimelineClip => {
+  const inner = { ...clip }
+  for (const key of OUTER) delete inner[key]
+  return inner
+}
+
 function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: EditorState): TimelineClip {
   const medium = state.media.find(({ id }) => id === mediaId)
-  const { id, start, duration, title, name, groupId, linkedClipId, linkedVideoClipId, labelColor } = clip
-  const { transitionIn, transitionOut, transition, crossfadeIn, crossfadeOut, blendMode, markers, locked } =
-    clip
-  const { trackMatteSource, trackMatteType, preserveTransparency, disabled } = clip
+  const { id, start, duration } = clip
   return {
+    ...outerOf(clip),
     id,
     start,
     duration,
-    title,
-    name,
-    groupId,
-    linkedClipId,
-    linkedVideoClipId,
-    labelColor,
-    transitionIn,
-    transitionOut,
-    transition,
-    crossfadeIn,
-    crossfadeOut,
-    blendMode,
-    markers,
-    locked,
-    trackMatteSource,
-    trackMatteType,
-    preserveTransparency,
-    disabled,
     type: 'video',
     mediaId,
     url: medium?.url,
@@ -70,18 +80,22 @@ function replaceWithRender(state: EditorState, render: Render): EditorState {
 function originalOf(clip: TimelineClip): TimelineClip | null {
   const { renderedFrom: original, id, start, duration, inPoint = 0 } = clip
   if (!original) return null
-  const isWhole = Math.abs(inPoint) < 1e-6 && Math.abs(duration - original.duration) < 1e-6
-  if (isWhole) return { ...original, id, start }
   // Its film may have been drawn out; there is no more than the original.
   const length = Math.min(duration, original.duration)
   const from = Math.min(inPoint, original.duration - length)
-  return { ...pieceOf(original, from, from + length, id), start }
+  const isWhole = from < 1e-6 && original.duration - length < 1e-6
+  const shown = isWhole ? original : pieceOf(original, from, from + length, id)
+  return { ...withoutOuter(shown), ...outerOf(clip), id, start }
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {
   const clip = findClip(state.tracks, clipId)?.clip
   const original = clip && originalOf(clip)
-  return original ? replaceClips(state, (other) => (other === clip ? [original] : undefined)) : state
+  if (!original) return state
+  // The clip that it followed may be gone by now.
+  const parent = findClip(state.tracks, original.parentClipId)
+  const restored = parent ? original : { ...original, parentClipId: undefined }
+  return replaceClips(state, (other) => (other === clip ? [restored] : undefined))
 }
 
 export const renderedActions = {

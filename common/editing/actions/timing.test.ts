@@ -59,8 +59,8 @@ describe('the main track', () => {
 test.each([
   [[10, 2], 3, 4],
   [[10, 2], 9, 7],
-  [[5, 4], 3.5, 0],
-])('on other tracks a clip lands beside the one in its way (%j, %s → %s)', ([start, length], to, at) => {
+  [[5, 4], 3.5, 9],
+])('on other tracks a clip lands beside the ones in its way (%j, %s → %s)', ([start, length], to, at) => {
   const state = project([track('v2', [clip('A', 0, 4), clip('B', start!, length!), clip('X', 30, 3)])])
   expect(clipOf(run(state, move('X', 'v2', to)), 'X').start).toBe(at)
 })

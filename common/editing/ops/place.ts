@@ -34,13 +34,13 @@ export function placeClip(track: TimelineTrack, clip: TimelineClip): TimelineTra
 /** Where a clip that was dropped on others comes to lie: beside the first one in its way. */
 export function freeStart(others: TimelineClip[], duration: number, wanted: number): number {
   const start = Math.max(0, wanted)
+  const isFree = (place: number) => place >= 0 && !others.some((clip) => overlaps(clip, place, duration))
   const hit = others.find((clip) => overlaps(clip, start, duration))
   if (!hit) return start
-  const beside =
-    start + duration / 2 > hit.start + hit.duration / 2 ? clipEnd(hit) : Math.max(0, hit.start - duration)
-  if (!others.some((clip) => clip !== hit && overlaps(clip, beside, duration))) return beside
+  const isBehind = start + duration / 2 > hit.start + hit.duration / 2
   const end = Math.max(...others.map(clipEnd))
-  return wanted > end / 2 ? end : 0
+  const places = [isBehind ? clipEnd(hit) : hit.start - duration, wanted > end / 2 ? end : 0]
+  return places.find(isFree) ?? nearestFree(others, duration, wanted)
 }
 
 /** The nearest start at which a clip lies on no other. */
