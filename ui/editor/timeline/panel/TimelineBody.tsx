@@ -1,6 +1,7 @@
 import { type PointerEvent, useMemo, useRef, useState } from 'react'
 import type { MediaItem, TimelineTrack } from '@/common/project'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
+import { ClipHoverControls } from '../clip/HoverControls'
 import { clipUnder, pressClip } from '../clipPress'
 import { startSourceDrag } from '../drops/sourceDrag'
 import { HEADER_WIDTH, NOWHERE, timeAxisWidth } from '../geometry'
@@ -137,6 +138,8 @@ export function TimelineBody({ rows, tracks }: Props) {
           <MarkerLines pxPerSec={pxPerSec} view={view} />
           <SnapLine />
           <PlayheadLine />
+          {/* Drawn in the clips; from elsewhere the pointer would leave the lanes when it comes upon them. */}
+          <ClipHoverControls />
         </div>
         {/* At the bottom its coming and going moves no track away under the pointer. */}
         <div className="sticky bottom-0 z-30 shrink-0">

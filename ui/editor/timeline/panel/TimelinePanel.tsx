@@ -1,7 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
-import { ClipHoverControls } from '../clip/HoverControls'
 import { TimelineSearchBar } from '../search/SearchBar'
 import { createStage, panelTracks, StageContext } from '../stage'
 import { useTrimModeEnd } from '../track/TrimEdgeMark'
@@ -77,7 +76,6 @@ export function TimelinePanel({
           )}
           <DragOverlay />
           <HoverCard />
-          <ClipHoverControls />
           <OpenOverlay />
         </div>
       </ClipFactsContext>
