@@ -41,6 +41,7 @@ const SETTERS = {
   SET_TIMECODE_OVERLAY_POSITION: ['timecodeOverlayPosition', 'none'],
   SET_EDIT_MODE: ['editMode', 'none'],
   SET_REGION_OF_INTEREST: ['regionOfInterest', 'none'],
+  SET_GUIDES: ['guides', 'step', 'Hilfslinien'],
   SET_LINEAR_LIGHT: ['linearLightWorkflow', 'step', 'Lineares Licht'],
   SET_TIMELINE_COLOR_PIPELINE: ['timelineColorPipeline', 'step'],
   SET_SNAPSHOT_MODE: ['snapshotCompareMode', 'none'],

@@ -11,6 +11,7 @@ export const PROJECT: Payloads = {
   SET_LINEAR_LIGHT: ({ below }) => below(2) === 1,
   SET_ENVIRONMENT_MAP: () => undefined as never,
   SET_PRIMARY_CAPTION_LANGUAGE: ({ one }) => one(['de', 'en']),
+  SET_GUIDES: ({ time }) => [{ id: 'guide', orientation: 'vertical', position: 100 * time(4) }],
   SET_HDR_SETTINGS: () => undefined as never,
   GFX_COMMAND: ({ id }) => ({ id: 'comp.new', params: { name: id('Grafik') } }),
   IMPORT_PSD_LAYERS: () => ({

@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
 import {
   effectiveGuideAreas,
@@ -10,11 +11,25 @@ import { shallowEqual } from '@/common/store'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, MenuButton } from '@/ui/shell/kit'
 
+const CORNERS = {
+  'top-left': 'oben links',
+  'top-right': 'oben rechts',
+  'bottom-left': 'unten links',
+  'bottom-right': 'unten rechts',
+}
+
 /** Guides over the program monitor: one button walks through the presets, its arrow picks single ones. */
 export function GuideOverlayMenu() {
   const dispatch = useDispatch()
   const guides = useEditorSelector(
-    ({ safeAreas, showSafeMargins, responsiveDesignMode, gridVisible, gridSnap }) => ({
+    ({ safeAreas, showSafeMargins, responsiveDesignMode, gridVisible, gridSnap, ...state }) => ({
+      lines: state.guides,
+      width: state.canvasWidth || 1920,
+      height: state.canvasHeight || 1080,
+      timecode: state.showTimecodeOverlay,
+      corner: state.timecodeOverlayPosition,
+      captions: state.captionPreviewVisible !== false,
+      captionZone: Boolean(state.captionSafeZoneVisible),
       safeAreas,
       showSafeMargins,
       responsiveDesignMode,
@@ -26,6 +41,13 @@ export function GuideOverlayMenu() {
   const current = GUIDE_PRESETS[guidePresetIndex(guides)]
   const next = nextGuidePreset(guides)
   const areas = effectiveGuideAreas(guides)
+  const captionsAreSet = useEditorSelector((state) => state.captionPreviewVisible !== undefined)
+  const lines = guides.lines ?? []
+  /** A new line appears in the middle; it is dragged to its place on the picture. */
+  const addLine = (orientation: 'vertical' | 'horizontal') => {
+    const position = (orientation === 'vertical' ? guides.width : guides.height) / 2
+    dispatch({ type: 'SET_GUIDES', payload: [...lines, { id: generateId('guide'), orientation, position }] })
+  }
   const toggle = (type: ActionType, payload?: unknown) => () => dispatch(actionWith(type, payload))
   return (
     <div className="flex items-center">
@@ -63,6 +85,38 @@ export function GuideOverlayMenu() {
             checked: Boolean(guides.gridSnap),
             onSelect: toggle('TOGGLE_GRID_SNAP'),
           },
+          'divider',
+          { label: 'Senkrechte Hilfslinie', icon: 'add', onSelect: () => addLine('vertical') },
+          { label: 'Waagerechte Hilfslinie', icon: 'add', onSelect: () => addLine('horizontal') },
+          lines.length > 0 && {
+            label: 'Hilfslinien entfernen',
+            icon: 'delete',
+            onSelect: toggle('SET_GUIDES', []),
+          },
+          'divider',
+          {
+            label: 'Untertitel',
+            checked: guides.captions,
+            // A field that nobody has set counts as on.
+            onSelect: () => {
+              if (guides.captions && !captionsAreSet) dispatch({ type: 'TOGGLE_CAPTION_PREVIEW' })
+              dispatch({ type: 'TOGGLE_CAPTION_PREVIEW' })
+            },
+          },
+          {
+            label: 'Bereich der Untertitel',
+            checked: guides.captionZone,
+            onSelect: toggle('TOGGLE_CAPTION_SAFE_ZONE'),
+          },
+          'divider',
+          { label: 'Timecode', checked: guides.timecode, onSelect: toggle('TOGGLE_TIMECODE_OVERLAY') },
+          ...(guides.timecode
+            ? Object.entries(CORNERS).map(([corner, label]) => ({
+                label: `Timecode ${label}`,
+                checked: guides.corner === corner,
+                onSelect: toggle('SET_TIMECODE_OVERLAY_POSITION', corner),
+              }))
+            : []),
         ]}
       />
     </div>

@@ -1,17 +1,8 @@
 import type { ResponsivePlacement } from '@/common/frame'
-import { FixedSection, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
+import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-
-const DEFAULT_PLACEMENT = {
-  anchorX: 'center',
-  anchorY: 'center',
-  marginX: 0,
-  marginY: 0,
-  scaleWithCanvas: false,
-  relativeTo: 'canvas',
-} as const
 
 const FRAMES = [
   { value: 'canvas', label: 'Ganzes Bild' },
@@ -54,15 +45,7 @@ export function AnchorSection() {
               aria-checked={isChosen}
               title={label}
               aria-label={label}
-              onClick={() =>
-                apply([
-                  {
-                    type: 'UPDATE_CLIP_PROPS',
-                    payload: { clipId: clip.id, props: { responsive: { ...placement, anchorX, anchorY } } },
-                  },
-                  { type: 'SET_RESPONSIVE_PIN', payload: { clipId: clip.id, pin } },
-                ])
-              }
+              onClick={() => apply(planPin(clip, { anchorX, anchorY, pin, label }))}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >
               <span className={cx('rounded-full', isChosen ? 'size-2.5 bg-accent' : 'size-1.5 bg-muted')} />

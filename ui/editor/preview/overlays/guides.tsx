@@ -16,6 +16,7 @@ const selectGuides = (state: EditorState) => ({
   gridVisible: state.gridVisible,
   gridSpacing: state.gridSpacing,
   guides: state.guides,
+  hasCaptionZone: state.captionSafeZoneVisible,
 })
 
 const stepsBelow = (step: number, end: number) =>
@@ -23,7 +24,7 @@ const stepsBelow = (step: number, end: number) =>
 
 /** Lines over the picture that help to place things; none of them is part of the film. */
 export function Guides({ width, height, unit }: GuidesProps) {
-  const { safeAreas, showSafeMargins, gridVisible, gridSpacing, guides } = useEditorSelector(
+  const { safeAreas, showSafeMargins, gridVisible, gridSpacing, guides, hasCaptionZone } = useEditorSelector(
     selectGuides,
     shallowEqual,
   )
@@ -93,6 +94,26 @@ export function Guides({ width, height, unit }: GuidesProps) {
         safeFrame(ACTION_SAFE_INSET, 'Action-Safe', 'stroke-warning', 'fill-warning')}
       {(showSafeMargins || safeAreas?.titleSafe) &&
         safeFrame(TITLE_SAFE_INSET, 'Title-Safe', 'stroke-success', 'fill-success')}
+      {hasCaptionZone && (
+        <>
+          <rect
+            x={0.05 * width}
+            y={0.05 * height}
+            width={0.9 * width}
+            height={0.87 * height}
+            className="stroke-text/70"
+            strokeDasharray={dash(2, 4)}
+          />
+          <text
+            x={0.05 * width + 4 * unit}
+            y={0.05 * height + 13 * unit}
+            fontSize={10 * unit}
+            className="fill-text/70 stroke-none"
+          >
+            Untertitel
+          </text>
+        </>
+      )}
       {guides?.map(({ id, orientation, position }) => (
         <g key={id}>{(orientation === 'vertical' ? column : row)(position, 'stroke-accent/70')}</g>
       ))}

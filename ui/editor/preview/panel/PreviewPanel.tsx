@@ -51,6 +51,7 @@ const selectShown = (state: EditorState) => ({
   duration: state.projectDuration,
   backgroundLayers: state.backgroundLayers,
   transparencyGrid: state.transparencyGrid,
+  hidesCaptions: state.captionPreviewVisible === false,
   showTimecodeOverlay: state.showTimecodeOverlay,
   timecodeOverlayPosition: state.timecodeOverlayPosition,
   proxyMode: state.proxyMode,
@@ -115,7 +116,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const isSeen = (clip: ActiveClip) =>
     exportMode ? !clip.guideLayer : !region || !isOutside(clip, region, { width, height })
   // Guide layers help with editing; they are not part of the film.
-  const captions = visible.filter((clip) => clip.captionData && !(exportMode && clip.guideLayer))
+  const captions =
+    state.hidesCaptions && !exportMode
+      ? NONE
+      : visible.filter((clip) => clip.captionData && !(exportMode && clip.guideLayer))
 
   const isDecoded = usePreviewAudio({
     enabled: !exportMode,

@@ -1,5 +1,7 @@
 import type { TimelineTrack } from '@/common/project'
 import { CropTool } from './CropTool'
+import { GuideLines } from './guides/GuideLines'
+import { PinPlaces } from './guides/PinPlaces'
 import type { HandToolProps } from './handwork/HandTool'
 import { PaintTool } from './handwork/PaintTool'
 import { PuppetTool } from './handwork/PuppetTool'
@@ -15,6 +17,8 @@ import { WriteOnTool } from './writeOn/WriteOnTool'
 export const ViewerTools = ({ tracks, ...tool }: HandToolProps & { tracks: readonly TimelineTrack[] }) => (
   <>
     <TransformTool {...tool} tracks={tracks} />
+    <GuideLines {...tool} />
+    <PinPlaces {...tool} />
     <CropTool {...tool} />
     <MaskTools {...tool} />
     <TrackTool {...tool} />

@@ -3,6 +3,7 @@ import type { Gesture as EditGesture } from '@/common/editing'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
+import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { placementOf } from '../layers/style'
 import { parentTransforms } from '../layers/style/parents'
 import { usePreviewScope } from '../panel/previewScope'
@@ -28,13 +29,31 @@ interface Gesture extends GestureStart {
   hasMoved: boolean
   room: DragRoom
   step?: GestureStep
-  /** While the lines of a text break anew. */
-  widening?: EditGesture
+  /** While the project itself follows the hand; all of it is one step. */
+  edit?: EditGesture
+  /** Stays in its place on the picture while the clip moves under it. */
+  stillMask: ShapeMask | null
   /** What a press that moves nothing means. */
   onPress?: () => void
 }
 
 const isWidening = ({ clip, handle }: Gesture) => clip.type === 'text' && (handle === 'ml' || handle === 'mr')
+
+const thousandths = (value: number) => Math.round(value * 1000) / 1000
+
+/** A mask moves with its clip, so it goes back by as much as that has gone. */
+function maskLeftBehind(
+  mask: ShapeMask,
+  { box, step }: Pick<Gesture, 'box' | 'step'>,
+  canvas: { width: number; height: number },
+): ShapeMask {
+  const { a, b, c, d } = box.matrix
+  const way = new DOMMatrix([a, b, c, d, 0, 0]).inverse().transformPoint({ x: step!.live.e, y: step!.live.f })
+  const { transform } = mask
+  const x = thousandths(transform.x - way.x / (canvas.width / 2))
+  const y = thousandths(transform.y - way.y / (canvas.height / 2))
+  return { ...mask, transform: { ...transform, x, y } }
+}
 
 interface GestureSettings {
   clips: readonly ActiveClip[]
@@ -83,6 +102,7 @@ export function useTransformGesture(settings: GestureSettings) {
     const box = drawnBoxOf(clip, elements)
     if (!box) return
     surface.current!.setPointerCapture(event.pointerId)
+    const mask = shapeMaskOf(clip.props)
     gesture.current = {
       clip,
       box,
@@ -93,6 +113,7 @@ export function useTransformGesture(settings: GestureSettings) {
       from: toCanvas(event),
       middle: onCanvas(box, 0, 0),
       room: roomOf(clip, box),
+      stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
     }
   }
 
@@ -105,8 +126,8 @@ export function useTransformGesture(settings: GestureSettings) {
     if (isFirst && Math.hypot(to.x - from.x, to.y - from.y) < STILL * unit) return
     current.hasMoved = true
     if (isWidening(current)) {
-      // The lines break anew on the way, so the project itself has to follow; all of it is one step.
-      if (isFirst) current.widening = beginGesture()
+      // The lines break anew on the way.
+      if (isFirst) current.edit = beginGesture()
       const start = { ...current, width: box.width, matrix: box.matrix, props: clip.props ?? {} }
       return commit(clip.id, widened(start, to, handle as 'ml' | 'mr'))
     }
@@ -116,19 +137,21 @@ export function useTransformGesture(settings: GestureSettings) {
         : handle === 'rotate'
           ? rotated(current, to, event.shiftKey)
           : resized(current, to)
-    show(current.step)
+    if (!current.stillMask) return show(current.step)
+    if (isFirst) current.edit = beginGesture()
+    commit(clip.id, { ...current.step.props, mask: maskLeftBehind(current.stillMask, current, canvas) })
   }
 
   function end(isKept: boolean) {
     const current = gesture.current
     if (!current) return
-    if (current.step) show(null)
+    if (current.step && !current.edit) show(null)
     gesture.current = null
     if (!current.hasMoved) {
       if (isKept) current.onPress?.()
-    } else if (isWidening(current)) {
-      if (isKept) current.widening?.end()
-      else current.widening?.cancel()
+    } else if (current.edit) {
+      if (isKept) current.edit.end()
+      else current.edit.cancel()
     } else if (isKept && current.step) commit(current.clip.id, current.step.props)
   }
 

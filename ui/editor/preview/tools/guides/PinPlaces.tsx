@@ -1,0 +1,38 @@
+import { findClip } from '@/common/project'
+import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { pinPlace } from '../../overlays/AnchorPins'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+
+/** Lets the selected clip be held at one of the points that lie over the picture. */
+export function PinPlaces({ canvas, scale, pan }: CanvasView) {
+  const { apply } = useEditor()
+  const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
+    responsiveDesignMode && selectedClipId ? findClip(tracks, selectedClipId)?.clip : undefined,
+  )
+  if (!clip || clip.type === 'audio' || clip.type === 'effect') return null
+  return (
+    <CanvasDrawing {...{ canvas, scale, pan }} className="z-30">
+      {RESPONSIVE_PINS.map((pin) => {
+        const [cx, cy] = pinPlace(pin, canvas, 1 / scale)
+        return (
+          <circle
+            key={pin.pin}
+            data-pin={pin.pin}
+            cx={cx}
+            cy={cy}
+            r={11 / scale}
+            className="pointer-events-auto cursor-pointer fill-transparent hover:fill-accent/30"
+            onPointerDown={(event) => {
+              if (event.button !== 0) return
+              event.stopPropagation()
+              apply(planPin(clip, pin), { label: 'Ankerpunkt' })
+            }}
+          >
+            <title>{pin.label}</title>
+          </circle>
+        )
+      })}
+    </CanvasDrawing>
+  )
+}
