@@ -52,23 +52,9 @@ function groundStyle(clip: ActiveClip): CSSProperties {
   return style
 }
 
-function EditingMarks({ clip }: { clip: ActiveClip }) {
-  return (
-    <>
-      {clip.guideLayer && (
-        <div className="pointer-events-none absolute inset-0 z-50 border-2 border-accent/60 border-dashed" />
-      )}
-      {clip.preserveTransparency && (
-        <span
-          title="Transparenz erhalten: genau zu sehen erst im Export"
-          className="absolute top-2 right-2 z-50 rounded bg-scrim px-2 text-xl"
-        >
-          PT
-        </span>
-      )}
-    </>
-  )
-}
+const GuideMark = () => (
+  <div className="pointer-events-none absolute inset-0 z-50 border-2 border-accent/60 border-dashed" />
+)
 
 function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; painting: CutPainting | null }) {
   const { elements, exportMode } = usePreviewScope()
@@ -97,7 +83,7 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
         )}
         <ClipLayer clip={clip} scene={scene} />
         {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
-        {!exportMode && <EditingMarks clip={clip} />}
+        {!exportMode && clip.guideLayer && <GuideMark />}
       </BlendPasses>
     </div>
   )

@@ -220,7 +220,8 @@ export function PreviewPanel(props: PreviewPanelProps) {
               top: `calc(50% - ${height / 2}px)`,
               transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
               background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
-              boxShadow: exportMode ? undefined : `0 0 0 ${unit}px rgb(255 255 255 / 10%)`,
+              // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
+              boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
             }}
           >
             <Backdrop
