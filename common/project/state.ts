@@ -239,7 +239,7 @@ interface TrackingState {
   trackingResults: unknown[]
   isTracking: boolean
   trackingProgress: number
-  trackPhase: 'idle' | 'pickPoint' | 'tracking'
+  trackPhase: 'idle' | 'pickObject' | 'pickPoint' | 'tracking'
   trackTargetClipId: string | null
   planarTrackingActive?: boolean
 }

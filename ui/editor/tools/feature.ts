@@ -38,22 +38,33 @@ export const motionToolsFeature: EditorFeature = {
     { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', Section: TrackingSection },
     { id: 'shapeTracking', category: SHAPE_INSPECTOR, tab: 'bewegung', Section: TrackingSection },
   ],
-  commands: VIEWER_TOOLS.map(({ id, label, takes, start }) => {
-    const chosen = (state: EditorState) => {
-      const clip = clipById(state, state.selectedClipId)
-      return clip && takes(clip) ? clip : null
-    }
-    return {
-      id: `viewer.${id}`,
+  commands: [
+    {
+      id: 'viewer.pickObject',
       category: 'Werkzeuge',
-      label,
-      enabled: (state: EditorState) => chosen(state) !== null,
-      run(editor) {
-        const clip = chosen(editor.getState())
-        if (clip) start(editor, clip)
-      },
-    }
-  }),
+      label: 'Clip im Bild wählen, der einer Bewegung folgt',
+      plan: () => [
+        { type: 'SET_TOOL_MODE', payload: { mode: 'track' } },
+        { type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } },
+      ],
+    },
+    ...VIEWER_TOOLS.map(({ id, label, takes, start }) => {
+      const chosen = (state: EditorState) => {
+        const clip = clipById(state, state.selectedClipId)
+        return clip && takes(clip) ? clip : null
+      }
+      return {
+        id: `viewer.${id}`,
+        category: 'Werkzeuge',
+        label,
+        enabled: (state: EditorState) => chosen(state) !== null,
+        run(editor) {
+          const clip = chosen(editor.getState())
+          if (clip) start(editor, clip)
+        },
+      }
+    }),
+  ],
   clipMenu: (editor, clip) => [
     clip.type === 'video' && {
       label: 'Stabilisieren…',

@@ -1,10 +1,9 @@
 import { type PointerEvent, useRef } from 'react'
-import type { EditorState, Point, TimelineTrack } from '@/common/project'
+import type { EditorState, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { matteOf } from '../panel/matte'
 import { usePreviewScope } from '../panel/previewScope'
-import { drawnBoxOf, isInBox } from './boxes'
+import { clipAt, isInBox } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { isCroppable } from './crop'
 import { MotionPathOverlay } from './MotionPath'
@@ -49,22 +48,6 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
   const { live, begin, move, end } = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
 
-  const covers = (clip: ActiveClip, point: Point) => {
-    const box = drawnBoxOf(clip, elements)
-    return box !== null && isInBox(box, point)
-  }
-  /** A clip that only cuts out another one is not seen itself. */
-  const clipAt = (point: Point) => {
-    const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))
-    const cutters = new Set(mattes.values())
-    return clips
-      .filter((clip) => !cutters.has(clip))
-      .toSorted((a, b) => b.zIndex - a.zIndex)
-      .find((clip) => {
-        const matte = clip.trackMatteType?.endsWith('inverted') ? undefined : mattes.get(clip)
-        return covers(clip, point) && (!matte || covers(matte, point))
-      })
-  }
   const isLocked = (clip: ActiveClip) => clip.locked || tracks.find(({ id }) => id === clip.trackId)?.locked
   const select = (clip: ActiveClip | undefined) => {
     if (clip?.id !== selectedId) dispatch({ type: 'SELECT_CLIP', payload: clip?.id ?? null })
@@ -73,7 +56,7 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     const point = toCanvas(event)
-    const above = clipAt(point)
+    const above = clipAt(point, clips, elements)
     const { id, at } = lastPress.current
     const isDouble = id === above?.id && event.timeStamp - at < DOUBLE_PRESS_MS
     lastPress.current = { id: above?.id, at: isDouble ? 0 : event.timeStamp }

@@ -1,6 +1,7 @@
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
+import { matteOf } from '../panel/matte'
 import type { PreviewElements } from '../panel/previewScope'
 import type { Rect } from './snapping'
 
@@ -79,10 +80,33 @@ export function boundsOf(box: DrawnBox): Rect {
 export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
   const inverse = box.matrix.inverse()
   if (Number.isNaN(inverse.a)) return false
-  const { x, y } = inverse.transformPoint(point)
+  const found = inverse.transformPoint(point)
+  const [x, y] = [found.x / found.w, found.y / found.w]
   const { a, b, c, d } = box.matrix
   return (
     Math.abs(x) <= box.width / 2 + margin / (Math.hypot(a, b) || 1) &&
     Math.abs(y) <= box.height / 2 + margin / (Math.hypot(c, d) || 1)
   )
+}
+
+/** The uppermost clip that is seen at a point of the canvas. */
+export function clipAt(
+  point: Point,
+  clips: readonly ActiveClip[],
+  elements: PreviewElements,
+): ActiveClip | undefined {
+  const covers = (clip: ActiveClip) => {
+    const box = drawnBoxOf(clip, elements)
+    return box !== null && isInBox(box, point)
+  }
+  const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))
+  // A clip that only cuts out another one is not seen itself.
+  const cutters = new Set(mattes.values())
+  return clips
+    .filter((clip) => !cutters.has(clip))
+    .toSorted((a, b) => b.zIndex - a.zIndex)
+    .find((clip) => {
+      const matte = clip.trackMatteType?.endsWith('inverted') ? undefined : mattes.get(clip)
+      return covers(clip) && (!matte || covers(matte))
+    })
 }

@@ -9,6 +9,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
 import { commonSpan, followPlan, takeAround } from './followPlan'
+import { PickSurface } from './PickSurface'
 import { pathOf, sourceAt } from './source'
 import { sourceTimeAt } from './sourcePlace'
 
@@ -23,7 +24,11 @@ const LOST = 0.5
 /** Lets a clip follow a point of the film below it. */
 export function TrackTool(props: TrackToolProps) {
   const targetId = useEditorSelector((state) => (state.toolMode === 'track' ? state.trackTargetClipId : null))
+  const picks = useEditorSelector(
+    ({ toolMode, trackPhase }) => toolMode === 'track' && trackPhase === 'pickObject',
+  )
   const target = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
+  if (picks) return <PickSurface {...props} />
   return target ? <TrackSurface key={target.id} {...props} target={target} /> : null
 }
 
@@ -157,6 +162,15 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
             ? `Klicke auf die Stelle, der „${title}“ folgen soll`
             : `Stelle wird verfolgt … ${Math.round(progress)} %`}
         </span>
+        {progress === null && (
+          <Button
+            size="xs"
+            variant="ghost"
+            onClick={() => dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } })}
+          >
+            Anderer Clip
+          </Button>
+        )}
         <Button size="xs" variant="secondary" onClick={() => leave.current()}>
           Abbrechen
         </Button>

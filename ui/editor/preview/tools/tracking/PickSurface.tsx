@@ -1,0 +1,40 @@
+import { type PointerEvent, useRef } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { usePreviewScope } from '../../panel/previewScope'
+import { clipAt } from '../boxes'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+
+/** Takes the next click as the clip that shall follow something. */
+export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
+  const { dispatch } = useEditor()
+  const { elements } = usePreviewScope()
+  const frame = useRef<SVGSVGElement>(null)
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    const clip = clipAt(pointOnCanvas(frame.current!, event, scale), clips, elements)
+    if (!clip) return globalToast.info('Hier liegt kein Clip.')
+    dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+    dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
+  }
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="pick-object"
+      className="cursor-pointer"
+      hint="Klicke auf den Clip, der folgen soll"
+      onLeave={() => {
+        dispatch({ type: 'CLEAR_TRACKING' })
+        dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+      }}
+      doneLabel="Abbrechen"
+      onPointerDown={press}
+      onPointerMove={() => {}}
+      onPointerUp={() => {}}
+      onPointerCancel={() => {}}
+      controls={null}
+    />
+  )
+}
