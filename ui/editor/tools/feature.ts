@@ -1,6 +1,7 @@
 import { clipById } from '@/common/editing/effects'
 import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { EditorState } from '@/common/project'
+import type { CommandContext } from '@/ui/editor/commands'
 import type { EditorFeature } from '@/ui/editor/features'
 import { ReframeSection } from './reframe/ReframeSection'
 import { StabilizerSection } from './stabilize/StabilizerSection'
@@ -58,7 +59,7 @@ export const motionToolsFeature: EditorFeature = {
         category: 'Werkzeuge',
         label,
         enabled: (state: EditorState) => chosen(state) !== null,
-        run(editor) {
+        run(editor: CommandContext) {
           const clip = chosen(editor.getState())
           if (clip) start(editor, clip)
         },
