@@ -83,6 +83,12 @@ export function explainLocalModel(modelId: string): Pick<LocalModelVerdict, 'cod
   return { code, message }
 }
 
+/** Why a local model can't run, in one sentence; null when it can. */
+export function whyNotLocal(modelId: string): string | null {
+  const { code, message } = localModelStatus(modelId)
+  return code === 'unreachable' ? REASONS.unreachable! : message
+}
+
 /** For features that a run can do without: only when the server certainly has their files. */
 export function isLocalFileListed(key: string): boolean {
   const { probe: found, files } = snapshot

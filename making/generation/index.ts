@@ -15,6 +15,7 @@ export {
 } from './lane'
 export * from './references'
 export { addAIResultToMediaLibrary } from './results'
+export { ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from './rotoscoping'
 export {
   availableModelFiles,
   ComfyFault,

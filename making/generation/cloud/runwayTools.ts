@@ -6,23 +6,6 @@ import { pollVideoJob, runway, submitTask } from './runway'
 import { inMemory, type MediaResult } from './service'
 import type { OnProgress } from './videoJob'
 
-export const ROTO_BACKGROUNDS = [
-  { id: 'green', label: 'Green Screen', color: '#00ff00', description: 'Fuer Chroma-Key Compositing' },
-  { id: 'black', label: 'Schwarz', color: '#000000', description: 'Schwarzer Hintergrund' },
-  { id: 'white', label: 'Weiss', color: '#ffffff', description: 'Weisser Hintergrund' },
-  { id: 'blur', label: 'Unschaerfe', color: null, description: 'Hintergrund stark weichzeichnen' },
-] as const
-
-export const ROTO_SUBJECT_PRESETS = [
-  { id: 'person', label: 'Person', prompt: 'the person' },
-  { id: 'people', label: 'Personen', prompt: 'all people' },
-  { id: 'face', label: 'Gesicht', prompt: 'the face and head' },
-  { id: 'car', label: 'Auto', prompt: 'the car' },
-  { id: 'animal', label: 'Tier', prompt: 'the animal' },
-  { id: 'object', label: 'Hauptobjekt', prompt: 'the main foreground object' },
-  { id: 'text', label: 'Text/Logo', prompt: 'all text and logos' },
-] as const
-
 const GREEN = 'bright solid green (#00ff00) background'
 const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
   green: GREEN,

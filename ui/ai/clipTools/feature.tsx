@@ -3,10 +3,16 @@ import type { ClipType } from '@/common/project'
 import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
 import { MediaToolSection } from './MediaTool'
 import { RunningJobs } from './RunningJobs'
-import { backgroundRemoval, compression, imageUpscale } from './tools/picture'
-import { eraseInPicture, extendPicture, replaceInPicture } from './tools/pictureEdits'
+import { backgroundRemoval, compression, imageUpscale, objectRemoval } from './tools/picture'
+import {
+  cutOutPicture,
+  eraseInPicture,
+  extendPicture,
+  paintSketch,
+  replaceInPicture,
+} from './tools/pictureEdits'
 import { AutoRemixSection, VoiceCloneSection, VoiceIsolateSection } from './tools/Sound'
-import { dubbing, foley, voiceSwap } from './tools/soundEdits'
+import { dubbing, foley, stemSeparation, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
 
@@ -36,6 +42,10 @@ const Translation = () => <MediaToolSection tool={translation} />
 const Replace = () => <MediaToolSection tool={replaceInPicture} />
 const Erase = () => <MediaToolSection tool={eraseInPicture} />
 const Extend = () => <MediaToolSection tool={extendPicture} />
+const CutOut = () => <MediaToolSection tool={cutOutPicture} />
+const Sketch = () => <MediaToolSection tool={paintSketch} />
+const ObjectRemoval = () => <MediaToolSection tool={objectRemoval} />
+const Stems = () => <MediaToolSection tool={stemSeparation} />
 const Foley = () => <MediaToolSection tool={foley} />
 const VoiceSwap = () => <MediaToolSection tool={voiceSwap} />
 const Dubbing = () => <MediaToolSection tool={dubbing} />
@@ -46,6 +56,7 @@ export const clipToolsFeature: EditorFeature = {
   TopBarItem: RunningJobs,
   sections: [
     picture('bg-remove', Background),
+    picture('object-remove', ObjectRemoval),
     picture('compress', Compression),
     picture('lipsync', LipSync),
     picture('video-upscale', VideoUpscaleSection),
@@ -53,9 +64,12 @@ export const clipToolsFeature: EditorFeature = {
     picture('picture-erase', Erase, ['image']),
     picture('picture-replace', Replace, ['image']),
     picture('picture-extend', Extend, ['image']),
+    picture('picture-cutout', CutOut, ['image']),
+    picture('picture-sketch', Sketch, ['image']),
     sound('foley', Foley, VIDEO),
     sound('voice-isolate', VoiceIsolateSection),
     sound('remix', AutoRemixSection, ['audio']),
+    sound('stems', Stems, ['audio']),
     sound('translate', Translation, VIDEO),
     sound('dubbing', Dubbing),
     sound('voice-swap', VoiceSwap),

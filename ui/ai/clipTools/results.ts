@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { EditorAction, OpenProject } from '@/common/editing'
+import { createEffectInstance } from '@/common/editing/effects'
 import { clipEnd, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 
@@ -14,6 +15,8 @@ export interface AiResultMarker {
   audioMediaId?: string
   duration?: number
   voiceId?: string
+  /** What its clips need to look right, such as a key for a green background. */
+  effect?: string
 }
 
 export type MarkerKey =
@@ -30,6 +33,8 @@ export type MarkerKey =
   | 'aiFoley'
   | 'aiVoiceSwap'
   | 'aiDubbedSound'
+  | 'aiSketch'
+  | 'aiStems'
 
 const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
   (clip.props?.quality ?? {}) as Partial<Record<string, unknown>>
@@ -61,7 +66,11 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
 }
 
 /** Puts a result behind the last clip of a fitting track. Films are silent there unless somebody speaks in them. */
-export function addAIResultToTrack(project: OpenProject, mediaId: string, { isHeard = false } = {}): void {
+export function addAIResultToTrack(
+  project: OpenProject,
+  mediaId: string,
+  { isHeard = false, effect }: { isHeard?: boolean; effect?: string } = {},
+): void {
   const state = project.state()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) return
@@ -69,12 +78,20 @@ export function addAIResultToTrack(project: OpenProject, mediaId: string, { isHe
   const { track, isNew, start } = placeMedium(state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, start)
   const volume = kind === 'audio' || isHeard ? 100 : 0
+  const instance = effect ? createEffectInstance(effect) : null
   project.apply(
     [
       ...(isNew ? ([{ type: 'ADD_TRACK', payload: { track } }] as EditorAction[]) : []),
       {
         type: 'ADD_CLIP_TO_TRACK',
-        payload: { trackId: track.id, clip: { ...clip, props: { ...clip.props, volume } } },
+        payload: {
+          trackId: track.id,
+          clip: {
+            ...clip,
+            props: { ...clip.props, volume },
+            ...(instance && { effectInstances: [instance] }),
+          },
+        },
       },
     ],
     { label: 'KI-Ergebnis zur Timeline' },

@@ -64,7 +64,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
       if (isBeside) placeBeside(project, marker.mediaId, clip)
-      else addAIResultToTrack(project, marker.mediaId, { isHeard })
+      else addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect })
     },
   }
 }

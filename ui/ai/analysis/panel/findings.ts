@@ -62,7 +62,9 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
     rows.push([tempo ? 'Musik' : 'Ton', parts.filter(Boolean).join(', ')])
   }
   const texts = ocr?.unique_text?.map((one) => (typeof one === 'string' ? one : one.text))
-  if (texts) rows.push(['Schrift im Bild', listOf(texts.filter((text) => text !== undefined)) || 'Keine'])
+  // Edges of things are read as single letters.
+  const isWriting = (text?: string): text is string => /\p{L}{3}|\d{2}/u.test(text ?? '')
+  if (texts) rows.push(['Schrift im Bild', listOf(texts.filter(isWriting)) || 'Keine'])
   const people = (faces as { faces?: unknown[] } | undefined)?.faces
   if (people) rows.push(['Gesichter', people.length > 0 ? String(people.length) : 'Keine'])
   const masks = segment?.masks?.length

@@ -1,7 +1,11 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadCloud } from '@/making/generation'
+import { createStore } from '@/common/store'
+import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
 import { hasKey } from '@/making/world/proxy'
 import { setUpCloudinary } from '@/ui/ai/backends'
+import { MenuButton } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { askWords } from '../askWords'
 import type { MediaTool } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 
@@ -41,6 +45,37 @@ export const imageUpscale: MediaTool = {
   ),
 }
 
+/** What stays of a film, and what stands behind it. */
+const roto = createStore({ subject: 'the main subject', background: 'transparent' })
+
+function RotoChoice() {
+  const { subject, background } = useStoreSelector(roto, (all) => all)
+  const set = (part: Partial<ReturnType<typeof roto.get>>) => roto.set((all) => ({ ...all, ...part }))
+  return (
+    <MenuButton
+      icon="tune"
+      size="xs"
+      title="Was bleibt, und was dahinter ist"
+      entries={[
+        { heading: 'Es bleibt' },
+        ...ROTO_SUBJECT_PRESETS.map(({ label, prompt }) => ({
+          label,
+          checked: prompt === subject,
+          onSelect: () => set({ subject: prompt }),
+        })),
+        { heading: 'Dahinter' },
+        ...[{ id: 'transparent', label: 'Nichts (durchsichtig)' }, ...ROTO_BACKGROUNDS].map(
+          ({ id, label }) => ({
+            label,
+            checked: id === background,
+            onSelect: () => set({ background: id }),
+          }),
+        ),
+      ]}
+    />
+  )
+}
+
 export const backgroundRemoval: MediaTool = {
   id: 'bg-remove',
   title: 'Hintergrund entfernen',
@@ -48,20 +83,55 @@ export const backgroundRemoval: MediaTool = {
   marker: 'aiBgRemove',
   kind: 'video',
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
+  Leading: RotoChoice,
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
     const file = await loadClipSourceFile(clip, media)
     throwIfCancelled()
     setPhase('Hintergrund entfernen')
     const { runwayTools } = await loadCloud()
-    const { url } = await runwayTools.rotoscopeVideo(file, 'the main subject', {
-      background: 'transparent',
+    const { subject, background } = roto.get()
+    const { url } = await runwayTools.rotoscopeVideo(file, subject, {
+      background,
       onProgress(percent) {
         throwIfCancelled()
         setProgress(percent)
       },
     })
-    return { url, name: `${media?.name ?? 'Video'} (BG entfernt)` }
+    // The service can't make anything transparent: it paints it green.
+    const isKeyed = background === 'transparent'
+    return {
+      url,
+      name: `${media?.name ?? 'Video'} (BG entfernt)`,
+      ...(isKeyed && { marker: { effect: 'ultraKey' } }),
+    }
+  },
+}
+
+export const objectRemoval: MediaTool = {
+  id: 'object-remove',
+  title: 'Objekt entfernen',
+  icon: 'ink_eraser',
+  marker: 'aiErase',
+  kind: 'video',
+  blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
+  about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
+  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+    const what = await askWords({
+      title: 'Objekt entfernen',
+      label: 'Was soll weg?',
+      placeholder: 'das parkende Auto',
+    })
+    setPhase('Lade Video')
+    const file = await loadClipSourceFile(clip, media)
+    throwIfCancelled()
+    setPhase('Entfernen')
+    const { runwayTools } = await loadCloud()
+    const { url } = await runwayTools.removeObjectFromVideo(file, what, (percent) => {
+      throwIfCancelled()
+      setProgress(percent)
+    })
+    return { url, name: `${media?.name ?? 'Video'} (ohne ${what})` }
   },
 }
 

@@ -5,6 +5,7 @@ import { loadCloud } from '@/making/generation'
 import { askText } from '@/ui/editor/kit'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { askWords } from '../askWords'
 import type { MediaTool, ToolTask } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 import { useToolClip } from '../useClipTool'
@@ -15,13 +16,6 @@ const blocked = (clip: TimelineClip, media: MediaItem | null) =>
   needsKey('stability', 'Stability') ?? needsSource(clip, media)
 const nameOf = ({ clip, media }: ToolTask, change: string) =>
   `${media?.name ?? clip.title ?? 'Bild'} (${change})`
-
-/** A line of words for a tool that has begun; closing the question ends it. */
-async function words(question: Parameters<typeof askText>[0]): Promise<string> {
-  const text = (await askText(question))?.trim()
-  if (!text) throw new DOMException('Nothing was asked for', 'AbortError')
-  return text
-}
 
 async function begin({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask, phase: string) {
   setPhase('Lade Bild')
@@ -43,8 +37,8 @@ export const replaceInPicture: MediaTool = {
   about: () => 'Sucht etwas im Bild und zeigt etwas anderes an seiner Stelle. Das Bild geht zu Stability AI.',
   async work(task) {
     const title = 'Im Bild ersetzen'
-    const what = await words({ title, label: 'Was soll ersetzt werden?', placeholder: 'der rote Ball' })
-    const by = await words({ title, label: 'Was soll dort sein?', placeholder: 'eine Orange' })
+    const what = await askWords({ title, label: 'Was soll ersetzt werden?', placeholder: 'der rote Ball' })
+    const by = await askWords({ title, label: 'Was soll dort sein?', placeholder: 'eine Orange' })
     const { file, stability } = await begin(task, 'Ersetzen')
     const { url } = await stability.searchAndReplace(file, what, by)
     return { url, name: nameOf(task, by) }
@@ -132,5 +126,40 @@ export const extendPicture: MediaTool = {
     if (!sides) throw new Error('Dieses Bild füllt den Rahmen schon.')
     const { url } = await stability.outpaint(file, sides)
     return { url, name: nameOf(task, 'erweitert') }
+  },
+}
+
+export const cutOutPicture: MediaTool = {
+  id: 'picture-cutout',
+  title: 'Freistellen',
+  icon: 'content_cut',
+  marker: 'aiBgRemove',
+  kind: 'image',
+  blocked,
+  about: () => 'Nimmt den Hintergrund weg: Das Bild wird dort durchsichtig. Es geht dafür zu Stability AI.',
+  async work(task) {
+    const { file, stability } = await begin(task, 'Freistellen')
+    const { url } = await stability.removeBackground(file)
+    return { url, name: nameOf(task, 'freigestellt') }
+  },
+}
+
+export const paintSketch: MediaTool = {
+  id: 'picture-sketch',
+  title: 'Skizze ausmalen',
+  icon: 'draw',
+  marker: 'aiSketch',
+  kind: 'image',
+  blocked,
+  about: () => 'Macht aus einer Skizze das Bild, das du beschreibst. Sie geht dafür zu Stability AI.',
+  async work(task) {
+    const what = await askWords({
+      title: 'Skizze ausmalen',
+      label: 'Was zeigt die Skizze?',
+      placeholder: 'ein Fischerboot in der Abendsonne',
+    })
+    const { file, stability } = await begin(task, 'Ausmalen')
+    const { url } = await stability.sketchToImage(file, what)
+    return { url, name: nameOf(task, what) }
   },
 }

@@ -1,12 +1,19 @@
+import { unzipSync } from 'fflate'
 import { useEffect, useState } from 'react'
 import { SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
-import { generateFoley, loadCloud, localModelStatus, refreshLocalAvailability } from '@/making/generation'
+import {
+  addAIResultToMediaLibrary,
+  generateFoley,
+  loadCloud,
+  refreshLocalAvailability,
+  whyNotLocal,
+} from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadClipSourceFile } from '../source'
+import { loadAudioSource, loadClipSourceFile, typeByName } from '../source'
 import { needsKey, needsSource } from './picture'
 
 const base64Of = async (file: Blob) => {
@@ -36,7 +43,7 @@ export const foley: MediaTool = {
   isBeside: true,
   choice: looks,
   Leading: LocalServer,
-  blocked: (clip, media) => needsSource(clip, media) ?? localModelStatus('foley').message,
+  blocked: (clip, media) => needsSource(clip, media) ?? whyNotLocal('foley'),
   about: () =>
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
@@ -167,5 +174,51 @@ export const dubbing: MediaTool = {
       },
     })
     return { url: URL.createObjectURL(dubbed), name: `${name} (${nameOf(target)})` }
+  },
+}
+
+const STEMS: Readonly<Record<string, string>> = {
+  vocals: 'Gesang',
+  drums: 'Schlagzeug',
+  bass: 'Bass',
+  guitar: 'Gitarre',
+  piano: 'Klavier',
+  other: 'Rest',
+  instrumental: 'Instrumente',
+}
+
+export const stemSeparation: MediaTool = {
+  id: 'stems',
+  title: 'Spuren trennen',
+  icon: 'call_split',
+  marker: 'aiStems',
+  kind: 'audio',
+  isBeside: true,
+  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media),
+  about: () =>
+    'Trennt ein Musikstück in Gesang, Schlagzeug und andere; sie kommen in die Medien. Es geht dafür zu ElevenLabs.',
+  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+    setPhase('Lade Audio')
+    const recording = await loadAudioSource(clip, media)
+    throwIfCancelled()
+    setPhase('Spuren trennen')
+    setProgress(30)
+    const name = media?.name ?? clip.title ?? 'Musik'
+    const packed = await ElevenLabsClient.separateStems(new File([recording], name, { type: recording.type }))
+    throwIfCancelled()
+    const files = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
+    const stems = files.map(([path, data]) => {
+      const stem = path.replace(/^.*\//, '').replace(/\.\w+$/, '')
+      const type = typeByName(path) ?? 'audio/mpeg'
+      const url = URL.createObjectURL(new Blob([new Uint8Array(data)], { type }))
+      return { url, name: `${name} (${STEMS[stem.toLowerCase()] ?? stem})` }
+    })
+    const last = stems.pop()
+    if (!last) throw new Error('ElevenLabs hat in diesem Stück nichts gefunden, das sich trennen lässt.')
+    for (const stem of stems) {
+      await addAIResultToMediaLibrary(project, stem.url, 'audio', stem.name, signal)
+      URL.revokeObjectURL(stem.url)
+    }
+    return last
   },
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { explainLocalModel, refreshLocalAvailability } from '@/making/generation'
+import { refreshLocalAvailability, whyNotLocal } from '@/making/generation'
 import { Icon } from '@/ui/shell/kit'
 
 /** Why a model on this computer can't work now; nothing when it can. */
@@ -7,8 +7,7 @@ export function LocalModelNote({ model }: { model: string }) {
   const [reason, setReason] = useState<string | null>(null)
   useEffect(() => {
     let isShown = true
-    const look = () =>
-      void refreshLocalAvailability().then(() => isShown && setReason(explainLocalModel(model).message))
+    const look = () => void refreshLocalAvailability().then(() => isShown && setReason(whyNotLocal(model)))
     look()
     addEventListener('focus', look)
     return () => {

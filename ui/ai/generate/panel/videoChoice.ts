@@ -9,7 +9,7 @@ import {
   type VideoEngine,
   videoEngineById,
 } from '@/common/generation'
-import { explainLocalModel, refreshLocalAvailability, withLocalAvailability } from '@/making/generation'
+import { refreshLocalAvailability, whyNotLocal, withLocalAvailability } from '@/making/generation'
 import { hasKey, initKeyStatus } from '@/making/world/proxy'
 
 /** The engine that fits the style, the shape and what is there. */
@@ -55,7 +55,7 @@ function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoi
   const free = wished.local ? ['kostenlos, auf diesem PC'] : []
   const why = !isThere(wished.keyService, wished.id)
     ? wished.local
-      ? (explainLocalModel(wished.id).message ?? 'lokaler Server nicht erreichbar')
+      ? (whyNotLocal(wished.id) ?? 'lokaler Server nicht erreichbar')
       : 'kein API-Key'
     : !wished.ratios.includes(ratio)
       ? `${ratio} nicht unterstützt`

@@ -14,6 +14,7 @@ import { EngineRow } from './EngineRow'
 import { failedLines } from './scriptOf'
 import { speakText, usableVoices } from './speakText'
 import { VoiceDesign } from './VoiceDesign'
+import { VoicePreview } from './VoicePreview'
 
 const ENGINES = ['piper', 'kokoro', 'chatterbox'] as const
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id, label }))
@@ -104,6 +105,7 @@ export function VoicesTab() {
             onChange={(event) => write({ voiceId: event.target.value })}
           />
         </div>
+        {voice && <VoicePreview voice={voice} />}
         <ErrorBanner error={error} onDismiss={() => setError(null)} />
         {share === null ? (
           <Button disabled={!voice || !text.trim()} onClick={() => void speak()}>

@@ -1,0 +1,8 @@
+import { askText } from '@/ui/editor/kit'
+
+/** A line of words for a tool that has begun; closing the question ends it. */
+export async function askWords(question: Parameters<typeof askText>[0]): Promise<string> {
+  const text = (await askText(question))?.trim()
+  if (!text) throw new DOMException('Nothing was asked for', 'AbortError')
+  return text
+}

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { createShadow } from '@/common/editing'
+import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { addAIResultToTrack, placeBeside } from './results'
+import { missingSides } from './tools/pictureEdits'
+
+const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
+const film: MediaItem = { id: 'f', name: 'Frei', type: 'video', path: '/f.mp4', duration: 4 }
+const clip = (id: string, start: number): TimelineClip => ({ id, type: 'audio', start, duration: 4 })
+
+const projectWith = (...clips: TimelineClip[]) =>
+  createShadow({
+    path: '/p',
+    signal: new AbortController().signal,
+    state: () => ({
+      ...createEditorState(),
+      media: [sound, film],
+      tracks: [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips }],
+    }),
+    apply() {},
+    save: async () => false,
+  })
+
+it.each([
+  ['on a track with room there', [clip('x', 10)], ['a']],
+  ['on a new track where the others are taken', [clip('x', 4)], ['a', expect.any(String)]],
+])('a sound made for a clip lies at its time, %s', (_, taken, tracks) => {
+  const project = projectWith(...taken)
+  placeBeside(project, 's', clip('film', 5))
+  const sounds = project.state().tracks.filter(({ type }) => type === 'audio')
+  expect(sounds.map(({ id }) => id)).toEqual(tracks)
+  expect(sounds.at(-1)!.clips.find(({ mediaId }) => mediaId === 's')?.start).toBe(5)
+})
+
+it('what was painted green comes with its key, and silent', () => {
+  const project = projectWith()
+  addAIResultToTrack(project, 'f', { effect: 'ultraKey' })
+  const placed = project.state().tracks.flatMap(({ clips }) => clips)
+  expect(placed).toMatchObject([{ props: { volume: 0 }, effectInstances: [{ effectId: 'ultraKey' }] }])
+})
+
+it.each([
+  [{ width: 1000, height: 1000 }, 16 / 9, { left: 389, right: 389 }],
+  [{ width: 1600, height: 900 }, 9 / 16, { up: 972, down: 972 }],
+  [{ width: 1600, height: 900 }, 16 / 9, null],
+])('%o lacks for a frame of %d: %o', (picture, ratio, sides) => {
+  expect(missingSides(picture, ratio)).toEqual(sides)
+})
