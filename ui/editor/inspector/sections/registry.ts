@@ -54,6 +54,7 @@ import {
   ShadowSection,
 } from '../text/PaintSections'
 import { TextPathSection } from '../text/PathSection'
+import { ScrollSection, SteadyTimesSection } from '../text/ScrollSection'
 import { TextStyleSection } from '../text/StyleGridSection'
 import { WordLookSection } from '../text/WordLook'
 import { WordRevealSection } from '../text/WordReveal'
@@ -144,6 +145,8 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     animationTiming: AnimationTimingSection,
     wordReveal: WordRevealSection,
     textAnimation: TextAnimationSection,
+    textScroll: ScrollSection,
+    textSteadyTimes: SteadyTimesSection,
     textToSound: AudioToKeyframesSection,
   }),
   ...ofTexts('animator', { animators: AnimatorsSection }),

@@ -16,6 +16,8 @@ const PROPERTIES = Object.entries({
   posY: 'Position Y',
   posZ: 'Position Z',
   rotation: 'Rotation',
+  rotationX: 'Rotation X',
+  rotationY: 'Rotation Y',
   scale: 'Scale',
   scaleX: 'Scale X',
   scaleY: 'Scale Y',
@@ -188,6 +190,13 @@ export function AnimatorsSection() {
           onRemove={() => change(animators.toSpliced(index, 1))}
         />
       ))}
+      {animators.length > 0 && (
+        <CheckRow
+          label="Zeichen stehen in einem Raum (3D)"
+          checked={Boolean(clip.props?.perCharacter3D)}
+          onChange={(perCharacter3D) => changeProps({ perCharacter3D })}
+        />
+      )}
       <div className="grid grid-cols-2 gap-1.5">
         {choice('custom', '+ Custom', 'Von Grund auf erstellen', () => ({ ...BLANK_ANIMATOR }))}
         {TEXT_ANIMATOR_PRESETS.map((preset) =>

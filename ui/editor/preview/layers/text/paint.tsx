@@ -101,16 +101,31 @@ function layersOf({ props, units, fontSize, lineBox }: PaintedTextProps) {
   return { layers, thrown, paint }
 }
 
+const ROOM = 600
+
+/** Its pieces are seen from one place, in front of the text's middle, instead of each from straight ahead. */
+const inRoom = (style: CSSProperties): CSSProperties => ({
+  ...style,
+  display: 'inline-block',
+  whiteSpace: 'pre',
+  transformStyle: 'preserve-3d',
+  transform: style.transform?.replace(/perspective\([^)]*\)\s*/, ''),
+})
+
 /** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
 export function PaintedText(text: PaintedTextProps) {
   const { layers, thrown, paint } = layersOf(text)
   const { units, lineBox } = text
+  const isInRoom = Boolean(text.props.perCharacter3D && units)
   const pieces = (layer: LayerName): ReactNode =>
-    units?.map((unit, i) => (
-      <span key={i} style={unitStyle(unit, layer, paint)}>
-        {unit.text}
-      </span>
-    )) ?? text.text
+    units?.map((unit, i) => {
+      const style = unitStyle(unit, layer, paint)
+      return (
+        <span key={i} style={isInRoom ? inRoom(style) : style}>
+          {unit.text}
+        </span>
+      )
+    }) ?? text.text
   return (
     <span className="grid" style={{ filter: thrown ?? undefined }}>
       {layers.map(({ name, style }) => (
@@ -118,7 +133,7 @@ export function PaintedText(text: PaintedTextProps) {
           key={name}
           aria-hidden={name !== 'fill' || undefined}
           className="relative [grid-area:1/1]"
-          style={style}
+          style={isInRoom ? { ...style, perspective: ROOM } : style}
         >
           {lineBox ? (
             // Every layer gets the boxes' room, so that their glyphs stay on each other.

@@ -1,0 +1,143 @@
+import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useTextProps } from './TextProps'
+
+interface RollCrawl {
+  type?: 'roll' | 'crawl'
+  speed?: number
+  easeIn?: number
+  easeOut?: number
+  direction?: string
+  startOffscreen?: boolean
+}
+
+interface ResponsiveTime {
+  enabled?: boolean
+  introDuration?: number
+  outroDuration?: number
+}
+
+const MODES = [
+  { value: '', label: 'Steht' },
+  { value: 'title-roll', label: 'Abspann über den ganzen Clip' },
+  { value: 'title-crawl', label: 'Laufband über den ganzen Clip' },
+  { value: 'roll', label: 'Abspann mit festem Tempo' },
+  { value: 'crawl', label: 'Laufband mit festem Tempo' },
+]
+
+const DIRECTIONS = Object.entries({
+  up: 'Nach oben',
+  down: 'Nach unten',
+  left: 'Nach links',
+  right: 'Nach rechts',
+}).map(([value, label]) => ({ value, label }))
+
+const TITLE = 'title-'
+
+/** Texts that pass through the picture: credits from below, news from the side. */
+export function ScrollSection() {
+  const { props, change } = useTextProps()
+  const scroll = (props.rollCrawl ?? {}) as RollCrawl
+  const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
+  const setScroll = (patch: RollCrawl) => change({ rollCrawl: { ...scroll, ...patch } })
+  const choose = (next: string) => {
+    const isTitle = next.startsWith(TITLE)
+    const type = next as 'roll' | 'crawl'
+    const direction = next === 'roll' ? 'up' : 'left'
+    change({
+      titleMode: isTitle ? next.slice(TITLE.length) : null,
+      rollCrawl: next && !isTitle ? { speed: 100, startOffscreen: true, ...scroll, type, direction } : null,
+    })
+  }
+  const seconds = (key: 'easeIn' | 'easeOut', label: string) => (
+    <ResettableSlider
+      label={label}
+      min={0}
+      max={5}
+      step={0.1}
+      unit=" s"
+      value={scroll[key] ?? 0}
+      onChange={(value) => setScroll({ [key]: value })}
+    />
+  )
+  return (
+    <FixedSection
+      title="Durchlaufen"
+      icon="swap_vert"
+      hasChanges={mode !== ''}
+      onReset={() => change({ titleMode: null, rollCrawl: null })}
+    >
+      <LabeledRow label="Text">
+        <SelectField
+          aria-label="Durchlaufen"
+          value={mode}
+          options={MODES}
+          onChange={({ target }) => choose(target.value)}
+        />
+      </LabeledRow>
+      {scroll.type && (
+        <>
+          <ResettableSlider
+            label="Tempo"
+            min={10}
+            max={1000}
+            unit=" px/s"
+            defaultValue={100}
+            value={scroll.speed ?? 50}
+            onChange={(speed) => setScroll({ speed })}
+          />
+          <LabeledRow label="Richtung">
+            <SelectField
+              fullWidth={false}
+              aria-label="Richtung"
+              value={scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')}
+              options={DIRECTIONS}
+              onChange={({ target }) => setScroll({ direction: target.value })}
+            />
+          </LabeledRow>
+          {seconds('easeIn', 'Anfahren')}
+          {seconds('easeOut', 'Abbremsen')}
+          <CheckRow
+            label="Von außerhalb kommen"
+            checked={Boolean(scroll.startOffscreen)}
+            onChange={(startOffscreen) => setScroll({ startOffscreen })}
+          />
+        </>
+      )}
+    </FixedSection>
+  )
+}
+
+/** Keeps how long a title comes and goes, however long its clip becomes. */
+export function SteadyTimesSection() {
+  const { props, change } = useTextProps()
+  const timing = (props.responsiveTime ?? {}) as ResponsiveTime
+  const set = (patch: ResponsiveTime) => change({ responsiveTime: { ...timing, ...patch } })
+  const seconds = (key: 'introDuration' | 'outroDuration', label: string) => (
+    <ResettableSlider
+      label={label}
+      min={0}
+      max={10}
+      step={0.1}
+      unit=" s"
+      defaultValue={1}
+      value={timing[key] ?? 0}
+      onChange={(value) => set({ [key]: value })}
+    />
+  )
+  return (
+    <FixedSection title="Feste Zeiten" icon="timer" hasChanges={Boolean(timing.enabled)}>
+      <CheckRow
+        label="Intro und Outro behalten ihre Länge"
+        checked={Boolean(timing.enabled)}
+        onChange={(enabled) => set({ introDuration: 1, outroDuration: 1, ...timing, enabled })}
+      />
+      {timing.enabled && (
+        <>
+          {seconds('introDuration', 'Intro')}
+          {seconds('outroDuration', 'Outro')}
+        </>
+      )}
+    </FixedSection>
+  )
+}
