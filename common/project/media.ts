@@ -52,6 +52,8 @@ export interface MediaItem {
   status?: 'offline' | (string & {})
 
   isVFR?: boolean
+  /** The file is cut off from this second on; 0 for a picture. */
+  missingFrom?: number
   isGrowing?: boolean
   needsProxy?: boolean
   proxyStatus?: ProxyStatus | null

@@ -1,12 +1,16 @@
 import { failed, isPlainFileName } from '@/host/ground'
 import { handleAnswering, handleForPage, notifyPages } from '@/host/handlers'
-import { audioConformer, ffmpegHandler } from '@/host/media'
+import { audioConformer, ffmpegHandler, missingFrom } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
 import { ensureToolkit } from './frames'
 
 /** Facts and measurements of media files, and sound made ready for smooth playback. */
 export function registerProbeHandlers() {
+  handleForPage('ffmpeg:missingFrom', async (_, path) => ({
+    success: true,
+    from: await missingFrom(validatePath(path)),
+  }))
   handleForPage('ffmpeg:getMetadata', (_, path) => ffmpegHandler.getVideoMetadata(validatePath(path)))
   handleForPage('ffmpeg:normalizeAudio', (_, path, options) =>
     ffmpegHandler.normalizeAudio(validatePath(path), options ?? {}),

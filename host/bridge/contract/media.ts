@@ -449,6 +449,14 @@ export const reverseClip = {
 }
 
 export const ffmpeg = {
+  missingFrom: request(
+    'ffmpeg:missingFrom',
+    of<
+      (
+        filePath: string,
+      ) => HandlerResult<{ /** Null for a whole file, 0 for a picture. */ from: number | null }>
+    >(),
+  ),
   getMetadata: request('ffmpeg:getMetadata', of<(filePath: string) => HandlerResult<MediaFacts>>()),
   measureLoudness: request(
     'ffmpeg:measureLoudness',

@@ -92,6 +92,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:transcodeForAnalysis': ['0.inputPath'],
   'ffmpeg:stillVideoFromImage': ['0.inputPath'],
   'ffmpeg:getMetadata': ['0'],
+  'ffmpeg:missingFrom': ['0'],
   'ffmpeg:probeAudio': ['0'],
   'ffmpeg:measureLoudness': ['0'],
   'ffmpeg:normalizeAudio': ['0'],

@@ -1,3 +1,4 @@
+export { hasItsEnd, missingFrom } from './missingEnd'
 export {
   colourLabels,
   copyEncoder,

@@ -8,6 +8,7 @@ import {
   copyEncoder,
   copyExtension,
   decoderArgs,
+  hasItsEnd,
   isConverted,
   readTraits,
   screenPictures,
@@ -53,16 +54,6 @@ async function probeDuration(path: string): Promise<number> {
   ])
   const duration = Number.parseFloat(stdout.toString('utf8'))
   return duration > 0 && Number.isFinite(duration) ? duration : 0
-}
-
-/** Whether the file still has its end: one that says how long it is in its first bytes may be cut off behind them. */
-async function hasItsEnd(path: string, duration: number): Promise<boolean> {
-  const end = ['-read_intervals', `${Math.max(0, duration - 2)}`, '-show_entries', 'packet=pts_time']
-  const { stdout, code } = await runProgram(resolveFfprobePath(), [
-    ...['-v', 'error', '-select_streams', 'V:0', ...end, '-of', 'csv=p=0', path],
-  ])
-  const times = stdout.toString('utf8').split('\n').map(Number.parseFloat).filter(Number.isFinite)
-  return code === 0 && Math.max(0, ...times) > duration - 1.5
 }
 
 export async function isCompleteCopy(copyPath: string, sourcePath: string): Promise<boolean> {

@@ -2,6 +2,7 @@ import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Spinner } from '@/ui/shell/kit'
+import { missingText } from './texts'
 
 const Badge = ({ title, children }: { title: string; children: React.ReactNode }) => (
   <span title={title} className="rounded bg-scrim px-1 font-medium text-[11px] text-text leading-4">
@@ -29,6 +30,7 @@ export function MediaBadges({ item }: { item: MediaItem }) {
       {item.status === 'offline' && (
         <Badge title="Die Datei ist nicht mehr an ihrem Platz — Rechtsklick zum Verknüpfen">fehlt</Badge>
       )}
+      {item.missingFrom !== undefined && <Badge title={missingText(item)}>unvollständig</Badge>}
       {item.isSubclip && <SubclipBadge item={item} />}
       {conforming?.status === 'conforming' ? (
         <Badge title={`Konvertiere zu CFR... ${percent}%`}>{percent}%</Badge>

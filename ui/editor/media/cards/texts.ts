@@ -33,3 +33,7 @@ export function formatListCodec(item: MediaItem): string {
   const name = codec || videoCodec || item.metadata?.codec
   return name ? String(name).toUpperCase() : '—'
 }
+
+/** What is wrong with a file that is cut off, and what helps. */
+export const missingText = ({ type, missingFrom = 0 }: Pick<MediaItem, 'type' | 'missingFrom'>) =>
+  `${type === 'image' ? 'Ein Teil des Bildes fehlt' : `Ab ${formatListDuration(missingFrom)} fehlt der Rest`}. Kopiere die Datei noch einmal von ihrer Quelle.`

@@ -7,6 +7,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { loadImage } from '@/ui/pictures'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
+import { missingText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { conformSound } from './conformSound'
 import { followGrowingFile } from './growing'
@@ -162,9 +163,24 @@ async function markVariableFrameRate(
   dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { isVFR: true } } })
 }
 
+/** A copy that was broken off looks like a whole file until somebody comes to its end. */
+async function tellWhatIsMissing(
+  api: DesktopApi,
+  { dispatch }: EditorContextValue,
+  item: MediaItem,
+  path: string,
+) {
+  const answer = await api.ffmpeg.missingFrom(path)
+  if (!answer.success || answer.from === null || (await isStillWritten(api, path))) return
+  const missing = { ...item, missingFrom: answer.from }
+  globalToast.warning(`„${item.name}“: ${missingText(missing)}`)
+  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { missingFrom: answer.from } } })
+}
+
 /** Tests that take their time run behind the import, so that many files are there at once. */
 function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, path: string) {
   const report = (error: unknown) => console.warn(`[MediaInputPanel] Examining ${item.name} failed:`, error)
+  tellWhatIsMissing(api, editor, item, path).catch(report)
   if (item.type === 'image') return
   if (item.type === 'video') markVariableFrameRate(api, editor, item, path).catch(report)
   void followGrowingFile(api, editor, item, path)
