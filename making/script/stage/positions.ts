@@ -63,7 +63,7 @@ export const sideWords = (side: Side): string => (side === 'centre' ? 'in the ce
 
 const DEPTH_WORDS = { near: 'in the foreground', mid: 'in the middle distance', far: 'at the back' } as const
 
-function positionPhrase(value?: AnyPosition | null, { mirrored: fromBehind = false } = {}): string {
+export function positionPhrase(value?: AnyPosition | null, { mirrored: fromBehind = false } = {}): string {
   const read = stagePosition(value)
   if (!read) return ''
   const { side, depth } = fromBehind ? mirrored(read) : read

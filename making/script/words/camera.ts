@@ -56,6 +56,12 @@ export function cameraClassOf(camera?: string | null): CameraClass | null {
   return CAMERA_CLASSES.find((name) => CAMERA_MOVES[name].keys.some((key) => text.includes(key))) ?? null
 }
 
+/** The phrases of a kind of move that a text names by its own word, such as "push". */
+export function cameraPhrasesOf(name: string): readonly string[] {
+  const kind = name.toLowerCase().replace(/[\s-]+/g, '') as CameraClass
+  return CAMERA_CLASSES.includes(kind) ? CAMERA_MOVES[kind].phrases : []
+}
+
 /** A move of another kind, for a picture that has to differ or to try again. */
 export function nextCameraMove(camera?: string | null, step = 1): string {
   const at = CAMERA_CLASSES.indexOf(cameraClassOf(camera) as CameraClass)

@@ -1,0 +1,62 @@
+import type { BodyState, Posture, Shot } from '@/making/script'
+
+type NameOf = (id: string) => string | undefined
+
+export const POSTURE_VERBS: Readonly<Record<Posture, string>> = {
+  standing: 'stands',
+  sitting: 'sits',
+  kneeling: 'kneels',
+  lying: 'lies on the ground',
+}
+const POSTURE_VERBS_DE: Readonly<Record<Posture, string>> = {
+  standing: 'steht',
+  sitting: 'sitzt',
+  kneeling: 'kniet',
+  lying: 'liegt am Boden',
+}
+
+/** Models write the ids of things where they mean them. */
+const withNames = (text: string, nameOf?: NameOf) =>
+  nameOf ? text.replace(/[a-z0-9]+(?:_[a-z0-9]+)+/g, (id) => nameOf(id) || id.replaceAll('_', ' ')) : text
+
+export function describeBodyState(state: BodyState, nameOf?: NameOf, isGerman = false): string {
+  const { posture, near, holding } = state
+  const [verbs, at, holds, and] = isGerman
+    ? [POSTURE_VERBS_DE, ' bei ', ', hält ', ' und ']
+    : [POSTURE_VERBS, ' next to ', ', holds ', ' and ']
+  const place = withNames(near, nameOf)
+  const things = holding.map((thing) => withNames(thing, nameOf))
+  return (
+    verbs[posture] +
+    (place && at + (isGerman ? place : place.replace(/^next to /i, ''))) +
+    (things.length > 0 ? holds + things.join(and) : '')
+  )
+}
+
+const statesOf = ({ entityIds, state }: Shot, moment: 'start' | 'end') =>
+  entityIds.flatMap((id) => {
+    const body = state?.[moment][id]
+    return body ? [{ id, body }] : []
+  })
+
+/** Everybody at the first or the last picture of a shot. */
+export function stateLine(shot: Shot, moment: 'start' | 'end', nameOf: NameOf): string {
+  const people = statesOf(shot, moment).map(
+    ({ id, body }) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf)}`,
+  )
+  return people.length > 0 ? `${people.join('; ')}.` : ''
+}
+
+/** How a clip begins and what changes in it. */
+export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
+  const people = statesOf(shot, 'start')
+  if (people.length === 0) return ''
+  const told = (id: string, body: BodyState) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf)}`
+  const begin = people.map(({ id, body }) => told(id, body) + (body.note && ` (${body.note})`))
+  const changed = people.flatMap(({ id, body }) => {
+    const end = shot.state!.end[id]
+    return end && describeBodyState(end, nameOf) !== describeBodyState(body, nameOf) ? [told(id, end)] : []
+  })
+  const end = changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.'
+  return `At the start of this shot: ${begin.join('; ')}. ${end} This follows directly from the shot before — nothing that already happened is undone or repeated.`
+}

@@ -1,0 +1,70 @@
+import { fnv1aHash32 } from '@/common/hash'
+import { cameraPhrasesOf, type Shot } from '@/making/script'
+
+function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string {
+  if (travel === 'away') return 'follow from behind at walking pace'
+  if (travel === 'toward') return 'lead from the front, backing away at walking pace'
+  if (angle === 'overhead') return 'crane down into the scene'
+  if (angle === 'low') return 'low-angle rise'
+  if (angle === 'high') return 'pull back to reveal'
+  if (viewpoint === 'pov') return 'point-of-view forward'
+  if (framing === 'close' || framing === 'detail') return 'drift in towards the subject'
+  if (framing === 'wide' || framing === 'full') return 'crane up to reveal the place'
+  return 'push in slowly on the subject'
+}
+
+/** What the camera does; a shot that names only a kind of move always gets the same one. */
+export function cameraMoveFor(shot: Shot, fallback: string): string {
+  const phrases = cameraPhrasesOf(shot.camera)
+  if (phrases.length > 0) return phrases[fnv1aHash32(`camera::${shot.id}`) % phrases.length]!
+  return shot.camera.trim() || fallback || defaultCameraMove(shot)
+}
+
+/** The first word of a move, as it is told of a camera. */
+const CAMERA_VERBS: Readonly<Record<string, string>> = {
+  push: 'pushes',
+  dolly: 'dollies',
+  drift: 'drifts',
+  move: 'moves',
+  track: 'tracks',
+  follow: 'follows',
+  lead: 'leads',
+  travel: 'travels',
+  orbit: 'orbits',
+  arc: 'arcs',
+  circle: 'circles',
+  'quarter-circle': 'quarter-circles',
+  pan: 'pans',
+  tilt: 'tilts',
+  slide: 'slides',
+  crane: 'cranes',
+  pull: 'pulls',
+  rise: 'rises',
+  fly: 'flies',
+  dive: 'dives',
+  creep: 'creeps',
+  glide: 'glides',
+  sweep: 'sweeps',
+  zoom: 'zooms',
+}
+const MOST_WORDS = 8
+
+const MOVE_COMPLETES =
+  ' The move is smooth and completes, then the camera holds still on the final framing for the last second.'
+
+export function cameraMoveSentence(move: string): string {
+  const plain = move.replace(/[.\s]+$/, '').trim()
+  if (!plain) return `The camera tracks alongside the subject as it moves.${MOVE_COMPLETES}`
+  const [first = '', ...rest] = plain.split(/\s+/)
+  const verb = CAMERA_VERBS[first.toLowerCase()]
+  if (verb && rest.length < MOST_WORDS) return `The camera ${[verb, ...rest].join(' ')}.${MOVE_COMPLETES}`
+  if (/^point[- ]of[- ]view/i.test(plain))
+    return `The camera moves forward as a point-of-view shot.${MOVE_COMPLETES}`
+  return `Camera: ${plain}.`
+}
+
+/** Faces want a quiet camera. */
+export const steadyCameraSentence = (shot: Shot, fallback: string): string =>
+  /push|drift in|dolly in|creep|towards/i.test(cameraMoveFor(shot, fallback))
+    ? 'The camera pushes in slowly and settles, holding still on the final framing.'
+    : 'Static camera, the frame held steady.'

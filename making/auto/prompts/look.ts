@@ -1,0 +1,28 @@
+import type { StyleBible } from '@/making/script'
+import { joinPresent, labelled } from './words'
+
+/** What is known only of a look that was read off a film. */
+const STYLE_FIELDS = [
+  ['medium', ''],
+  ['realism', 'realism: '],
+  ['lighting', 'lighting: '],
+  ['lens', 'lens: '],
+  ['texture', 'texture: '],
+  ['films', 'in the look of: '],
+] as const
+
+export const hasDetailedStyle = (style: StyleBible): boolean => STYLE_FIELDS.some(([field]) => style[field])
+
+export const styleText = (style: StyleBible): string =>
+  joinPresent(
+    [
+      style.look,
+      ...STYLE_FIELDS.map(([field, label]) => labelled(label, style[field] ?? '')),
+      labelled('colour palette: ', style.palette.join(', ')),
+      labelled('grade: ', style.grade),
+    ],
+    '. ',
+  ).replaceAll('..', '.')
+
+export const styleTextWithoutGrade = (style: StyleBible): string =>
+  styleText({ ...style, grade: '', films: '' })

@@ -1,0 +1,71 @@
+import type { VideoEngine } from '@/common/generation'
+import { languageName } from '@/common/speech'
+import type { Shot } from '@/making/script'
+import type { Seen } from './seen'
+import { labelled, withoutQuotes } from './words'
+
+export type EngineFacts = Partial<
+  Pick<
+    VideoEngine,
+    'id' | 'promptHints' | 'motionBudget' | 'nativeAudio' | 'ownSound' | 'audioDriven' | 'speaksPrompt'
+  >
+>
+
+export const makesSound = ({ nativeAudio, ownSound }: EngineFacts): boolean =>
+  Boolean(nativeAudio || ownSound)
+
+export const speaksInClip = (
+  { wantsDialogue }: Pick<Shot, 'wantsDialogue'>,
+  { nativeAudio, audioDriven }: EngineFacts,
+): boolean => Boolean(wantsDialogue && (nativeAudio || audioDriven))
+
+/** Who is in the picture while somebody else speaks. */
+const listenersOf = ({ speaker, subjects }: Seen): string[] =>
+  speaker
+    ? subjects.filter(({ kind, id }) => kind === 'character' && id !== speaker.id).map(({ name }) => name)
+    : []
+
+export function listenerPhrase(seen: Seen): string {
+  const names = listenersOf(seen)
+  if (names.length === 0) return ''
+  const [listen, mouth] = names.length > 1 ? ['listen', 'mouths'] : ['listens', 'mouth']
+  return `${names.join(' and ')} ${listen}, ${mouth} closed, not speaking`
+}
+
+interface Telling {
+  /** The clip carries the speech. */
+  inClip?: boolean
+  isStill?: boolean
+  /** The model has to say the words. */
+  wordsNeeded?: boolean
+}
+
+/** What a model is told of the words over a shot; it must never write them. */
+export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telling = {}): string {
+  const { line, speaker } = seen
+  const text = withoutQuotes(line?.text ?? '')
+  if (!line || !text) return ''
+  if (line.kind === 'beat')
+    return `BEAT (nothing is said — this is what happens, and the clip carries only its own sound): ${text}`
+  if (!speaker)
+    return isStill
+      ? `NARRATION over this shot (do not draw any words; illustrate it): ${text}`
+      : `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
+  const tone = labelled(', ', line.tone)
+  if (wordsNeeded)
+    return `DIALOGUE (${speaker.name} SAYS this line in the clip${tone} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
+  const listeners = labelled(' to ', listenersOf(seen).join(' and '))
+  const mouth = inClip ? ', the mouth moving with the words' : ''
+  return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${tone}; no text, no letters, no subtitles anywhere in the picture.`
+}
+
+/** What an engine with sound of its own is to be heard with. */
+export function audioLine({ shot, place, speaker, storyboard }: Seen): string {
+  const extras = [shot.sfx, place?.ambience].map((sound) => (sound ? ` ${sound}.` : '')).join('')
+  if (!shot.wantsDialogue)
+    return `AUDIO: ambient sound only, no spoken dialogue. No speech, no voices, no singing.${extras}`
+  if (!speaker) return `AUDIO: ambient sound and natural on-screen dialogue.${extras}`
+  const { language } = storyboard.brief
+  const spoken = language ? `, in ${languageName(language)}` : ''
+  return `AUDIO: ${speaker.name} speaks the DIALOGUE line above aloud${spoken}, clearly, in their own voice; ambient sound underneath. No other speech.${extras}`
+}

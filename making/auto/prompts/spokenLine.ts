@@ -1,0 +1,97 @@
+import { languageName } from '@/common/speech'
+import type { Entity, NarrationLine } from '@/making/script'
+import { nameWithDescriptor } from './people'
+import type { Seen } from './seen'
+import { joinPresent, withoutEnd, withoutQuotes } from './words'
+
+const DELIVERY_MANNERS: Readonly<Record<string, string>> = {
+  whispers: 'whispering',
+  shouts: 'shouting',
+  mumbles: 'mumbling',
+  softly: 'softly',
+  slowly: 'slowly',
+  quickly: 'quickly',
+}
+const DELIVERY_SOUNDS: Readonly<Record<string, string>> = {
+  laughs: 'with a short laugh',
+  sighs: 'with a sigh',
+  gasps: 'with a gasp',
+  'clears throat': 'after clearing the throat',
+  crying: 'through tears',
+}
+
+export function deliveryWords({ delivery = [], tone }: Pick<NarrationLine, 'delivery' | 'tone'>): string {
+  const moods = delivery.filter((tag) => !DELIVERY_MANNERS[tag] && !DELIVERY_SOUNDS[tag] && tag !== 'pause')
+  const parts = [
+    moods.length > 0 ? `in a ${moods.join(', ')} voice` : '',
+    ...delivery.map((tag) => DELIVERY_MANNERS[tag] ?? ''),
+    ...delivery.map((tag) => DELIVERY_SOUNDS[tag] ?? ''),
+  ]
+  const said = withoutEnd(tone)
+  return joinPresent([...parts, parts.some((part) => part.includes(said)) ? '' : said])
+}
+
+/** The words as a model speaks them, with its pauses. */
+export function spokenLineSentence(line: NarrationLine, speaker: Entity, language: string): string {
+  const pieces = withoutQuotes(line.text)
+    .split(/\.{3}|…|\s[—–]\s/)
+    .map((piece) => piece.trim())
+    .filter(Boolean)
+  const quoted = pieces.map((piece) => `"${piece}"`).join(', a beat of silence, ')
+  const who = nameWithDescriptor(speaker).replace(/ \((.*)\)$/, ', $1')
+  const how = deliveryWords(line)
+  const opening = line.delivery?.includes('pause') ? 'A beat of silence, then ' : ''
+  return `${opening}${who}${how && `, ${how},`} says${language && ` in ${languageName(language)}`}: ${quoted}.`
+}
+
+const THEIR = '(?:his|her|their)'
+const TO_CLAUSE_END = '[^,;.]*'
+/** Gestures that would hide or shut a speaking mouth. */
+const AVERTED_GESTURES = new RegExp(
+  `\\b(?:${[
+    `turns? (?:${THEIR} )?(?:head|face|back)[^,;.]*?\\b(?:away|aside)\\b${TO_CLAUSE_END}`,
+    `turns? away\\b${TO_CLAUSE_END}`,
+    `wheels?\\b${TO_CLAUSE_END}`,
+    `looks? away\\b${TO_CLAUSE_END}`,
+    `covers? ${THEIR} (?:face|mouth)\\b${TO_CLAUSE_END}`,
+    `hand over ${THEIR} (?:face|mouth)\\b${TO_CLAUSE_END}`,
+    '(?:teeth|jaw) (?:gritted|clenched|set)\\b',
+    `grit(?:s|ted|ting)? (?:${THEIR} )?teeth\\b`,
+    `clench(?:es|ed|ing)? (?:${THEIR} )?jaw\\b`,
+    `lips? (?:pressed|pursed|tight)\\b${TO_CLAUSE_END}`,
+    'tight-lipped\\b',
+    '(?:pressed|pursed) lips\\b',
+  ].join('|')})`,
+  'gi',
+)
+
+export const withoutAvertedGestures = (text: string): string =>
+  text
+    .replace(AVERTED_GESTURES, '')
+    .split(/\s*[,;]\s*/)
+    .map((part) => part.trim())
+    .filter((part) => /[\p{L}\p{N}]/u.test(part))
+    .join(', ')
+
+/** Everything that is heard, for engines that make their own sound. */
+export function soundtrackSentence({ shot, place, line, storyboard }: Seen, speaks: boolean): string {
+  const { music } = storyboard
+  const sounds = [
+    shot.sfx,
+    line?.kind === 'beat' && line.sfx,
+    `the sounds of ${shot.subjectAction || shot.action}`,
+  ]
+  const effects = new Set(sounds.map((sound) => withoutEnd(sound || '')).filter(Boolean))
+  const under = speaks ? ' the voice' : ''
+  return `Audio: ${joinPresent(
+    [
+      `room tone: ${place?.ambience || `the quiet natural sound of ${place?.name ?? 'the place'}`}`,
+      `effects: ${[...effects].join('; ')}`,
+      music?.present &&
+        music.mood &&
+        `music: ${withoutEnd(music.mood)}, quietly underneath${under}, the same music as the rest of the episode`,
+      speaks ? 'the spoken line clear and in front' : 'nobody on screen speaks',
+    ],
+    '; ',
+  )}.`
+}

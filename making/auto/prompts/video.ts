@@ -1,0 +1,120 @@
+import type { Shot, Storyboard } from '@/making/script'
+import { shotStatesOf } from './bodies'
+import { cameraMoveFor } from './camera'
+import {
+  actionOf,
+  directionUnlessTravel,
+  endsOnSentence,
+  offFrameOf,
+  returnToPlacePhrase,
+  stillTrueIn,
+} from './carryOver'
+import { type CompiledShotPrompt, clipSeed } from './compiled'
+import {
+  CUT_NEGATIVES,
+  LISTENER_NEGATIVES,
+  objectNegatives,
+  ownNegatives,
+  returnNegatives,
+  SILENT_NEGATIVES,
+  walkNegatives,
+} from './negatives'
+import { nameWithDescriptor } from './people'
+import { PHYSICS_PARAGRAPH } from './physics'
+import { placementLine, whereThingsStand } from './placement'
+import { buildPlainVideoPrompt, type PlainVideoOptions } from './plainVideo'
+import { doneIn, readShot, type Seen } from './seen'
+import { audioLine, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
+import { buildStillPrompt, MOVEMENT_REQUIRED } from './still'
+import { handsRules, objectsInShot } from './things'
+import { joinPresent, labelled } from './words'
+
+export interface VideoPromptOptions extends PlainVideoOptions {
+  previousShot?: Shot | null
+}
+
+/** What was seen right before a cut: whoever walked there goes on walking. */
+function momentBeforeCut({ scene, shot }: Seen): string {
+  const shots = scene?.shots ?? []
+  const before = shots[shots.findIndex(({ id }) => id === shot.id) - 1]
+  if (!before) return ''
+  const moment = joinPresent(
+    [actionOf(before).trim(), labelled('it ended with ', before.continuity.lastFrameHint.trim())],
+    '; ',
+  )
+  return labelled(
+    'THE MOMENT BEFORE THIS CUT (same scene, same time): ',
+    moment,
+    ". Everyone is where that moment left them; whoever was moving keeps moving the same way, at the same speed, unless this shot's action says they stop. Nothing resets.",
+  )
+}
+
+const GOES_ON =
+  'CONTINUITY: this shot continues the previous one without a cut. Carry the same camera movement on at the same speed, and keep the identity, clothing, place, lighting and lens of the opening frame.'
+const STANDS_ALONE =
+  'CONTINUITY: one continuous shot. Keep the identity, clothing, place, lighting and lens of the opening frame while it moves. Natural physical motion with believable weight.'
+
+/** Moves a given picture, told line by line. */
+function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShotPrompt {
+  const { engine = {}, chained, motionBoost, attempt = 0, hasEndImage } = options
+  const { shot, subjects, lead, line, speaker, storyboard } = seen
+  const isSubtle = engine.motionBudget === 'subtle'
+  const inClip = speaksInClip(shot, engine)
+  const listeners = line?.text ? listenerPhrase(seen) : ''
+  const back = returnToPlacePhrase(shot)
+  const lines = [
+    'The supplied image is the opening frame of this shot. Animate it.',
+    labelled('IN FRAME: ', subjects.map(nameWithDescriptor).join('; '), '.'),
+    placementLine(seen, 'POSITIONS'),
+    labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
+    labelled('OFF FRAME: ', offFrameOf(shot), '.'),
+    lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
+    labelled('LISTENING: ', listeners, '.'),
+    labelled(
+      'OBJECTS UNCHANGED throughout: ',
+      objectsInShot(seen).join('; '),
+      ' — the same count, the same shape.',
+    ),
+    labelled('SHOWS: ', shot.proves),
+    lead ? labelled(`EXPRESSION (${lead.name}'s face): `, shot.expression, '.') : '',
+    `SUBJECT ACTION: ${joinPresent([actionOf(shot), directionUnlessTravel(shot)])}`,
+    labelled('CONTINUITY: ', shotStatesOf(seen)),
+    labelled('HANDS: ', handsRules(doneIn(shot)), '.'),
+    labelled('SECONDARY MOTION: ', shot.secondaryMotion),
+    back ? `BACK IN THE SAME PLACE: ${back}.` : labelled('STILL TRUE: ', stillTrueIn(shot), '.'),
+    `CAMERA: ${cameraMoveFor(shot, storyboard.styleBible.camera)} — one decisive, smooth move that completes, then the camera holds still on its final framing for the last second.${isSubtle ? ' Smooth, not slow.' : ''}`,
+    labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
+    `TIMING: ${shot.pace || (isSubtle ? 'steady' : 'natural')}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
+    PHYSICS_PARAGRAPH,
+    motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
+    chained ? GOES_ON : STANDS_ALONE,
+    chained ? '' : momentBeforeCut(seen),
+    labelled('WHERE EVERYONE IS AT THE START (keep these distances): ', shot.continuity.mapLine ?? '', '.'),
+    hasEndImage ? endsOnSentence(shot) : '',
+    makesSound(engine) ? audioLine(seen) : '',
+  ]
+  const negative = joinPresent([
+    ...ownNegatives(seen),
+    'changing face, changing clothes, changing background, morphing, warping, flickering, text, subtitles, captions, lettering, watermark, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person',
+    inClip && SILENT_NEGATIVES,
+    isSubtle && 'jitter, camera shake, stuttering',
+    'static, still image, frozen, no motion, barely moving, subtle movement',
+    walkNegatives(seen),
+    chained && CUT_NEGATIVES,
+    returnNegatives(seen),
+    objectNegatives(seen),
+    listeners && LISTENER_NEGATIVES,
+  ])
+  return { prompt: joinPresent(lines, '\n'), negative, seed: clipSeed(seen, attempt) }
+}
+
+/** What an engine is told for one take of a shot, in the form that it follows best. */
+export function buildVideoPrompt(
+  shot: Shot,
+  storyboard: Storyboard,
+  options: VideoPromptOptions,
+): CompiledShotPrompt {
+  if (options.engine?.promptHints?.style === 'plain') return buildPlainVideoPrompt(shot, storyboard, options)
+  if (options.hasStartImage) return structuredPrompt(readShot(shot, storyboard), options)
+  return buildStillPrompt(shot, storyboard, options)
+}

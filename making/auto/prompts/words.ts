@@ -1,0 +1,21 @@
+/** Those of some pieces that say something. */
+export const joinPresent = (
+  pieces: readonly (string | null | undefined | false)[],
+  separator = ', ',
+): string => pieces.filter(Boolean).join(separator)
+
+/** A piece with its label; nothing when it says nothing. */
+export const labelled = (label: string, text: string, end = ''): string =>
+  text ? `${label}${text}${end}` : ''
+
+export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+
+export const withoutEnd = (text: string): string => text.trim().replace(/[.;,:\s]+$/, '')
+
+/** One sentence with its capital and its full stop. */
+export function asSentence(text: string): string {
+  const plain = text.trim().replace(/[.;,\s]+$/, '')
+  return plain && `${capitalised(plain)}.`
+}
+
+export const withoutQuotes = (text: string): string => text.replace(/["“”„«»]/g, '').trim()
