@@ -1,6 +1,7 @@
 import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
 import { faceFocus } from './faces'
+import { fillHole } from './fill'
 import { motionFocus } from './focus'
 import { planeTrack } from './plane'
 import { pointTrack } from './point'
@@ -10,6 +11,7 @@ export function registerMotionHandlers() {
   handleJob('motion:camera', cameraMotion)
   handleJob('motion:point', pointTrack)
   handleJob('motion:plane', planeTrack)
+  handleJob('motion:fill', fillHole)
   handleJob('motion:focus', ({ on, ...stretch }, job) =>
     (on === 'face' ? faceFocus : motionFocus)(stretch, job),
   )

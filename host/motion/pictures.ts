@@ -1,17 +1,25 @@
 import { failureOf, runFfmpeg } from '@/host/media'
 
-/** Reads grey pictures of one size, one after the other. The filter comes last among the arguments. */
-export async function readGray(
+const BYTES = { gray: 1, rgb24: 3 }
+
+interface PictureKind {
+  width: number
+  height: number
+  format: keyof typeof BYTES
+}
+
+/** Reads pictures of one size, one after the other. The filter comes last among the arguments. */
+export async function readPictures(
   reading: readonly string[],
-  { width, height }: { width: number; height: number },
+  { width, height, format }: PictureKind,
   take: (picture: Uint8Array) => void,
   signal: AbortSignal,
   onError?: (text: string) => void,
 ): Promise<void> {
-  const size = width * height
+  const size = width * height * BYTES[format]
   let picture = new Uint8Array(size)
   let filled = 0
-  const arguments_ = ['-v', 'error', ...reading.slice(0, -1), `${reading.at(-1)},format=gray`]
+  const arguments_ = ['-v', 'error', ...reading.slice(0, -1), `${reading.at(-1)},format=${format}`]
   const result = await runFfmpeg([...arguments_, '-f', 'rawvideo', 'pipe:1'], {
     signal,
     onError,
@@ -31,3 +39,9 @@ export async function readGray(
   const failure = failureOf('FFmpeg', result)
   if (failure) throw new Error(failure)
 }
+
+export const readGray = (
+  reading: readonly string[],
+  size: { width: number; height: number },
+  ...rest: [take: (picture: Uint8Array) => void, signal: AbortSignal, onError?: (text: string) => void]
+) => readPictures(reading, { ...size, format: 'gray' }, ...rest)

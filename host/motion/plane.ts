@@ -102,22 +102,58 @@ function surfaceThrough(marks: readonly Point[], seen: readonly Point[]): [Homog
   return [move!, weights.filter((weight) => weight > 0.25).length]
 }
 
-/** Follows a flat surface. Each picture is compared with the one where it was chosen, so that it never drifts. */
-class PlaneFollower {
-  private readonly marks: Point[]
+/** Of its marks; with fewer in sight a surface needs new ones. */
+const STILL_SEEN = 0.5
+
+/** Follows a flat surface. Pictures are compared with the one where it was chosen, so that it doesn't drift. */
+export class PlaneFollower {
+  private marks: Point[]
+  private chosen: GrayPicture
+  /** How the surface had moved in the picture that others are compared with. */
+  private base = SAME_PLACE
   private move = SAME_PLACE
   private last = SAME_PLACE
 
   constructor(
-    private readonly chosen: GrayPicture,
+    chosen: GrayPicture,
     private readonly corners: readonly Point[],
+    /** Leaves out places that belong to something else. */
+    private readonly belongs: (place: Point) => boolean = () => true,
   ) {
-    const surface = homographyBetween(SQUARE, corners)
-    this.marks = surface ? marksOn(chosen, surface) : []
+    this.chosen = chosen
+    this.marks = this.marksIn(chosen)
     if (this.marks.length < LEAST_MARKS)
       throw new Error(
         'Auf dieser Fläche ist zu wenig zu erkennen. Nimm eine größere oder eine mit mehr Muster.',
       )
+  }
+
+  /** How the surface has moved since it was chosen. */
+  get moved(): Homography {
+    return times(this.move, this.base)
+  }
+
+  private marksIn(picture: GrayPicture): Point[] {
+    const surface = homographyBetween(
+      SQUARE,
+      this.corners.map((corner) => projected(this.moved, corner)),
+    )
+    return surface ? marksOn(picture, surface).filter((place) => this.belongs(place)) : []
+  }
+
+  /** Where too much of it has left the picture, others are compared with this one. */
+  private renew(picture: GrayPicture) {
+    const isIn = ({ x, y }: Point) =>
+      x > HALF && y > HALF && x < picture.width - HALF && y < picture.height - HALF
+    const seen = this.marks.filter((mark) => isIn(projected(this.move, mark))).length
+    if (seen > STILL_SEEN * this.marks.length) return
+    const marks = this.marksIn(picture)
+    if (marks.length < LEAST_MARKS) return
+    this.base = this.moved
+    this.move = SAME_PLACE
+    this.last = SAME_PLACE
+    this.marks = marks
+    this.chosen = picture
   }
 
   /** The surroundings of a mark as they look now, turned and grown with the surface. */
@@ -177,10 +213,9 @@ class PlaneFollower {
     // Behind something else it stays where it was, until it comes out again.
     if (known) this.move = guess
     else this.last = this.move
-    return {
-      corners: this.corners.map((corner) => projected(this.move, corner)),
-      confidence: known / this.marks.length,
-    }
+    const confidence = known / this.marks.length
+    if (known) this.renew(picture)
+    return { corners: this.corners.map((corner) => projected(this.moved, corner)), confidence }
   }
 }
 

@@ -19,7 +19,7 @@ const REACH = 24
 const STILL_ITSELF = 0.75
 
 /** Follows one place from picture to picture. */
-class Follower {
+export class PointFollower {
   private readonly chosen: Patch
   private latest: Patch
   private way = { x: 0, y: 0 }
@@ -54,7 +54,7 @@ export async function pointTrack({ x, y, ...job }: PointJob, steps: MotionJob): 
   const { fps, start, small, places } = await throughFilm<TrackedPlace>(
     {
       ...job,
-      follow: (picture) => new Follower(picture, toPixels({ x, y }, picture)),
+      follow: (picture) => new PointFollower(picture, toPixels({ x, y }, picture)),
       chosen: (small) => ({ ...toPixels({ x, y }, small), confidence: 1 }),
       lost: (place) => ({ ...place, confidence: 0 }),
     },

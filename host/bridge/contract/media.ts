@@ -419,6 +419,15 @@ export const motion = {
       result: PlaneTrack
     }>(),
   ),
+  /** Writes a copy of the stretch in which what lies inside of an outline at `from` is gone. */
+  fill: job(
+    'motion:fill',
+    of<{
+      input: { path: string; start: number; end: number; from: number; hole: Point[]; output: string }
+      progress: number
+      result: { start: number; seconds: number }
+    }>(),
+  ),
   /** Where most of the picture moves, or where the face is that matters, over the time of the stretch. */
   focus: job(
     'motion:focus',

@@ -67,6 +67,7 @@ export const PATH_ARGUMENTS = {
   'motion:point': ['1.path'],
   'motion:focus': ['1.path'],
   'motion:plane': ['1.path'],
+  'motion:fill': ['1.path', '1.output'],
   'multicam:soundOffsets': ['1[].path'],
   'multicam:timecodes': ['0[]'],
 

@@ -72,6 +72,13 @@ export const VIEWER_TOOLS: readonly ViewerTool[] = [
     start: (editor, clip) => takeUp(editor, clip, 'paint'),
   },
   {
+    id: 'fill',
+    label: 'Etwas aus dem Bild entfernen…',
+    icon: 'ink_eraser',
+    takes: ({ type, isReversed }) => type === 'video' && !isReversed,
+    start: (editor, clip) => takeUp(editor, clip, 'fill'),
+  },
+  {
     id: 'writeOn',
     label: 'Strich, der sich schreibt',
     icon: 'draw',

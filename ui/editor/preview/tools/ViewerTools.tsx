@@ -1,5 +1,6 @@
 import type { TimelineTrack } from '@/common/project'
 import { CropTool } from './CropTool'
+import { FillTool } from './fill/FillTool'
 import { GuideLines } from './guides/GuideLines'
 import { PinPlaces } from './guides/PinPlaces'
 import type { HandToolProps } from './handwork/HandTool'
@@ -26,6 +27,7 @@ export const ViewerTools = ({ tracks, ...tool }: HandToolProps & { tracks: reado
     <PaintTool {...tool} />
     <LiquifyTool {...tool} />
     <WriteOnTool {...tool} />
+    <FillTool {...tool} />
     <PlaneTool {...tool} />
     <TextPathTool {...tool} />
   </>

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import type { AutoReframe, QualitySettings } from '@/common/project'
+import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { sourceStretchOf } from '../stabilize/measure'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
 type FocusPoint = NonNullable<AutoReframe['focusPoint']>

@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
+import { sourceStretchOf } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { knownMotion, measureMotion, sourceStretchOf } from './measure'
+import { knownMotion, measureMotion } from './measure'
 
 const settingsOf = ({ stabilization }: TimelineClip): SteadySettings => {
   const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}

@@ -1,0 +1,64 @@
+import { isRemapped, type Point, type TimelineClip } from '@/common/project'
+import { sourceStretchOf } from '@/common/timeline'
+import { desktop } from '@/host/bridge'
+import { importSources } from '@/ui/editor/media'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+interface Hole {
+  /** Source seconds of the picture in which it was drawn. */
+  from: number
+  /** Percent of the picture. */
+  outline: Point[]
+}
+
+interface Steps {
+  signal: AbortSignal
+  onProgress(percent: number): void
+}
+
+/** Has a clip play a copy of its film in which something is gone; the film itself stays in the pool. */
+export async function fillClip(
+  editor: EditorContextValue,
+  clip: TimelineClip,
+  { from, outline }: Hole,
+  { signal, onProgress }: Steps,
+) {
+  const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)
+  const found = sourceStretchOf(clip, medium)
+  if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
+  // Times that were drawn freely mean the whole film.
+  const stretch = isRemapped(clip) ? { ...found, start: 0 } : found
+  const projectPath = editor.view.get().currentProjectPath
+  const name = `${clip.title || medium?.name || 'Clip'} ohne Entferntes`
+  const place = await desktop().exportAPI.renderPath(name, projectPath)
+  if (!place.success) throw new Error(place.error)
+  const output = place.path
+  const { start, seconds } = await desktop().motion.fill(
+    { ...stretch, from, hole: outline, output },
+    { signal, onProgress },
+  )
+  const file = await desktop().fs.stat(output)
+  if (!file.success) throw new Error(file.error)
+  const source = { name: output.split(/[\\/]/).at(-1)!, type: 'video/mp4', size: file.size, path: output }
+  const [filled] = await importSources([source], editor)
+  if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
+  // The project has its own copy now.
+  if (projectPath) await desktop().exportAPI.removeRender(projectPath, output)
+  const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
+  const outPoint = clip.outPoint ?? clip.sourceOut
+  editor.apply(
+    [
+      {
+        type: 'REPLACE_CLIP_SOURCE',
+        payload: {
+          clipId: clip.id,
+          newMediaId: filled.id,
+          newInPoint: Math.max(0, inPoint - start),
+          ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
+          newSourceDuration: seconds,
+        },
+      },
+    ],
+    { label: 'Aus dem Bild entfernen' },
+  )
+}
