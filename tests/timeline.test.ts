@@ -122,6 +122,19 @@ test('trims stop at the neighbour and at the source', async () => {
   expect((await savedClips())[0]).toMatch(/Hafen@5\+2( |$)/)
 })
 
+test('a gap that was clicked closes by Delete, and switches under the pointer can be pressed', async () => {
+  const hafen = await clipBox('Hafen')
+  await page.mouse.click(hafen.x - 30, hafen.y + 10)
+  await page.keyboard.press('Delete')
+  expect((await savedClips())[0]).toBe('Wald@0+3 Hafen@3+2')
+  await pressKeys(page, 'Control+KeyZ')
+
+  await page.mouse.move(hafen.x + 50, hafen.y + 20)
+  await page.locator('[data-clip-id] button[title^="Hide clip"]').click()
+  await page.waitForSelector('[data-clip-id] button[title^="Show clip"]')
+  await pressKeys(page, 'Control+KeyZ')
+})
+
 test('playback stays between In and Out', async () => {
   const seconds = async () => {
     const text = await page.$eval('button[title^="Timecode"]', (field) => field.textContent ?? '')
