@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { filePathOf } from '@/common/media'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 
 /** Seconds of the source that are kept around each stretch. */
@@ -50,11 +50,18 @@ export interface ExcerptSpan {
   clipIds: string[]
 }
 
+/** What plays a copy, stands still or has its own times of the source keeps its file. */
+const runsForwards = (clip: TimelineClip) =>
+  !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)
+
 function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
   const lengths = new Map(media.map(({ id, duration }) => [id, duration ?? 0]))
   const uses = new Map<string, Use[]>()
   for (const clip of tracks.flatMap(({ clips }) => clips)) {
-    const window = clip.type === 'video' && clip.mediaId ? clipWindow(clip, lengths.get(clip.mediaId)) : null
+    const window =
+      clip.type === 'video' && clip.mediaId && runsForwards(clip)
+        ? clipWindow(clip, lengths.get(clip.mediaId))
+        : null
     if (!window) continue
     const list = uses.get(clip.mediaId!) ?? []
     uses.set(clip.mediaId!, [...list, { clip, a: window.start, b: window.end }])

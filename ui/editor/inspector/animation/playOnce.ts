@@ -1,5 +1,6 @@
 import type { TimelineClip } from '@/common/project'
 import { playRange } from '@/ui/editor/commands'
+import { picturesLoaded } from '@/ui/editor/preview'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { AnimationSlot } from './slots'
 
@@ -59,6 +60,19 @@ export function playStretch(
       for (const end of endings) end()
     },
   }
+}
+
+/** The same once its pictures are there: a transition would be over before both of its clips are seen. */
+export async function playWhenLoaded(editor: EditorContextValue, { from, to }: { from: number; to: number }) {
+  const { playhead } = editor
+  if (playhead.playing && !showing) return
+  const origin = showing?.origin ?? playhead.getTime()
+  showing?.leave()
+  playhead.pause()
+  playhead.seek(from)
+  const { moves } = playhead
+  await picturesLoaded()
+  if (playhead.moves === moves && !playhead.playing) playStretch(editor, { from, to }, () => origin)
 }
 
 /** Shows a clip's chosen animation, and leaves the clip in sight. */

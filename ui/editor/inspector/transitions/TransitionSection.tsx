@@ -5,7 +5,7 @@ import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
-import { playStretch } from '../animation/playOnce'
+import { playWhenLoaded } from '../animation/playOnce'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { isTransitionFor } from '../panel/cardSearch'
@@ -81,7 +81,7 @@ export function TransitionSection() {
     const transition = { ...newTransition(entry), ...(current && { duration: current.duration }) }
     apply(transition)
     const reach = (transition.duration ?? entry.defaultDurationMs / 1000) + SHOWN_AROUND
-    playStretch(editor, { from: Math.max(0, time - reach), to: Math.min(end, time + reach) })
+    void playWhenLoaded(editor, { from: Math.max(0, time - reach), to: Math.min(end, time + reach) })
   }
   return (
     <CardSection title="Übergang" tab="uebergang">

@@ -25,13 +25,18 @@ export function hasOldPicture({ layerKey }: ActiveClip, { elements }: PreviewSco
 /** Seconds; one that was loaded before its cut may still stand there, and is sent further only now. */
 const NEAR = 0.5
 
-function isThere(video: HTMLVideoElement, clip: ActiveClip): boolean {
+function isNear(video: HTMLVideoElement, clip: ActiveClip): boolean {
   const wanted = Math.min(elementTimeOf(clip), video.duration || Number.POSITIVE_INFINITY)
-  return (
-    !video.seeking &&
-    Math.abs(video.currentTime - wanted) < NEAR &&
-    performance.now() >= (cameAt.get(video) ?? 0)
-  )
+  return !video.seeking && Math.abs(video.currentTime - wanted) < NEAR
+}
+
+const isThere = (video: HTMLVideoElement, clip: ActiveClip) =>
+  isNear(video, clip) && performance.now() >= (cameAt.get(video) ?? 0)
+
+/** Whether a clip's element is still on its way to another place. */
+export function isOnItsWay(clip: ActiveClip, scope: PreviewScope): boolean {
+  const video = scope.elements.videoElements.get(clip.layerKey)
+  return Boolean(video && !isNear(video, clip) && !hasFailed(clip, scope))
 }
 
 /** Whether nothing more is to come of a clip's file. */

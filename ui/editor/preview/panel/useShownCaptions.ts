@@ -1,0 +1,28 @@
+import { useEffect, useReducer, useRef } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+
+/** A picture that never comes keeps them no longer than this. */
+const LONGEST_WAIT_MS = 2000
+
+/** The captions of the picture that is on the screen: those of a new place wait until its pictures are there. */
+export function useShownCaptions(captions: readonly ActiveClip[], time: number, isThere: () => boolean) {
+  const shown = useRef({ captions, time })
+  const since = useRef<number | null>(null)
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  const isDue = () => isThere() || performance.now() - (since.current ?? performance.now()) > LONGEST_WAIT_MS
+  const waits = !isDue()
+  if (waits) since.current ??= performance.now()
+  else {
+    since.current = null
+    shown.current = { captions, time }
+  }
+  useEffect(() => {
+    if (!waits) return
+    let request = requestAnimationFrame(function look() {
+      if (isDue()) drawAgain()
+      else request = requestAnimationFrame(look)
+    })
+    return () => cancelAnimationFrame(request)
+  })
+  return shown.current
+}
