@@ -10,13 +10,13 @@ import {
 
 const DEFAULT_WORDS_PER_LINE = 7
 
-const CAPTION_POSITIONS = [
+export const CAPTION_POSITIONS = [
   { id: 'bottom', label: 'Unten', anchorY: 'bottom', marginY: 14 },
   { id: 'lower', label: 'Unteres Drittel', anchorY: 'bottom', marginY: 28 },
   { id: 'top', label: 'Oben', anchorY: 'top', marginY: 12 },
 ] as const
 
-const CAPTION_DEFAULTS = Object.freeze({
+export const CAPTION_DEFAULTS = Object.freeze({
   fontSize: DEFAULT_CAPTION_STYLE.fontSize,
   color: DEFAULT_CAPTION_STYLE.color,
   position: 'bottom',

@@ -19,7 +19,7 @@ export const CHARS_PER_SECOND: Readonly<Record<string, number>> = Object.fromEnt
   SCRIPT_LANGUAGES.map(({ id, rate }) => [id, rate]),
 )
 
-const getLanguage = (id?: string | null): ScriptLanguage =>
+export const getLanguage = (id?: string | null): ScriptLanguage =>
   SCRIPT_LANGUAGES.find((language) => language.id === id?.toLowerCase()) ?? SCRIPT_LANGUAGES[0]
 
 /** What a language is called in English, for questions to a model. */

@@ -50,18 +50,22 @@ export function normaliseAutoBrief(brief: AutoBrief): AutoBrief {
   }
 }
 
-export function loadAutoBrief(
+/** As it was ordered last, also with engines that nobody offers just now. */
+export function storedAutoBrief(
   storage: Pick<Storage, 'getItem'> | undefined = globalThis.localStorage,
 ): AutoBrief {
   try {
     const stored: unknown = JSON.parse(storage!.getItem(AUTO_BRIEF_KEY) ?? '{}')
     const brief = { ...DEFAULT_AUTO_BRIEF, ...(isRecord(stored) && stored) }
     if (!styleById(brief.styleId)) brief.styleId = DEFAULT_AUTO_BRIEF.styleId
-    return normaliseAutoBrief(brief)
+    return brief
   } catch {
     return { ...DEFAULT_AUTO_BRIEF }
   }
 }
+
+export const loadAutoBrief = (storage?: Pick<Storage, 'getItem'>): AutoBrief =>
+  normaliseAutoBrief(storedAutoBrief(storage))
 
 export const storeAutoBrief = (
   brief: AutoBrief,

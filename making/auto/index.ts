@@ -1,5 +1,6 @@
 export * from './brief'
 export type { AutoDeps, AutoStep } from './deps'
+export * from './held'
 export * from './manifest'
 export type * from './records'
 export { runBackgroundAuto } from './run'

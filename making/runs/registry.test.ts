@@ -161,13 +161,14 @@ describe('answers', () => {
     const run = start(registry)!
     const { io } = await run.running
     const answer = io.awaitReview({
-      items: [{ images: [{ url: 'blob:x' }, { url: '/a.png' }], audio: { url: '' } }],
+      items: [{ id: 'a', images: [{ url: 'blob:x' }, { url: '/a.png' }], audio: { url: '' } }],
     })
     registry.answerReviewByMessage(jobOf(run.id)!.review!.msgId, {
       approved: 'yes',
       flags: [{ itemId: 4, atS: 'x' }, { note: 'ohne Ziel' }],
+      deleted: ['b', null],
     })
-    expect(await answer).toEqual({ approved: false, flags: [{ itemId: '4', note: '' }] })
+    expect(await answer).toEqual({ approved: false, flags: [{ itemId: '4', note: '' }], deleted: ['b'] })
     expect(chats.chats.chat).toMatchObject([{ card: { round: 1, items: [{ images: [{ url: '/a.png' }] }] } }])
   })
 })

@@ -213,10 +213,10 @@ export interface RunRegistry {
 
   decideGate(runId: string, approved: boolean): boolean
   answerQuestions(runId: string, answer: Partial<QuestionsAnswer>): boolean
-  answerReview(runId: string, answer: { approved?: unknown; flags?: unknown }): boolean
+  answerReview(runId: string, answer: { [Field in keyof ReviewAnswer]?: unknown }): boolean
   decideGateByMessage(messageId: string, approved: boolean): boolean
   answerQuestionsByMessage(messageId: string, answer: Partial<QuestionsAnswer>): boolean
-  answerReviewByMessage(messageId: string, answer: { approved?: unknown; flags?: unknown }): boolean
+  answerReviewByMessage(messageId: string, answer: { [Field in keyof ReviewAnswer]?: unknown }): boolean
   jobForGateMessage(messageId: string): RunJob | null
   jobForQuestionMessage(messageId: string): RunJob | null
   jobForReviewMessage(messageId: string): RunJob | null

@@ -5,9 +5,10 @@ const isLasting = (medium: unknown): medium is ReviewMedium =>
   isRecord(medium) && typeof medium.url === 'string' && medium.url !== '' && !medium.url.startsWith('blob:')
 
 function normalizeItem(item: Record<string, unknown>): ReviewItem {
-  const { images, audio, video, ...kept } = item
+  const { id, images, audio, video, ...kept } = item
   return {
     ...kept,
+    id: String(id ?? ''),
     ...(Array.isArray(images) && { images: images.filter(isLasting) }),
     ...(isLasting(audio) && { audio }),
     ...(isLasting(video) && { video }),
@@ -27,10 +28,17 @@ const normalizeFlag = ({ itemId, note, atS }: Record<string, unknown>): ReviewFl
   ...(Number.isFinite(atS) && { atS: atS as number }),
 })
 
-export const normalizeReviewAnswer = (answer: { approved?: unknown; flags?: unknown }): ReviewAnswer => ({
-  approved: answer.approved === true,
-  flags: (Array.isArray(answer.flags) ? answer.flags : [])
-    .filter(isRecord)
-    .filter(({ itemId }) => itemId !== undefined && itemId !== null && itemId !== '')
-    .map(normalizeFlag),
-})
+const isId = (id: unknown) => id !== undefined && id !== null && id !== ''
+
+export function normalizeReviewAnswer(answer: { [Field in keyof ReviewAnswer]?: unknown }): ReviewAnswer {
+  const { approved, flags, deleted } = answer
+  const gone = Array.isArray(deleted) ? deleted.filter(isId).map(String) : []
+  return {
+    approved: approved === true,
+    flags: (Array.isArray(flags) ? flags : [])
+      .filter(isRecord)
+      .filter(({ itemId }) => isId(itemId))
+      .map(normalizeFlag),
+    ...(gone.length > 0 && { deleted: gone }),
+  }
+}

@@ -85,19 +85,39 @@ export interface RunEstimate {
 }
 
 export interface ReviewMedium {
+  /** A path, or an address that lasts. */
   url: string
+  label?: string
+  /** Across the whole card. */
+  wide?: boolean
   [more: string]: unknown
 }
 export interface ReviewItem {
+  /** Unique in its card. */
+  id: string
+  kind?: 'character' | 'object' | 'place' | 'sentence' | 'scene' | 'plan' | 'note'
+  title?: string
+  subtitle?: string
+  text?: string
   images?: ReviewMedium[]
   audio?: ReviewMedium
   video?: ReviewMedium
+  /** Places in the video, in seconds. */
+  times?: { atS: number; label?: string }[]
+  /** A mark may name a time. */
+  allowTime?: boolean
+  deletable?: boolean
+  /** It was made again since the last round. */
+  changed?: boolean
   [more: string]: unknown
 }
 export interface ReviewCard {
   round: number
   items: ReviewItem[]
+  /** "sheets" are pictures of people, things and places. */
   stage?: string
+  title?: string
+  intro?: string
   [more: string]: unknown
 }
 export interface ReviewFlag {
@@ -109,6 +129,8 @@ export interface ReviewFlag {
 export interface ReviewAnswer {
   approved: boolean
   flags: ReviewFlag[]
+  /** Items that the film goes without. */
+  deleted?: string[]
 }
 
 export interface QuestionsDecision {

@@ -1,9 +1,16 @@
 import type { AutoVideoManifest } from '@/making/auto'
+import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
 import { patchChatRun } from '@/making/chat/records'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import type { Chat } from './chat'
 import { projectOf } from './project'
 import type { AIChatInputs } from './types'
+
+/** The kind of chat says how much a film asks, and how it is made. */
+export async function orderAs(chatType: ChatTypeId): Promise<void> {
+  const { changeAutoBrief } = await import('@/making/auto')
+  changeAutoBrief({ crafting: chatType === 'crafting', pipeline: pipelineForChatType(chatType) })
+}
 
 interface AutoStart {
   prompt: string

@@ -53,8 +53,8 @@ export async function decideBlocked(
   if (action === 'dismiss') return decide('dismissed')
   if (action === 'switch') {
     if (!card.alternative) return
-    const { loadAutoBrief, storeAutoBrief } = await import('@/making/auto')
-    storeAutoBrief({ ...loadAutoBrief(), engineId: card.alternative.id })
+    const { changeAutoBrief } = await import('@/making/auto')
+    changeAutoBrief({ engineId: card.alternative.id })
     decide('switched')
     return again()
   }

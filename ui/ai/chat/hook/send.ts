@@ -25,7 +25,7 @@ import { runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
-import { startAutoRun } from './auto'
+import { orderAs, startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { startStandardRun } from './standard'
@@ -202,6 +202,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     // Cuts after a reference bring their own ways from here on.
     const mode = options.mode ?? sendModeFor(state.get()).mode
     rememberSentChatType(state.get().chatType)
+    if (mode === 'auto') await orderAs(state.get().chatType)
     if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode), text)
     const started = await whilePreparing((hold) => startHere(text, mode, hold, options.shown))
     await started?.finished

@@ -1,4 +1,4 @@
-import type { BlockedDecision, ChatMessage } from '@/making/chat/messages'
+import type { BlockedDecision, ChatMessage, ReviewAnswer } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
@@ -111,6 +111,8 @@ export interface AIChat extends AIChatState {
   autoDecision(messageId: string, approved: boolean): void
   /** What to do about a film whose engine doesn't run. */
   autoBlockedDecision(messageId: string, action: BlockedDecision): Promise<void>
+  /** The user's word on what a run has made so far; false when no run waits for it. */
+  reviewAnswer(messageId: string, answer: ReviewAnswer): boolean
   /** "discard", or anything else to apply. */
   planDecision(messageId: string, decision: string): Promise<void>
 }

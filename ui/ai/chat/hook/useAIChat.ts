@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import type { BlockedDecision } from '@/making/chat/messages'
+import type { BlockedDecision, ReviewAnswer } from '@/making/chat/messages'
 import { sendModeFor } from '@/making/chat/modes'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -20,6 +20,8 @@ import { decidePlan } from './standard'
 import type { AIChat, AIChatInputs } from './types'
 
 registerRunners()
+
+const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe — mit „weiter“ fortsetzen.'
 
 function createOperations(inputs: () => AIChatInputs) {
   const chat = createChat(inputs)
@@ -55,6 +57,11 @@ function createOperations(inputs: () => AIChatInputs) {
       },
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
         decideBlocked(chat, sendPrompt, messageId, action),
+      reviewAnswer(messageId: string, answer: ReviewAnswer) {
+        const isTaken = runRegistry.answerReviewByMessage(messageId, answer)
+        if (!isTaken) chat.patch({ error: NOBODY_WAITS })
+        return isTaken
+      },
       planDecision: (messageId: string, decision: string) => decidePlan(chat, inputs(), messageId, decision),
     },
   }

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { type EditorAgent, runRegistry } from '@/making/runs'
@@ -6,9 +6,9 @@ import { cx, Icon } from '@/ui/shell/kit'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
 import { ChatHeader } from './ChatHeader'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
-import { CraftPanel } from './composer/CraftPanel'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
+import { CraftPanel } from './craft/CraftPanel'
 import { useFocus, useFreeField, useOpenRequests, useStylePicker } from './inView'
 import { ModeRow } from './ModeRow'
 import { ChatMessageList } from './messages/MessageList'
@@ -16,6 +16,9 @@ import { ChatsSidebar } from './sidebar/ChatsSidebar'
 import { useChatActions } from './useChatActions'
 import { useBackendStatus, useMissingModel } from './useServices'
 import { ChatWelcome } from './welcome/ChatWelcome'
+
+/** It knows every engine and voice: only those who order films need that. */
+const AutoBriefForm = lazy(() => import('./brief/AutoBriefForm'))
 
 interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   /** The panel is in view. */
@@ -145,8 +148,13 @@ export function AIChatSection(props: AIChatSectionProps) {
             zu. Die Kosten werden vorher angezeigt.
           </p>
         )}
+        {chat.mode === 'auto' && (chat.handsOffToProject || props.agent) && (
+          <Suspense fallback={null}>
+            <AutoBriefForm disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
+          </Suspense>
+        )}
         <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.cancel(activeRun.id)} />
-        <CraftPanel runId={activeRun?.id ?? null} />
+        <CraftPanel run={activeRun} />
         <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />
         <ChatInput
           key={chat.visit}

@@ -16,6 +16,7 @@ export function useChatActions(chat: AIChat): ChatActions {
       onAutoDecision: (id, approved) => latest.current.autoDecision(id, approved),
       onProQuestionsAnswer: (id, answers, more) =>
         void runRegistry.answerQuestionsByMessage(id, { answers, ...more }),
+      onReviewAnswer: (id, answer) => latest.current.reviewAnswer(id, answer),
       onUndoTurn: (id) => latest.current.undoTurn(id),
       onRetryTurn: () => latest.current.retryTurn(),
       onDeleteMessage: (id) => latest.current.deleteMessage(id),

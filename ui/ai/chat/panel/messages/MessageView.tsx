@@ -8,6 +8,7 @@ import { RestoredStepCard } from '../cards/RunStepCard'
 import { RunSummaryCard } from '../cards/RunSummaryCard'
 import { ToolCallChip } from '../cards/ToolCallChip'
 import { TurnChangesCardView } from '../cards/TurnChangesCardView'
+import { ReviewCard } from '../review/ReviewCard'
 import type { ChatActions } from './actions'
 import { AssistantText, ErrorBox, Notice, TimingLine, WarningBox } from './texts'
 import { UserMessageBubble } from './UserMessageBubble'
@@ -32,6 +33,7 @@ const VIEWS: { [Role in ChatRole]?: ComponentType<ViewProps<Role>> } = {
       starting={actions.startingLocalServer ?? false}
     />
   ),
+  auto_review: ({ message, actions }) => <ReviewCard message={message} onAnswer={actions.onReviewAnswer} />,
   auto_step: RestoredStepCard,
   run_step: RestoredStepCard,
   run_summary: ({ message, actions }) => <RunSummaryCard message={message} onRetry={actions.onRetryTurn} />,

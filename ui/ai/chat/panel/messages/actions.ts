@@ -1,4 +1,4 @@
-import type { BlockedDecision, QuestionsDecision } from '@/making/chat/messages'
+import type { BlockedDecision, QuestionsDecision, ReviewAnswer } from '@/making/chat/messages'
 
 /** What people can do from the messages of a chat. An action that is missing isn't offered. */
 export interface ChatActions {
@@ -15,6 +15,8 @@ export interface ChatActions {
     answers: QuestionsDecision['answers'],
     more: { auto: boolean; text: string },
   ): void
+  /** False when no run waits for the answer. */
+  onReviewAnswer(messageId: string, answer: ReviewAnswer): boolean
   onUndoTurn(cardId: string): void
   onRetryTurn?(): void
   onDeleteMessage?(messageId: string): void

@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import { styleById, VIDEO_STYLES } from '@/common/generation'
+import { type AutoBrief, autoBrief, changeAutoBrief } from '@/making/auto'
+import { whyNotLocal } from '@/making/generation'
+import { cx, Icon, Toggle } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { formatClipLength } from '../cards/steps'
+import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
+import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
+import { FolderRow } from './FolderRow'
+import { LengthRow } from './LengthRow'
+import { LookRows, TypeRow } from './LookRows'
+import type { RowProps } from './rows'
+import { SubtitleStyleRows } from './SubtitleRows'
+import { useEngines } from './useServices'
+import { VoiceRows } from './VoiceRows'
+
+const CUTS =
+  'An: die Bilder wechseln frei — manche Clips setzen das Schlussbild des vorherigen fort, andere beginnen mit einem neuen Bild. Aus: eine durchgehende Aufnahme innerhalb eines Ortes; nur ein Ortswechsel beginnt mit einem neuen Bild (langsamer und teurer).'
+
+function summary({ targetSeconds, reference, styleId, ratioId }: AutoBrief, { engine }: EngineFacts): string {
+  const look = reference
+    ? `Referenz: ${reference.name}${reference.saved ? ' (gespeichert)' : ''}`
+    : (styleById(styleId) ?? VIDEO_STYLES[0]!).label
+  return [formatClipLength(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell'].join(' · ')
+}
+
+interface FieldsProps extends RowProps {
+  facts: EngineFacts
+  hasKey: HasKey
+  simple: boolean
+}
+
+function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
+  const { brief, onChange, disabled } = row
+  return (
+    <div className="max-h-[38vh] overflow-y-auto px-3 pb-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(min(300px,100%),1fr))] gap-x-8">
+        <div>
+          <LengthRow {...row} engine={facts.engine} />
+          <FolderRow {...row} />
+          <TypeRow {...row} />
+          <LookRows {...row} />
+          <EngineRows {...row} facts={facts} hasKey={hasKey} />
+          {!simple && <ImageRow {...row} hasKey={hasKey} />}
+        </div>
+        <div>
+          <VoiceRows {...row} hasKey={hasKey} />
+          <Toggle
+            label="Untertitel"
+            className="min-h-8! text-muted text-xs!"
+            disabled={disabled}
+            checked={brief.subtitles}
+            onChange={(subtitles) => onChange({ subtitles })}
+          />
+          {brief.subtitles && <SubtitleStyleRows {...row} />}
+          <Toggle
+            label="Schnitte"
+            title={CUTS}
+            className="min-h-8! text-muted text-xs!"
+            disabled={disabled}
+            checked={brief.cuts}
+            onChange={(cuts) => onChange({ cuts })}
+          />
+          <FilmLookRow {...row} />
+        </div>
+      </div>
+      <div className="flex flex-col gap-1 pt-2">
+        {statusLines(brief, facts, hasKey).map(({ text, isWarning }) => (
+          <p key={text} className={cx('text-xs', isWarning ? 'text-warning' : 'text-muted')}>
+            {text}
+          </p>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+interface AutoBriefFormProps {
+  disabled?: boolean
+  /** Without the fields of films whose pictures are drawn first. */
+  simple?: boolean
+}
+
+/** What the next automatic film is to be like. Every change holds at once. */
+export default function AutoBriefForm({ disabled = false, simple = false }: AutoBriefFormProps) {
+  const brief = useStoreSelector(autoBrief, (value) => value)
+  const hasKey = useEngines()
+  const [wish, setWish] = useState<boolean | null>(null)
+  if (!hasKey) return null
+  const facts = engineFacts(brief, hasKey, whyNotLocal)
+  // While a film is made, its progress needs the room.
+  const isOpen = wish ?? !disabled
+  return (
+    <section aria-label="Auto-Video" className="rounded-xl border border-line bg-surface-2">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        title={isOpen ? 'Einstellungen einklappen' : 'Einstellungen einblenden'}
+        className="flex h-9 w-full items-center gap-2 px-3 text-left text-[13px]"
+        onClick={() => setWish(!isOpen)}
+      >
+        <Icon
+          name="chevron_right"
+          size={18}
+          className={cx('text-muted transition-transform', isOpen && 'rotate-90')}
+        />
+        <span className="font-medium">Auto-Video</span>
+        <span className="min-w-0 flex-1 truncate text-muted text-xs">{!isOpen && summary(brief, facts)}</span>
+        {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
+      </button>
+      {isOpen && (
+        <Fields
+          brief={brief}
+          onChange={changeAutoBrief}
+          disabled={disabled}
+          facts={facts}
+          hasKey={hasKey}
+          simple={simple}
+        />
+      )}
+    </section>
+  )
+}

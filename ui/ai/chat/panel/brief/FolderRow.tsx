@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react'
+import type { ListedProjectFolder } from '@/common/project'
+import type { AutoBrief } from '@/making/auto'
+import { useProjectFolders } from '@/ui/projects'
+import { Button, cx, Dropdown, inputClass, LabeledRow } from '@/ui/shell/kit'
+import { folderName } from './folderName'
+import { CHOICE_CLASS, type RowProps } from './rows'
+
+const NONE = ''
+const NEW = '+'
+const HINT =
+  'Ein Ordner hält alle Folgen einer Serie (oder Videos im selben Stil) zusammen. Mit Ordner liest das Video vorher dessen Projekt-Details — Figuren, Welt, Zeit, Sprache, Kamera, was bisher geschah — und schreibt sie danach fort.'
+
+const chosen = ({
+  id,
+  name,
+  path,
+  kind = 'series',
+}: Omit<ListedProjectFolder, 'projectCount' | 'hasDetails'>) => ({
+  projectFolder: { id, name, path, kind },
+  ...(kind === 'series' && { motionQuality: true }),
+})
+
+const facts = ({ projectCount, hasDetails }: ListedProjectFolder) =>
+  `${projectCount} Projekt(e)${hasDetails ? ' · mit Projekt-Details' : ''}`
+
+/** A folder that was moved is followed, one that is gone is forgotten. */
+function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectFolder[], loaded: boolean) {
+  const { projectFolder } = brief
+  useEffect(() => {
+    if (!loaded || !projectFolder || folders.some(({ path }) => path === projectFolder.path)) return
+    const moved = folders.find(({ id }) => id === projectFolder.id)
+    onChange({ projectFolder: moved ? chosen(moved).projectFolder : null } satisfies Partial<AutoBrief>)
+  }, [projectFolder, folders, loaded, onChange])
+}
+
+interface NameFieldProps {
+  onCreate: (name: string) => Promise<void>
+  onCancel: () => void
+}
+
+function NewFolder({ onCreate, onCancel }: NameFieldProps) {
+  const [text, setText] = useState('')
+  const create = () => {
+    const name = folderName(text)
+    if (name) void onCreate(name)
+  }
+  return (
+    <>
+      <input
+        autoFocus
+        aria-label="Name des Ordners"
+        placeholder="Name der Serie"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') create()
+          if (event.key === 'Escape') onCancel()
+        }}
+        className={cx(inputClass({ size: 'xs', fullWidth: false }), 'w-36')}
+      />
+      <Button size="xs" onClick={create}>
+        OK
+      </Button>
+    </>
+  )
+}
+
+/** The series or style that the film belongs to. */
+export function FolderRow(props: RowProps) {
+  const { brief, onChange, disabled } = props
+  const { available, folders, loaded, error, create, forgetError } = useProjectFolders()
+  const [isNaming, setNaming] = useState(false)
+  useCurrentFolder(props, folders, loaded)
+  if (!available) return null
+  const current = folders.find(({ path }) => path === brief.projectFolder?.path)
+  return (
+    <div>
+      <LabeledRow label="Projektordner">
+        {isNaming ? (
+          <NewFolder
+            onCancel={() => setNaming(false)}
+            onCreate={async (name) => {
+              const answer = await create(name, { kind: 'series' })
+              if (!answer.success) return
+              onChange(chosen(answer.folder))
+              setNaming(false)
+            }}
+          />
+        ) : (
+          <Dropdown
+            aria-label="Projektordner"
+            title={HINT}
+            width="w-64"
+            className={CHOICE_CLASS}
+            disabled={disabled}
+            value={current?.id ?? NONE}
+            options={[
+              { value: NONE, label: 'Keiner' },
+              ...folders.map((folder) => ({
+                value: folder.id,
+                label: folder.name,
+                hint: folder.kind === 'style' ? 'Stil' : 'Serie',
+                title: facts(folder),
+              })),
+              { value: NEW, label: '+ Neuer Ordner…' },
+            ]}
+            onChange={({ value }) => {
+              forgetError()
+              const folder = folders.find(({ id }) => id === value)
+              if (value === NEW) setNaming(true)
+              else onChange(folder ? chosen(folder) : { projectFolder: null })
+            }}
+          />
+        )}
+      </LabeledRow>
+      {error && <p className="text-error text-xs">{`Projektordner: ${error}`}</p>}
+    </div>
+  )
+}

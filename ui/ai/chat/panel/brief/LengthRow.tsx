@@ -1,0 +1,47 @@
+import type { VideoEngine } from '@/common/generation'
+import { InlineNumberField, Slider } from '@/ui/shell/kit'
+import { formatClipLength } from '../cards/steps'
+import { clipCount, LONG_FILM_S } from './engines'
+import type { RowProps } from './rows'
+
+/** Nothing shorter can tell anything. */
+const SHORTEST_S = 5
+const STEP_S = 15
+
+export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { engine: VideoEngine | null }) {
+  const { targetSeconds } = brief
+  const change = (seconds: number) => onChange({ targetSeconds: Math.max(SHORTEST_S, Math.round(seconds)) })
+  return (
+    <div>
+      <Slider
+        layout="inline"
+        label="Länge"
+        min={STEP_S}
+        max={LONG_FILM_S}
+        step={STEP_S}
+        value={Math.min(targetSeconds, LONG_FILM_S)}
+        disabled={disabled}
+        onChange={change}
+        valueSlot={
+          <span className="w-10 text-right text-xs tabular-nums">{formatClipLength(targetSeconds)}</span>
+        }
+        valueAfter={
+          <InlineNumberField
+            value={targetSeconds}
+            unit=" s"
+            min={SHORTEST_S}
+            step={1}
+            ariaLabel="Länge in Sekunden"
+            disabled={disabled}
+            onChange={change}
+          />
+        }
+      />
+      {targetSeconds > LONG_FILM_S && (
+        <p className="text-warning text-xs">
+          {`So ein langes Video besteht aus rund ${clipCount(targetSeconds, engine)} Clips. Das dauert sehr lange.`}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,115 @@
+import { useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { VIDEO_TYPES, videoTypeById } from '@/common/generation'
+import { describeReferenceFile } from '@/making/generation'
+import { StylePicker } from '@/ui/ai/styles'
+import { Dropdown, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
+import { CHOICE_CLASS, type RowProps } from './rows'
+
+const TYPES = VIDEO_TYPES.map(({ id, label, hint }) => ({ value: id, label, title: hint }))
+
+export function TypeRow({ brief, onChange, disabled }: RowProps) {
+  const type = videoTypeById(brief.videoTypeId)
+  return (
+    <LabeledRow label="Art">
+      <Dropdown
+        aria-label="Art"
+        title={`Was für ein Video das ist — bestimmt, wie erzählt wird. ${type.hint}`}
+        className={CHOICE_CLASS}
+        disabled={disabled}
+        value={type.id}
+        options={TYPES}
+        onChange={({ value }) =>
+          onChange({ videoTypeId: value, ...(value === 'series' && { styleLora: true }) })
+        }
+      />
+    </LabeledRow>
+  )
+}
+
+const SOURCES = [
+  { value: 'preset', label: 'Vorlage', title: 'Einen der Stil-Presets wählen.' },
+  {
+    value: 'reference',
+    label: 'Referenz',
+    title:
+      'Ein Bild oder Video hochladen — Look, Farben und Kamera werden daraus gelesen, statt aus einer Vorlage.',
+  },
+] as const
+
+const itemOf = ({ reference }: RowProps['brief']): AttachmentSlotItem | null =>
+  reference && {
+    fileName: reference.name,
+    kind: reference.kind,
+    state: 'ready',
+    thumbnailUrl: reference.thumbnailUrl,
+    sourcePath: reference.sourcePath,
+    saved: reference.saved,
+  }
+
+/** Where the film's look comes from. */
+export function LookRows({ brief, onChange, disabled }: RowProps) {
+  const [wantsReference, setWantsReference] = useState(false)
+  const [prepared, setPrepared] = useState<AttachmentSlotItem | null>(null)
+  const [error, setError] = useState('')
+  const isReference = Boolean(brief.reference) || wantsReference
+  const take = async ([file]: File[]) => {
+    if (!file) return
+    setError('')
+    setPrepared({
+      fileName: file.name,
+      kind: file.type.startsWith('image/') ? 'image' : 'video',
+      state: 'optimizing',
+    })
+    try {
+      onChange({ reference: await describeReferenceFile(file), engineId: null })
+    } catch (problem) {
+      setError(messageOf(problem))
+    }
+    setPrepared(null)
+  }
+  return (
+    <>
+      <LabeledRow label="Stil">
+        <SegmentedControl
+          ariaLabel="Stil"
+          disabled={disabled}
+          value={isReference ? 'reference' : 'preset'}
+          options={SOURCES}
+          onChange={(source) => {
+            setError('')
+            setWantsReference(source === 'reference')
+            if (source === 'preset' && brief.reference) onChange({ reference: null })
+          }}
+        />
+      </LabeledRow>
+      {isReference ? (
+        <LabeledRow label="Referenz">
+          <AttachmentSlot
+            compact
+            label="Bild oder Video"
+            accept="image/*,video/*"
+            disabled={disabled}
+            video={prepared ?? itemOf(brief)}
+            onAttach={(files) => void take(files)}
+            onRemove={() => {
+              setError('')
+              setWantsReference(true)
+              onChange({ reference: null })
+            }}
+          />
+        </LabeledRow>
+      ) : (
+        <LabeledRow label="Vorlage">
+          <StylePicker
+            value={brief.styleId}
+            disabled={disabled}
+            onChange={(styleId) => onChange({ styleId, engineId: null })}
+          />
+        </LabeledRow>
+      )}
+      {error && <p className="text-error text-xs">{`Referenz konnte nicht übernommen werden: ${error}`}</p>}
+    </>
+  )
+}

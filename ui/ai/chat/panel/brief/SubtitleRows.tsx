@@ -1,0 +1,80 @@
+import { type ReactNode, useState } from 'react'
+import { CAPTION_DEFAULTS, CAPTION_POSITIONS, type SubtitleStyle } from '@/common/captions'
+import { ColorRow } from '@/ui/editor/kit'
+import { Dropdown, Icon, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
+import { CHOICE_CLASS, type RowProps } from './rows'
+
+const POSITIONS = CAPTION_POSITIONS.map(({ id, label }) => ({ value: id as string, label }))
+
+interface AmountProps {
+  label: string
+  min: number
+  max: number
+  value: number
+  disabled: boolean
+  onChange: (value: number) => void
+}
+
+const Amount = ({ label, min, max, value, disabled, onChange }: AmountProps): ReactNode => (
+  <Slider
+    layout="inline"
+    {...{ label, min, max, disabled, onChange }}
+    value={Math.min(max, Math.max(min, value))}
+    valueSlot={
+      <InlineNumberField min={1} step={1} ariaLabel={`${label}: Wert`} {...{ value, disabled, onChange }} />
+    }
+  />
+)
+
+/** How the film's captions look. */
+export function SubtitleStyleRows({ brief, onChange, disabled }: RowProps) {
+  const [isOpen, setOpen] = useState(false)
+  const style = { ...CAPTION_DEFAULTS, ...brief.subtitleStyle }
+  const change = (part: SubtitleStyle) => onChange({ subtitleStyle: { ...style, ...part } })
+  return (
+    <div>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        className="flex h-8 items-center gap-1 text-muted text-xs hover:text-text"
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon name={isOpen ? 'expand_less' : 'expand_more'} size={16} />
+        Untertitel-Stil
+      </button>
+      {isOpen && (
+        <div className="pl-5">
+          <Amount
+            label="Schriftgröße"
+            min={16}
+            max={96}
+            value={style.fontSize}
+            disabled={disabled}
+            onChange={(fontSize) => change({ fontSize })}
+          />
+          <Amount
+            label="Wörter/Zeile"
+            min={3}
+            max={10}
+            value={style.wordsPerLine}
+            disabled={disabled}
+            onChange={(wordsPerLine) => change({ wordsPerLine })}
+          />
+          <LabeledRow label="Position">
+            <Dropdown
+              aria-label="Position"
+              className={CHOICE_CLASS}
+              disabled={disabled}
+              value={style.position}
+              options={POSITIONS}
+              onChange={({ value }) => change({ position: value })}
+            />
+          </LabeledRow>
+          <fieldset disabled={disabled}>
+            <ColorRow label="Textfarbe" color={style.color} onChange={(color) => change({ color })} />
+          </fieldset>
+        </div>
+      )}
+    </div>
+  )
+}

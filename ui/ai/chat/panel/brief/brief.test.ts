@@ -1,0 +1,77 @@
+import { describe, expect, test } from 'vitest'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '@/making/auto'
+import { engineFacts, type HasKey, ratioOptions, statusLines, videoOptions } from './engines'
+import { folderName } from './folderName'
+import { fitsSource, voiceChoices, voicesToInstall } from './voices'
+
+const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })
+const all: HasKey = () => true
+const none: HasKey = () => false
+const factsOf = (brief: AutoBrief, hasKey = all) =>
+  engineFacts(brief, hasKey, () => 'ComfyUI läuft nicht — starte den lokalen Server (Port 8188).')
+const said = (brief: AutoBrief, hasKey = all) =>
+  statusLines(brief, factsOf(brief, hasKey), hasKey).map(({ text }) => text)
+
+describe('the engine of the next film', () => {
+  test('nothing can be made without one, and three reasons say why', () => {
+    expect(ratioOptions(none)).toEqual([])
+    const [text] = said(order(), none)
+    expect(text).toMatch(/^Kein passendes Videomodell: LTX/)
+    expect(text!.split(' · ')).toHaveLength(3)
+  })
+
+  test('one that was chosen says what is wrong with it, and what helps', () => {
+    const brief = order({ engineId: 'ltx-2.5-local' })
+    expect(said(brief, none)[0]).toMatch(
+      /\(Port 8188\)\. Starte den lokalen Server, oder wähle ein anderes Videomodell\./,
+    )
+    expect(factsOf(order({ engineId: 'ltx-2.5-local', ratioId: '4:5' })).problem).toBe(
+      '4:5 wird nicht unterstützt',
+    )
+  })
+
+  test('a reference decides the engine, unless the user has', () => {
+    const reference = { kind: 'image', name: 'Look.png' } as AutoBrief['reference']
+    const brief = order({ reference })
+    expect(videoOptions(brief, factsOf(brief))[0]!.label).toBe('Automatisch (nach Referenz)')
+    expect(said(brief)[0]).toBe(
+      'Look, Farben und Kamera werden beim Start aus dem Bild gelesen; das Videomodell wird danach passend gewählt.',
+    )
+    expect(said(order({ reference, engineId: 'ltx-2.5-local' }))[0]).toMatch(/aus dem Bild gelesen\.$/)
+  })
+})
+
+describe('voices', () => {
+  const probe = {
+    models: {
+      kokoro: { ready: true },
+      piper: { ready: false, installable: true, approxBytes: 1_260_000_000 },
+      chatterbox: { ready: false, installable: false, approxBytes: 5 },
+    },
+  }
+  const own = [{ id: 'rachel', name: 'Rachel', gender: 'female', accent: 'irish' }]
+  const voices = voiceChoices({ own, probe, hasKey: (service) => service !== 'openai' })
+
+  test('only those are listed that can speak', () => {
+    expect(new Set(voices.map(({ provider }) => provider))).toEqual(new Set(['elevenlabs', 'kokoro']))
+    expect(voices[0]!.about).toBe('weiblich · irish')
+    expect(voicesToInstall(probe)).toEqual(['Piper (lokal) (1,3 GB)'])
+  })
+
+  test.each([
+    ['auto', ['elevenlabs', 'kokoro']],
+    ['elevenlabs', ['elevenlabs', 'kokoro']],
+    ['free', ['kokoro']],
+  ])('the source "%s" has those of %s', (source, providers) => {
+    const fitting = voices.filter((voice) => fitsSource(voice, source))
+    expect([...new Set(fitting.map(({ provider }) => provider))]).toEqual(providers)
+  })
+})
+
+test.each([
+  ['a/b:c', 'a-b-c'],
+  ['  Staffel   2 ', 'Staffel 2'],
+  ['   ', ''],
+])('the folder %j is called %j', (text, name) => {
+  expect(folderName(text)).toBe(name)
+})

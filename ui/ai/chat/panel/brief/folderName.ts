@@ -1,0 +1,6 @@
+/** A name that every file system takes. */
+export const folderName = (text: string): string =>
+  text
+    .replace(/[<>:"/\\|?*]+/g, '-')
+    .replace(/\s+/g, ' ')
+    .trim()

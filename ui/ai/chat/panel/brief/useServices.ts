@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react'
+import type { CatalogueVoice } from '@/common/voices'
+import { reloadAutoBrief } from '@/making/auto'
+import { refreshLocalAvailability, withLocalAvailability } from '@/making/generation'
+import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe, VoiceStudioClient } from '@/making/voices'
+import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+
+const canRun = withLocalAvailability(hasKey)
+
+/** What a film can be made with, as of now. Null until it is known. */
+export function useEngines(): typeof canRun | null {
+  const [state, setState] = useState({ isKnown: false })
+  useEffect(() => {
+    let isShown = true
+    const look = () => {
+      if (!isShown) return
+      reloadAutoBrief()
+      setState({ isKnown: true })
+    }
+    const ask = () => void Promise.allSettled([initKeyStatus(), refreshLocalAvailability()]).then(look)
+    ask()
+    const stop = onKeyStatus(() => isShown && setState(({ isKnown }) => ({ isKnown })))
+    // The server may have been started meanwhile.
+    addEventListener('focus', ask)
+    return () => {
+      isShown = false
+      stop()
+      removeEventListener('focus', ask)
+    }
+  }, [])
+  return state.isKnown ? canRun : null
+}
+
+interface Voices {
+  own: readonly CatalogueVoice[]
+  probe: LocalVoiceProbe | null
+}
+
+async function localVoices(): Promise<LocalVoiceProbe> {
+  const [probe, studio] = await Promise.all([LocalVoiceClient.probe(), VoiceStudioClient.health()])
+  const voicestudio = { ready: studio.ok, installable: false }
+  return { ...probe, models: { ...probe.models, voicestudio } }
+}
+
+/** The voices of the account and of this computer, each as soon as it is known. */
+export function useVoices(hasAccount: boolean): Voices {
+  const [own, setOwn] = useState<readonly CatalogueVoice[]>([])
+  const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
+  useEffect(() => {
+    let isShown = true
+    void localVoices().then((found) => isShown && setProbe(found))
+    return () => {
+      isShown = false
+    }
+  }, [])
+  useEffect(() => {
+    if (!hasAccount) return setOwn([])
+    let isShown = true
+    ElevenLabsClient.getVoices().then(
+      (found) => isShown && setOwn(found),
+      () => {},
+    )
+    return () => {
+      isShown = false
+    }
+  }, [hasAccount])
+  return { own, probe }
+}

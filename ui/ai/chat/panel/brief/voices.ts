@@ -1,0 +1,66 @@
+import { type CatalogueVoice, localVoiceCatalog, OPENAI_VOICES, PROVIDER_LABELS } from '@/common/voices'
+import type { LocalVoiceProbe } from '@/making/voices'
+
+type OwnVoice = CatalogueVoice & { accent?: string }
+
+export interface VoiceChoice {
+  id: string
+  name: string
+  provider: string
+  isLocal: boolean
+  /** Who it is, for whoever chooses. */
+  about: string
+  /** Missing when it speaks every language. */
+  languages?: readonly string[]
+}
+
+const GENDERS: Readonly<Record<string, string>> = { male: 'männlich', female: 'weiblich' }
+const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
+
+const cloudVoice =
+  (provider: string) =>
+  ({ id = '', name, gender = '', accent }: OwnVoice): VoiceChoice => ({
+    id,
+    name: name ?? id,
+    provider,
+    isLocal: false,
+    about: joined(GENDERS[gender], accent),
+  })
+
+interface KnownVoices {
+  /** Of the user's account. */
+  own: readonly OwnVoice[]
+  probe: Pick<LocalVoiceProbe, 'models'> | null
+  hasKey(service: string): boolean
+}
+
+/** Every voice that can speak now. */
+export const voiceChoices = ({ own, probe, hasKey }: KnownVoices): VoiceChoice[] => [
+  ...(hasKey('openai') ? OPENAI_VOICES : []).map(cloudVoice('openai')),
+  ...own.map(cloudVoice('elevenlabs')),
+  ...localVoiceCatalog(probe).map(({ id, name, provider, gender, languages }) => ({
+    id,
+    name,
+    provider,
+    isLocal: true,
+    languages,
+    about: joined(PROVIDER_LABELS[provider], GENDERS[gender], `spricht ${languages.join(', ')}`),
+  })),
+]
+
+/** Whether a film that takes its voices from there can have this one. */
+export const fitsSource = ({ isLocal, provider }: VoiceChoice, source: string): boolean =>
+  isLocal || source === 'auto' || (source === 'elevenlabs' && provider === 'elevenlabs')
+
+const gigabytes = (bytes = 0) =>
+  Math.max(0.1, Math.round(bytes / 100_000_000) / 10)
+    .toFixed(1)
+    .replace('.', ',')
+
+/** The local voices that the first film would fetch. */
+export const voicesToInstall = (probe: KnownVoices['probe']): string[] =>
+  Object.entries(probe?.models ?? {}).flatMap(([provider, state]) =>
+    state && !state.ready && state.installable !== false && provider in PROVIDER_LABELS
+      ? [`${PROVIDER_LABELS[provider as keyof typeof PROVIDER_LABELS]} (${gigabytes(state.approxBytes)} GB)`]
+      : [],
+  )

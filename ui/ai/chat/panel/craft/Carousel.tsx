@@ -1,0 +1,106 @@
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { CraftOption, CraftQuestion } from '@/making/runs'
+import { cx, IconButton } from '@/ui/shell/kit'
+import { OptionCard } from './OptionCard'
+
+const MORE_PX = 4
+const DRAG_PX = 6
+
+/** How far a row that is wider than its place can be moved. */
+function useScrollState(questionId: string) {
+  const row = useRef<HTMLDivElement>(null)
+  const [more, setMore] = useState({ before: false, after: false })
+  const measure = () => {
+    const { scrollLeft = 0, scrollWidth = 0, clientWidth = 0 } = row.current ?? {}
+    const next = { before: scrollLeft > MORE_PX, after: scrollWidth - clientWidth - scrollLeft > MORE_PX }
+    setMore((now) => (now.before === next.before && now.after === next.after ? now : next))
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another question has other cards
+  useLayoutEffect(() => {
+    const watch = new ResizeObserver(measure)
+    watch.observe(row.current!)
+    measure()
+    return () => watch.disconnect()
+  }, [questionId])
+  return { row, more, measure }
+}
+
+/** The row follows the mouse; letting go of it is no click on a card. */
+function useDrag(row: { current: HTMLDivElement | null }) {
+  const start = useRef<{ x: number; scroll: number } | null>(null)
+  const [isDragged, setDragged] = useState(false)
+  const end = () => {
+    start.current = null
+    if (isDragged) setTimeout(setDragged, 0, false)
+  }
+  return {
+    isDragged,
+    handlers: {
+      onMouseDown(event: MouseEvent) {
+        if (event.button === 0) start.current = { x: event.clientX, scroll: row.current!.scrollLeft }
+      },
+      onMouseMove({ clientX }: MouseEvent) {
+        if (!start.current) return
+        const moved = clientX - start.current.x
+        if (!isDragged && Math.abs(moved) < DRAG_PX) return
+        setDragged(true)
+        row.current!.scrollLeft = start.current.scroll - moved
+      },
+      onMouseUp: end,
+      onMouseLeave: end,
+    },
+  }
+}
+
+interface CarouselProps {
+  question: CraftQuestion
+  selectedId: string | null
+  onPick: (id: string) => void
+  playingId: string | null
+  onPlay: (option: CraftOption) => void
+}
+
+/** What the user can choose from, side by side. */
+export function Carousel({ question, selectedId, onPick, playingId, onPlay }: CarouselProps) {
+  const { row, more, measure } = useScrollState(question.id)
+  const { isDragged, handlers } = useDrag(row)
+  const scroll = (direction: number) => {
+    const width = row.current?.clientWidth ?? 0
+    row.current?.scrollBy({ left: direction * Math.max(160, width * 0.7), behavior: 'smooth' })
+  }
+  return (
+    <div className="flex items-center gap-1">
+      {more.before && (
+        <IconButton icon="chevron_left" title="Vorherige Vorschläge" onClick={() => scroll(-1)} />
+      )}
+      <div
+        ref={row}
+        role="listbox"
+        aria-label="Vorschläge"
+        onScroll={measure}
+        onWheel={({ deltaX, deltaY, currentTarget }) => {
+          if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY
+        }}
+        {...handlers}
+        className={cx(
+          'flex min-w-0 flex-1 gap-2 overflow-x-auto p-0.5 [scrollbar-width:none]',
+          isDragged && 'cursor-grabbing *:pointer-events-none',
+        )}
+      >
+        {question.options.map((option) => (
+          <OptionCard
+            key={option.id}
+            option={option}
+            isWide={question.kind === 'topic' || question.kind === 'music'}
+            specimen={question.preview?.text}
+            isSelected={option.id === selectedId}
+            isPlaying={option.id === playingId}
+            onPick={() => onPick(option.id)}
+            onPlay={() => onPlay(option)}
+          />
+        ))}
+      </div>
+      {more.after && <IconButton icon="chevron_right" title="Weitere Vorschläge" onClick={() => scroll(1)} />}
+    </div>
+  )
+}

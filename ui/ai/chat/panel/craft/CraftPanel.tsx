@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { QUESTION_KIND_ICONS } from '@/making/chat/pieces'
+import { craftQuestionBroker, type RunJob } from '@/making/runs'
+import { cx, Icon } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { QuestionForm } from './QuestionForm'
+import { useOrder } from './useOrder'
+
+/** What the chat's run would like to know while it works. */
+export function CraftPanel({ run }: { run: RunJob | null }) {
+  const questions = useStoreSelector(craftQuestionBroker.store, ({ byRun }) => byRun[run?.id ?? ''])
+  const [pickedId, setPickedId] = useState<string | null>(null)
+  const order = useOrder(run, Boolean(questions?.length))
+  if (!questions?.length) return null
+  const question = questions.find(({ id }) => id === pickedId) ?? questions[0]!
+  return (
+    <section
+      aria-label="Fragen der KI"
+      className="flex flex-col gap-2.5 rounded-xl border border-accent/40 bg-surface-2 p-3"
+    >
+      <header className="flex items-center gap-2 text-[13px]">
+        <Icon name={QUESTION_KIND_ICONS[question.kind] ?? 'help'} size={18} className="text-accent" />
+        <h3 className="min-w-0 flex-1 font-medium wrap-anywhere">{question.question}</h3>
+        {questions.length > 1 && (
+          <div
+            role="tablist"
+            aria-label={`Frage ${questions.indexOf(question) + 1} von ${questions.length}`}
+            className="flex"
+          >
+            {questions.map((other, index) => (
+              <button
+                key={other.id}
+                type="button"
+                role="tab"
+                aria-selected={other === question}
+                aria-label={`Frage ${index + 1}: ${other.question}`}
+                title={other.question}
+                className="grid size-5 place-items-center"
+                onClick={() => setPickedId(other.id)}
+              >
+                <span
+                  className={cx('size-2 rounded-full', other === question ? 'bg-accent' : 'bg-text/25')}
+                />
+              </button>
+            ))}
+          </div>
+        )}
+      </header>
+      <QuestionForm key={question.id} question={question} {...order} />
+    </section>
+  )
+}

@@ -1,0 +1,128 @@
+import { useEffect, useState } from 'react'
+import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
+import { ensureFontsReady, primaryFontFamily } from '@/ui/shell/fonts'
+import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { Carousel } from './Carousel'
+import { type ControlValues, CraftControls } from './Controls'
+import { playVoiceSample, stopVoiceSample } from './sample'
+import { TextStage } from './TextStage'
+
+const USUAL_PLACE = { x: 0.5, y: 0.82 }
+
+/** A voice that is heard; the mark stays until another one is asked for. */
+function useSamples(language: string) {
+  const [playingId, setPlayingId] = useState<string | null>(null)
+  useEffect(() => stopVoiceSample, [])
+  async function play({ id, sample }: CraftOption) {
+    if (!sample || playingId === id) {
+      stopVoiceSample()
+      return setPlayingId(null)
+    }
+    setPlayingId(id)
+    const isHeard = await playVoiceSample(sample, { language })
+    if (!isHeard) setPlayingId((now) => (now === id ? null : now))
+  }
+  return { playingId, play }
+}
+
+function useFontsOf({ options }: CraftQuestion) {
+  const [, draw] = useState(false)
+  useEffect(() => {
+    const families = options.flatMap(({ fontFamily }) => (fontFamily ? [primaryFontFamily(fontFamily)] : []))
+    if (families.length > 0)
+      ensureFontsReady(families, [400, 700]).then(
+        () => draw(true),
+        () => {},
+      )
+  }, [options])
+}
+
+interface QuestionFormProps {
+  question: CraftQuestion
+  language: string
+  aspect: string
+}
+
+export function QuestionForm({ question, language, aspect }: QuestionFormProps) {
+  const { id, options, controls, preview, suggested, freeText } = question
+  const [optionId, setOptionId] = useState(suggested ?? options[0]?.id ?? null)
+  const [values, setValues] = useState<ControlValues>(() =>
+    Object.fromEntries(controls.map((control) => [control.id, control.value])),
+  )
+  const [position, setPosition] = useState(preview?.position ?? USUAL_PLACE)
+  const [text, setText] = useState('')
+  const { playingId, play } = useSamples(language)
+  useFontsOf(question)
+
+  const chosen = text.trim() ? null : optionId
+  const pick = (option: string) => {
+    setOptionId(option)
+    setText('')
+  }
+  const canAnswer = chosen !== null || text.trim() !== ''
+  const answer = () =>
+    canAnswer &&
+    craftQuestionBroker.answer(id, {
+      optionId: chosen,
+      controls: values,
+      position: preview ? position : null,
+      text: text.trim(),
+    })
+  return (
+    <>
+      {preview?.type === 'text_on_scene' && (
+        <TextStage
+          preview={preview}
+          aspect={aspect}
+          fontFamily={options.find((option) => option.id === optionId)?.fontFamily}
+          controls={values}
+          position={position}
+          onMove={setPosition}
+        />
+      )}
+      {controls.length > 0 && (
+        <CraftControls
+          controls={controls}
+          values={values}
+          onChange={(control, value) => setValues({ ...values, [control]: value })}
+        />
+      )}
+      {options.length > 0 && (
+        <Carousel
+          question={question}
+          selectedId={chosen}
+          onPick={pick}
+          playingId={playingId}
+          onPlay={(option) => {
+            pick(option.id)
+            void play(option)
+          }}
+        />
+      )}
+      <div className="flex flex-wrap items-center gap-2">
+        {freeText && (
+          <input
+            aria-label="Eigene Antwort"
+            placeholder="Oder schreib es selbst …"
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+            onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && answer()}
+            className={cx(inputClass({ fullWidth: false }), 'min-w-40 flex-1')}
+          />
+        )}
+        <Button
+          size="xs"
+          variant="ghost"
+          className="ml-auto"
+          title="Die KI nimmt, was sie selbst gewählt hätte."
+          onClick={() => craftQuestionBroker.skip(id)}
+        >
+          Entscheide selbst
+        </Button>
+        <Button size="xs" disabled={!canAnswer} onClick={answer}>
+          Übernehmen
+        </Button>
+      </div>
+    </>
+  )
+}

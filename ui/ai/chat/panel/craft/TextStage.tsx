@@ -1,0 +1,127 @@
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { clamp01 } from '@/common/basics'
+import { snappedPlace } from '@/making/chat/pieces'
+import type { CraftQuestion } from '@/making/runs'
+import { fontFamilyStack } from '@/ui/shell/fonts'
+import { cx } from '@/ui/shell/kit'
+import type { ControlValues } from './Controls'
+
+export interface Place {
+  x: number
+  y: number
+}
+
+const USUAL_SIZE = 5
+const STEP = 0.01
+const LARGE_STEP = 0.05
+const MOVES: Readonly<Record<string, Place>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+
+/** The text by its controls; sizes are percent of the picture's height. */
+function textStyle({ size, bold, outline }: ControlValues, fontFamily: string | undefined, text: string) {
+  const height = Number(size) > 0 ? Number(size) : USUAL_SIZE
+  const isOutlined = outline !== false
+  return {
+    fontFamily: fontFamilyStack(fontFamily, text),
+    fontSize: `${height}cqh`,
+    fontWeight: bold === false ? 400 : 700,
+    paintOrder: 'stroke fill',
+    WebkitTextStroke: isOutlined ? `max(1px, ${0.09 * height}cqh) #000` : undefined,
+    textShadow: isOutlined ? undefined : '0 1px 6px #000',
+  }
+}
+
+const Guide = ({ isLit, className }: { isLit: boolean; className: string }) => (
+  <span
+    className={cx('absolute bg-accent transition-opacity', isLit ? 'opacity-100' : 'opacity-0', className)}
+  />
+)
+
+interface TextStageProps {
+  preview: NonNullable<CraftQuestion['preview']>
+  /** "9:16" stands upright. */
+  aspect: string
+  fontFamily?: string
+  controls: ControlValues
+  position: Place
+  onMove: (position: Place) => void
+}
+
+/** A text on a picture of the film, to be put where it shall stand. */
+export function TextStage({ preview, aspect, fontFamily, controls, position, onMove }: TextStageProps) {
+  const stage = useRef<HTMLDivElement>(null)
+  const grip = useRef<Place | null>(null)
+  const [isDragged, setDragged] = useState(false)
+  const text = preview.text || 'Text'
+  const { x, y } = position
+
+  const onPointerDown = (event: PointerEvent<HTMLSpanElement>) => {
+    const box = event.currentTarget.getBoundingClientRect()
+    grip.current = {
+      x: event.clientX - (box.left + box.width / 2),
+      y: event.clientY - (box.top + box.height / 2),
+    }
+    event.currentTarget.setPointerCapture(event.pointerId)
+    setDragged(true)
+  }
+  const onPointerMove = ({ clientX, clientY }: PointerEvent) => {
+    if (!grip.current || !stage.current) return
+    const box = stage.current.getBoundingClientRect()
+    onMove({
+      x: snappedPlace((clientX - grip.current.x - box.left) / box.width),
+      y: snappedPlace((clientY - grip.current.y - box.top) / box.height),
+    })
+  }
+  const end = () => {
+    grip.current = null
+    setDragged(false)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const move = MOVES[event.key]
+    if (!move) return
+    event.preventDefault()
+    event.stopPropagation()
+    const step = event.shiftKey ? LARGE_STEP : STEP
+    onMove({ x: clamp01(x + move.x * step), y: clamp01(y + move.y * step) })
+  }
+  return (
+    <div
+      ref={stage}
+      style={{ containerType: 'size' }}
+      className={cx(
+        'relative mx-auto overflow-hidden rounded-lg bg-surface',
+        aspect === '9:16' ? 'aspect-9/16 h-49' : 'aspect-video w-full max-w-105',
+      )}
+    >
+      {preview.frame && (
+        <img src={preview.frame} alt="" className="absolute inset-0 size-full object-cover" />
+      )}
+      <Guide isLit={isDragged && x === 0.5} className="inset-y-0 left-1/2 w-px" />
+      <Guide isLit={isDragged && y === 0.5} className="inset-x-0 top-1/2 h-px" />
+      <span
+        role="slider"
+        tabIndex={0}
+        aria-label="Text im Bild — ziehen oder mit den Pfeiltasten verschieben"
+        aria-valuenow={Math.round(x * 100)}
+        aria-valuetext={`${Math.round(x * 100)} % von links, ${Math.round(y * 100)} % von oben`}
+        onPointerDown={onPointerDown}
+        onPointerMove={onPointerMove}
+        onPointerUp={end}
+        onPointerCancel={end}
+        onKeyDown={onKeyDown}
+        style={{
+          ...textStyle(controls, fontFamily, text),
+          left: `${x * 100}%`,
+          top: `${y * 100}%`,
+        }}
+        className="absolute -translate-1/2 cursor-move touch-none px-1 text-center leading-tight whitespace-nowrap text-white select-none"
+      >
+        {text}
+      </span>
+    </div>
+  )
+}

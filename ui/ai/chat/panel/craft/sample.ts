@@ -1,0 +1,33 @@
+import { type SampledVoice, voiceSample } from '@/making/voices'
+
+let playing: HTMLAudioElement | null = null
+
+const release = (address: string) => address.startsWith('blob:') && URL.revokeObjectURL(address)
+
+/** Only one voice is heard at a time. */
+export function stopVoiceSample(): void {
+  playing?.pause()
+  if (playing) release(playing.src)
+  playing = null
+}
+
+/** False when the voice can't be heard. */
+export async function playVoiceSample(voice: SampledVoice, { language = 'de' } = {}): Promise<boolean> {
+  stopVoiceSample()
+  // Another one may be asked for while this one is on its way.
+  const mine = new Audio()
+  playing = mine
+  try {
+    const address = await voiceSample(voice, language)
+    if (!address) return false
+    if (playing !== mine) {
+      release(address)
+      return false
+    }
+    mine.src = address
+    await mine.play()
+    return true
+  } catch {
+    return false
+  }
+}

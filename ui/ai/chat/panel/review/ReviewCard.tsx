@@ -1,0 +1,125 @@
+import { useEffect, useState } from 'react'
+import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
+import { runRegistry } from '@/making/runs'
+import { runSnapshots } from '@/ui/ai/runs'
+import { Button, Icon } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { CardFrame } from '../cards/CardFrame'
+import { approveAnswer, blankMarkIds, flagsFromMarks, redoAnswer, reviewAnswerSummary } from './answers'
+import { entryIndex, hasMedia, reviewEntries } from './entries'
+import type { Marking } from './marking'
+import { ReviewItemCard } from './ReviewItemCard'
+import { ReviewLightbox } from './ReviewLightbox'
+import { SheetList } from './SheetList'
+import { useMarks } from './useMarks'
+
+/** A click that was meant for what stood here before releases nothing. */
+const ARMED_AFTER_MS = 2000
+const STOPPED = 'Der Lauf wurde gestoppt, bevor freigegeben wurde.'
+const INTERRUPTED =
+  'Durch den Neustart der App unterbrochen — es wartet kein Lauf mehr auf diese Freigabe. Mit „weiter“ fortsetzen.'
+
+type ReviewMessage = MessageOf<'auto_review'>
+
+interface ReviewCardProps {
+  message: ReviewMessage
+  /** False when nobody took the answer. */
+  onAnswer: (messageId: string, answer: ReviewAnswer) => boolean
+}
+
+const Told = ({ icon, text }: { icon: string; text: string }) => (
+  <p className="flex gap-2 text-muted text-xs">
+    <Icon name={icon} size={16} className="shrink-0" />
+    <span className="wrap-anywhere">{text}</span>
+  </p>
+)
+
+function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Marking }) {
+  const [isArmed, setArmed] = useState(false)
+  const [isSending, setSending] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setArmed, ARMED_AFTER_MS, true)
+    return () => clearTimeout(timer)
+  }, [])
+  const { marks, deleted } = marking
+  const { items } = message.card
+  const kept = items.filter(({ id }) => !deleted.includes(id))
+  const redo = redoAnswer(marks, items, deleted)
+  const canSend = isArmed && !isSending
+  const send = (answer: ReviewAnswer) => {
+    setSending(true)
+    if (!onAnswer(message.id, answer)) setSending(false)
+  }
+  return (
+    <>
+      {blankMarkIds(marks, kept).length > 0 && (
+        <p className="text-warning text-xs">Bei jeder Markierung kurz notieren, was anders werden soll.</p>
+      )}
+      <div className="flex flex-wrap gap-2">
+        <Button
+          size="sm"
+          variant="secondary"
+          disabled={!canSend || !redo}
+          onClick={() => redo && send(redo)}
+        >{`Markierte neu machen (${flagsFromMarks(marks, kept).length})`}</Button>
+        <Button size="sm" disabled={!canSend} onClick={() => send(approveAnswer(deleted))}>
+          Freigeben
+        </Button>
+      </div>
+    </>
+  )
+}
+
+/** What a run has made so far: the user releases it, or says what has to be made again. */
+export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
+  const { card, answer, cancelled = false } = message
+  const { stage, round, title, intro, items } = card
+  const hasRun = useStoreSelector(runSnapshots, () => runRegistry.hasJob(runIdOfMessage(message)))
+  const isLost = !answer && !cancelled && !hasRun
+  const marking = useMarks(answer, Boolean(answer) || cancelled || isLost)
+  const [index, setIndex] = useState<number | null>(null)
+  const entries = reviewEntries(items)
+  const view = (itemId?: string, address?: string) =>
+    setIndex(itemId === undefined ? 0 : entryIndex(entries, itemId, address))
+  const sheets = stage === 'sheets' ? items.filter(hasMedia) : []
+  return (
+    <CardFrame
+      icon="checklist"
+      title={title || 'Zwischenstand prüfen'}
+      aside={<span className="text-muted text-xs">{`Runde ${round}`}</span>}
+    >
+      {intro && <p className="whitespace-pre-wrap">{intro}</p>}
+      {sheets.length > 0 && <SheetList items={sheets} answer={answer} marking={marking} onView={view} />}
+      {items
+        .filter((item) => !sheets.includes(item))
+        .map((item) => (
+          <ReviewItemCard
+            key={item.id}
+            item={item}
+            marking={marking}
+            flagged={answer?.flags.some(({ itemId }) => itemId === item.id) ?? false}
+            onView={view}
+          />
+        ))}
+      {answer ? (
+        <Told icon={answer.approved ? 'check' : 'redo'} text={reviewAnswerSummary(answer, items)} />
+      ) : cancelled ? (
+        <Told icon="cancel" text={STOPPED} />
+      ) : isLost ? (
+        <Told icon="history" text={INTERRUPTED} />
+      ) : (
+        <Buttons message={message} onAnswer={onAnswer} marking={marking} />
+      )}
+      {index !== null && (
+        <ReviewLightbox
+          entries={entries}
+          index={index}
+          onIndex={setIndex}
+          onClose={() => setIndex(null)}
+          items={items}
+          marking={marking}
+        />
+      )}
+    </CardFrame>
+  )
+}

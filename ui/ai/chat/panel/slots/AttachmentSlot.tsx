@@ -1,0 +1,86 @@
+import { useRef, useState } from 'react'
+import { cx, Icon } from '@/ui/shell/kit'
+import { acceptedFiles } from './accept'
+import { FilledSlot } from './FilledSlot'
+import type { AttachmentSlotItem } from './types'
+
+interface AttachmentSlotProps {
+  label: string
+  hint?: string
+  video: AttachmentSlotItem | null
+  /** One file; all of them where the slot takes several. */
+  onAttach: (files: File[]) => void
+  onRetry?: () => void
+  onRemove?: () => void
+  accent?: 'cyan'
+  multiple?: boolean
+  compact?: boolean
+  accept?: string
+  disabled?: boolean
+}
+
+/** Takes a file by a click or a drop, and shows the one that it holds. */
+export function AttachmentSlot(props: AttachmentSlotProps) {
+  const { label, hint, video, onAttach, multiple = false, compact = false, disabled = false } = props
+  const { accept = 'video/*' } = props
+  const input = useRef<HTMLInputElement>(null)
+  const [isOver, setOver] = useState(false)
+  const take = (files: Iterable<File>) => {
+    const taken = acceptedFiles(files, accept)
+    if (taken.length > 0) onAttach(multiple ? taken : taken.slice(0, 1))
+  }
+  if (video)
+    return (
+      <FilledSlot
+        item={video}
+        hint={hint}
+        disabled={disabled}
+        onRetry={props.onRetry}
+        onRemove={() => props.onRemove?.()}
+      />
+    )
+  return (
+    <>
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept={accept}
+        multiple={multiple}
+        onChange={({ target }) => {
+          take(target.files ?? [])
+          // The same file can be chosen again.
+          target.value = ''
+        }}
+      />
+      <button
+        type="button"
+        aria-label={`${label} hochladen`}
+        title={hint}
+        disabled={disabled}
+        onClick={() => input.current?.click()}
+        onDragOver={(event) => {
+          if (disabled || !event.dataTransfer.types.includes('Files')) return
+          event.preventDefault()
+          setOver(true)
+        }}
+        onDragLeave={() => setOver(false)}
+        onDrop={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          setOver(false)
+          if (!disabled) take(event.dataTransfer.files)
+        }}
+        className={cx(
+          'inline-flex items-center gap-1.5 rounded-full border border-dashed text-xs transition-colors disabled:opacity-50',
+          compact ? 'h-7 px-2.5' : 'h-8 px-3',
+          isOver ? 'border-accent bg-accent/15' : 'border-line not-disabled:hover:border-text/30',
+        )}
+      >
+        <Icon name="add" size={16} className={props.accent === 'cyan' ? 'text-accent' : 'text-muted'} />
+        {label}
+        {hint && <span className="max-w-40 truncate text-muted max-sm:hidden">{hint}</span>}
+      </button>
+    </>
+  )
+}

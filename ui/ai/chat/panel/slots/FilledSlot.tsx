@@ -1,0 +1,112 @@
+import { useEffect, useState } from 'react'
+import { toLocalMediaUrl } from '@/common/media'
+import { cx, Icon, IconButton, ImageLightbox, Spinner, VideoLightbox } from '@/ui/shell/kit'
+import type { AttachmentSlotItem } from './types'
+
+const WORKING = ['optimizing', 'uploading', 'processing']
+
+const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
+  (file && (('path' in file && file.path) || globalThis.zerquillWindow?.pathOf(file))) || sourcePath || null
+
+/** The file at full size; one that lies nowhere is shown from memory. */
+function Viewer({ item, onClose }: { item: AttachmentSlotItem; onClose: () => void }) {
+  const { file, kind, fileName } = item
+  const path = pathOf(item)
+  const [address, setAddress] = useState(path && toLocalMediaUrl(path))
+  useEffect(() => {
+    if (path || !file) return
+    const own = URL.createObjectURL(file)
+    setAddress(own)
+    return () => URL.revokeObjectURL(own)
+  }, [path, file])
+  if (!address) return null
+  const View = kind === 'image' ? ImageLightbox : VideoLightbox
+  return <View src={address} title={fileName} onClose={onClose} />
+}
+
+function iconOf({ kind, saved }: AttachmentSlotItem): string {
+  if (kind === 'image') return 'image'
+  return saved?.kind === 'editing_style' ? 'palette' : 'movie'
+}
+
+interface FilledSlotProps {
+  item: AttachmentSlotItem
+  hint?: string
+  disabled?: boolean
+  onRetry?: () => void
+  onRemove: () => void
+}
+
+/** A file that was attached, and how far it is. */
+export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: FilledSlotProps) {
+  const [isViewed, setViewed] = useState(false)
+  const { fileName, kind, state, thumbnailUrl, saved, errorMessage, uploadProgress = 0 } = item
+  const isWorking = WORKING.includes(state)
+  const percent = `${Math.round(uploadProgress)} %`
+  return (
+    <div className="flex h-10 max-w-72 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-1 pr-1 text-xs">
+      <button
+        type="button"
+        title="Ansehen"
+        aria-label={`${fileName} ansehen`}
+        disabled={!pathOf(item) && !item.file}
+        onClick={() => setViewed(true)}
+        className="relative grid h-full w-14 shrink-0 place-items-center bg-text/5 text-muted"
+      >
+        {thumbnailUrl ? (
+          <img
+            src={thumbnailUrl}
+            alt=""
+            className={cx('size-full object-cover', isWorking && 'opacity-40')}
+          />
+        ) : (
+          !isWorking && <Icon name={iconOf(item)} size={18} />
+        )}
+        {(isWorking || state === 'error') && (
+          <span className="absolute inset-0 grid place-items-center">
+            {isWorking ? (
+              <Spinner inline size={16} />
+            ) : (
+              <Icon name="error" size={18} className="text-error" />
+            )}
+          </span>
+        )}
+      </button>
+      {saved && (
+        <span title={hint} className="grid shrink-0">
+          <Icon name="bookmark" size={14} className="text-accent" />
+        </span>
+      )}
+      <span
+        className="min-w-0 flex-1 truncate"
+        title={saved ? `${hint ?? 'Gespeichert'}: ${saved.name ?? ''}` : fileName}
+      >
+        {fileName}
+      </span>
+      {state === 'optimizing' && <span className="shrink-0 text-muted tabular-nums">Opt {percent}</span>}
+      {state === 'uploading' && <span className="shrink-0 text-muted tabular-nums">{percent}</span>}
+      {state === 'processing' && <span className="shrink-0 text-muted">Proc</span>}
+      {state === 'ready' && <Icon name="check" size={16} className="text-success" />}
+      {state === 'error' && onRetry && (
+        <button
+          type="button"
+          title={errorMessage || 'Vorbereitung fehlgeschlagen'}
+          aria-label={`${fileName} erneut vorbereiten`}
+          className="shrink-0 text-error underline"
+          onClick={onRetry}
+        >
+          Wiederholen
+        </button>
+      )}
+      <IconButton
+        icon="close"
+        size="xs"
+        iconSize={14}
+        disabled={disabled}
+        title={kind === 'image' ? 'Bild entfernen' : 'Video entfernen'}
+        onClick={onRemove}
+      />
+      {isViewed && <Viewer item={item} onClose={() => setViewed(false)} />}
+    </div>
+  )
+}

@@ -1,0 +1,2 @@
+export { AttachmentSlot } from './AttachmentSlot'
+export type { AttachmentSlotItem } from './types'

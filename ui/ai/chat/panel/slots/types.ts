@@ -1,0 +1,15 @@
+import type { PathFile } from '@/making/chat/handoff'
+
+/** What a slot shows of the file that it holds. */
+export interface AttachmentSlotItem {
+  fileName: string
+  kind?: 'image' | 'video'
+  state: 'optimizing' | 'uploading' | 'processing' | 'ready' | 'error'
+  /** Percent. */
+  uploadProgress?: number
+  thumbnailUrl?: string | null
+  sourcePath?: string | null
+  file?: File | PathFile | null
+  saved?: { id: string; kind?: string; name?: string } | null
+  errorMessage?: string | null
+}
