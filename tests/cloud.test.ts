@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { startCloud } from './cloudStandIn'
@@ -145,7 +146,8 @@ test('a deleted project takes only its own copy from the cloud', async () => {
   await page.hover(`[data-project="${ids[0]}"]`)
   await click(page, `[data-project="${ids[0]}"] [title=Mehr]`)
   await click(page, '[data-label="Löschen"]')
-  await expect.poll(() => readdirSync(projectsRoot)).toEqual(['Serie'])
+  const folders = () => readdirSync(projectsRoot).filter((name) => !name.startsWith('.'))
+  await expect.poll(folders).toEqual(['Serie'])
   await expect.poll(() => cloud.projectIds()).toEqual([ids[1], 'other-computer'].sort())
 })
 
@@ -172,4 +174,52 @@ test('the editor and the settings say what is wrong with the cloud, and a click 
   await click(page, '::-p-xpath(//button[contains(., "Nutzung & Limits")])')
   await click(page, button('Speicher neu messen'))
   await page.waitForSelector('[role=alert] ::-p-text(Die Cloud ist nicht erreichbar)')
+})
+
+test('two computers change one project: the one that comes later is asked, and nothing is lost', async () => {
+  const markersOf = (path: string) => JSON.parse(readFileSync(path, 'utf8')).markers.length as number
+  const inCloud = () =>
+    [...cloud.files].flatMap(([name, { data }]) =>
+      name.endsWith('timeline.json') ? [JSON.parse(String(data)).timelineJson.markers.length as number] : [],
+    )
+  const save = (page: Page) => click(page, '[title^="Speichern"]')
+  const sent = (page: Page) => page.waitForSelector('[role=status][title^="In der Cloud seit"]')
+
+  const first = await onComputer('first')
+  await click(first.page, '[title="Leeres Projekt anlegen"]')
+  await first.page.waitForSelector('[role=dialog] input:focus')
+  await first.page.keyboard.type('Reel')
+  await first.page.keyboard.press('Enter')
+  await save(first.page)
+  await sent(first.page)
+  await running.pop()!.stop()
+
+  const second = await onComputer('second')
+  await click(second.page, '[aria-label="Reel öffnen"]')
+  await second.page.waitForSelector('[title="Zurück zum Dashboard"]')
+  await second.page.keyboard.press('m')
+  await save(second.page)
+  await expect.poll(inCloud, { timeout: 60_000 }).toEqual([1])
+  await sent(second.page)
+  await running.pop()!.stop()
+
+  const again = await onComputer('first')
+  await again.page.waitForSelector('::-p-text(Neuer in der Cloud)')
+  await click(again.page, '[aria-label="Reel öffnen"]')
+  await click(again.page, button('Beide behalten'))
+  await sent(again.page)
+  const root = again.projectsRoot
+  expect(markersOf(join(root, 'Reel/timeline/timeline_v1.json'))).toBe(0)
+  expect(markersOf(join(root, 'Reel (Cloud)/timeline/timeline_v1.json'))).toBe(1)
+  expect(inCloud()).toEqual([0])
+  await running.pop()!.stop()
+
+  const there = await onComputer('second')
+  await there.page.waitForSelector('::-p-text(Neuer in der Cloud)')
+  await click(there.page, '[aria-label="Reel öffnen"]')
+  await click(there.page, button('Neueren Stand übernehmen'))
+  await sent(there.page)
+  await expect.poll(() => markersOf(join(there.projectsRoot, 'Reel/timeline/timeline_v1.json'))).toBe(0)
+  const history = join(there.projectsRoot, 'Reel/timeline/history')
+  expect(readdirSync(history).map((name) => markersOf(join(history, name)))).toContain(1)
 })
