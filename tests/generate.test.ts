@@ -186,3 +186,59 @@ test('a thumbnail and a smaller film come from the service that makes them on de
   await click(app.page, '[aria-label="Komprimierung starten"]')
   await expect.poll(async () => (await media()).map(({ name }) => name)).toContain('Film.mp4 (komprimiert)')
 })
+
+test('a picture is painted over and erased there; a recording gets another language under its clip', async () => {
+  await useMedium('Bild.png')
+  await inspect('Video', 'Qualität')
+  await click(app.page, 'button[title="Übermalen"]')
+  const take = '[role=dialog] button:not([disabled])::-p-text(Übernehmen)'
+  // The dialog is still growing when it appears.
+  const paint = async () => {
+    const { x, y, width, height } = (await (await app.page.waitForSelector(
+      'canvas[aria-label="Pinsel"]',
+    ))!.boundingBox())!
+    await app.page.mouse.move(x + width / 3, y + height / 2)
+    await app.page.mouse.down()
+    await app.page.mouse.move(x + width / 2, y + height / 2, { steps: 5 })
+    await app.page.mouse.up()
+    return (await app.page.$(take)) !== null
+  }
+  await expect.poll(paint).toBe(true)
+  await click(app.page, take)
+  await click(app.page, '[aria-label="Radieren starten"]:not([disabled])')
+  await click(app.page, '[role=dialog] button ::-p-text(OK)')
+  await expect.poll(async () => (await media()).map(({ name }) => name)).toContain('Bild.png (radiert)')
+  const erased = outside.requests.find(({ path }) => path.endsWith('/edit/erase'))!
+  expect(Object.fromEntries(erased.fields)).toMatchObject({ mask: { name: 'mask.png' } })
+
+  const recording = await useMedium('Film.mp4')
+  await inspect('Audio', 'Optimierung')
+  await click(app.page, '[aria-label="Ton übersetzen starten"]:not([disabled])')
+  await click(app.page, 'button ::-p-text(Zur Timeline hinzufügen)')
+  const translated = async () => (await clips()).find(({ title }) => title === 'Film.mp4 (Englisch)')?.start
+  await expect.poll(translated).toBe((await recording()).start)
+})
+
+test('a film that was ordered before the application was closed arrives afterwards', async () => {
+  await openTab('KI-Video')
+  const films = async () =>
+    (await media()).filter(({ type, name }) => type === 'video' && name.startsWith('Ein roter')).length
+  const before = await films()
+  const orders = () =>
+    outside.requests.filter(({ service, method }) => service === 'fal' && method === 'POST')
+  const ordered = orders().length
+  await click(app.page, '[aria-label="Senden"]')
+  await expect.poll(() => orders().length).toBe(ordered + 1)
+  const isNoted = () =>
+    app.page.evaluate(() => localStorage.getItem('zerquill_open_orders')?.includes('job-1'))
+  await expect.poll(isNoted).toBe(true)
+  await app.stop()
+  app = await startApp({
+    ...foldersIn(folder),
+    devPage: 'generation',
+    env: { ...outside.env, CLOUDINARY_CLOUD_NAME: 'demo', CLOUDINARY_UPLOAD_PRESET: 'open' },
+  })
+  await app.page.waitForSelector('text/ist fertig und liegt in den Medien')
+  expect(await films()).toBe(before + 1)
+  expect(orders()).toHaveLength(ordered + 1)
+})

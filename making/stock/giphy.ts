@@ -61,7 +61,7 @@ async function ask(path: string, query: Record<string, string | number>): Promis
   const refusal = [401, 403].find((code) => code === status || code === body?.meta?.status)
   if (refusal) throw new GiphyKeyError(body?.meta?.msg || 'Ungültiger API Key')
   if (status < 200 || status >= 300)
-    throw new Error(explainFailure(new ServiceError('GIPHY', `GIPHY API error: ${status}`, status)))
+    throw new Error(explainFailure(new ServiceError('GIPHY', `GIPHY API error: ${status}`, status, body)))
   return body
 }
 

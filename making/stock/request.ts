@@ -53,7 +53,7 @@ export async function askService<Body>(service: StockService, path: string, quer
     throw new Error(`${name} ${keyName} not configured. Configure API key in Settings`)
   const { status, body } = await stockRequest<Body>(service, path, query)
   if (!isGood(status))
-    throw new Error(explainFailure(new ServiceError(name, `${name} API error: ${status}`, status)))
+    throw new Error(explainFailure(new ServiceError(name, `${name} API error: ${status}`, status, body)))
   return body
 }
 

@@ -91,6 +91,12 @@ test.each([
 test.each([
   [() => stock.searchFreesound('x'), 429, {}, 'Freesound bekommt zu viele Anfragen'],
   [
+    () => stock.searchFreesound('x'),
+    500,
+    { error: 'getaddrinfo ENOTFOUND freesound.org' },
+    'Keine Verbindung zum Internet.',
+  ],
+  [
     () => stock.searchJamendoTracks('x'),
     200,
     { headers: { status: 'error', error_message: 'Bad id' } },

@@ -1,4 +1,5 @@
 import type { ApiAnswer } from '@/host/bridge'
+import { apiBodyText } from '@/making/world/services'
 import { errorBodyOf, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
 
@@ -8,8 +9,10 @@ const LONGEST_NAME = 100
 const USUAL_NAME = 'Auto-Video'
 
 function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
-  if (answer.status !== 200) throw new VoiceFault(`ElevenLabs ${what} error (${answer.status})`)
-  return answer.body
+  if (answer.status === 200) return answer.body
+  const fault = new VoiceFault(`ElevenLabs ${what} error (${answer.status})`)
+  fault.cause = new Error(apiBodyText(answer.body))
+  throw fault
 }
 
 const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) => soundOf(okay(answer, what), 'audio/mpeg')

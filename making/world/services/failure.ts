@@ -84,7 +84,7 @@ export function explainFailure(failure: unknown): string {
   if (!(failure instanceof Error)) return 'Vorgang fehlgeschlagen.'
   const error = withStatus(failure)
   if (CANCELLED.has(error.name)) return 'Abgebrochen.'
-  if (isOffline(error)) return OFFLINE
+  if (isOffline(failure)) return OFFLINE
   if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error
   if (error instanceof MissingKeyError)
