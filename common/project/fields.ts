@@ -182,6 +182,8 @@ export const STATE_FIELDS = {
   },
   ingestSettings: { kind: 'view', saved: 'extension', initial: unset },
   frameioAssetId: { kind: 'view', saved: 'extension', initial: none },
+  /** Saved under the names that it holds. */
+  later: { kind: 'view', initial: unset },
 
   toolMode: { kind: 'session', initial: () => 'select' },
   textEditingClipId: { kind: 'session', initial: none },

@@ -3,8 +3,10 @@ import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
 import { defaultCanvasSettings } from './defaults'
 import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
+import { laterFieldsOf } from './laterFields'
 import type { ProjectManifest } from './manifest'
 import type { MediaItem, MediaKind } from './media'
+import { migrated } from './migrations'
 import type { EditorState } from './state'
 import type { TimelineFile } from './timelineFile'
 
@@ -25,7 +27,7 @@ function canvasOf(file: Partial<TimelineFile>, manifest?: Partial<ProjectManifes
 
 /** What opens a saved timeline in the editor; the payload of `LOAD_PROJECT`. */
 export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<ProjectManifest> | null) {
-  const file: Partial<TimelineFile> = saved ?? {}
+  const file: Partial<TimelineFile> = migrated(saved ?? {})
   const fields = Object.fromEntries(
     FILE_FIELDS.map((field) => [field, savedOrInitial(field, file[field])]),
   ) as unknown as Pick<EditorState, FileField>
@@ -42,6 +44,7 @@ export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<Proj
     fps: file.fps || manifest?.fps || null,
     loudnessTarget: file.loudnessTarget ?? null,
     editorExtensions: file.editorExtensions || null,
+    later: laterFieldsOf(file),
   }
 }
 

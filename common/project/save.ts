@@ -2,6 +2,7 @@ import { MAIN_COMPOSITION_ID } from './composition'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
 import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { MediaItem } from './media'
+import { PROJECT_VERSION } from './migrations'
 import type { EditorState } from './state'
 
 /** Thumbnails are made anew when a project opens; picked files live in the page only. */
@@ -10,16 +11,19 @@ const withoutPictures = ({ thumbnail: _thumbnail, file: _file, ...item }: MediaI
 /** What a project's timeline file takes from the editor: always the main composition, whichever is open. */
 export function timelineStateOf(
   state: EditorState,
-): Pick<EditorState, FileField> & { editorExtensions: EditorExtensions } {
+): Pick<EditorState, FileField> & { version: string; editorExtensions: EditorExtensions } {
+  const { later } = state
   const main = state.compositions?.find(({ id }) => id === MAIN_COMPOSITION_ID)
   const isMainOpen = !main || state.activeCompositionId === MAIN_COMPOSITION_ID
   const fields = Object.fromEntries(
     FILE_FIELDS.map((field) => [field, savedOrInitial(field, state[field])]),
   ) as unknown as Pick<EditorState, FileField>
   return {
+    ...later?.file,
     ...fields,
+    version: later?.version ?? PROJECT_VERSION,
     ...(!isMainOpen && { tracks: main.tracks, markers: main.markers ?? [], selectedClipId: null }),
     media: state.media.map(withoutPictures),
-    editorExtensions: collectExtensionFields(state),
+    editorExtensions: { ...later?.extensions, ...collectExtensionFields(state) },
   }
 }

@@ -5,6 +5,7 @@ import type { LinkedPair, TimelineClip } from './clip'
 import type { Composition } from './composition'
 import type { EffectPreset } from './effects'
 import type { Point } from './keyframe'
+import type { LaterFields } from './laterFields'
 import type { Marker } from './marker'
 import type { MediaBin, MediaItem, SmartBin, SourceMarks } from './media'
 import type { TimelineTrack, TrackControls } from './track'
@@ -278,6 +279,7 @@ interface CaptionAndReviewState {
   comparisonReferenceFrame: unknown
   reviewMode: boolean
   frameioAssetId: string | null
+  later?: LaterFields
 }
 
 export interface SessionState {

@@ -50,7 +50,7 @@ interface SavedCanvas {
 }
 
 /** What a page hands over to be saved: its editor state, of which the file's keys are taken. */
-export type TimelineState = Partial<Omit<TimelineFile, 'version' | 'saved_at' | 'duration'>>
+export type TimelineState = Partial<Omit<TimelineFile, 'saved_at' | 'duration'>>
 
 /** The largest end of any clip, 0 without clips. */
 export function computeTracksDuration(tracks: unknown): number {

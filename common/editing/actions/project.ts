@@ -63,6 +63,7 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
     trackControls: payload.trackControls ?? {},
     zoom: payload.zoom || state.zoom,
     loudnessTarget: payload.loudnessTarget ?? state.loudnessTarget,
+    later: payload.later,
   }
   return withCanvas(loaded, { ...size, ...canvas })
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { migrated } from '../migrations'
 import type { TimelineFile } from '../timelineFile'
 import type { Report } from './shape'
 import { timelineShape } from './timelineShape'
@@ -11,10 +12,11 @@ interface MendedTimeline extends Report {
 /** A saved timeline that nothing stumbles over, whoever wrote the file; null for what is no timeline. */
 export function mendTimeline(saved: unknown): MendedTimeline | null {
   const report: Report = { losses: {}, isWhole: true }
+  const known = migrated(saved)
   // A new project's file can lack its tracks.
   const isNew =
-    isRecord(saved) && saved.tracks === undefined && (saved.saved_at || Array.isArray(saved.media))
-  const file = isNew ? { ...saved, tracks: [] } : saved
+    isRecord(known) && known.tracks === undefined && (known.saved_at || Array.isArray(known.media))
+  const file = isNew ? { ...known, tracks: [] } : known
   const timeline = timelineShape(file, report)
   return timeline ? { timeline: timeline as TimelineFile, ...report } : null
 }

@@ -1,8 +1,9 @@
 import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { editorInitialState, syncedReducer } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
-import type { TimelineState } from '@/common/project'
+import { FILE_FIELDS, loadProjectPayload, type TimelineState, timelineStateOf } from '@/common/project'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject } from '../shelf/createProject'
 import { keepLastState, loadTimeline, saveTimeline } from './timelineManager'
@@ -40,6 +41,54 @@ test('a save keeps the length of the clips, not the one the editor remembers', a
 
   await saveTimeline(path, { projectDuration: 40 })
   expect((await read('project.json')).duration).toBe(40)
+})
+
+test('every field that the table saves comes back from the file, and so does what a later version saved', async () => {
+  const { path, read } = await newProject()
+  const uneven = { canvasSettings: { width: 1234, height: 567 }, fps: 24, zoom: 33, projectDuration: 15 }
+  const values = Object.fromEntries(
+    FILE_FIELDS.map((field, n) => [field, uneven[field as 'fps'] ?? `${field}${n}`]),
+  )
+  const given = {
+    ...values,
+    tracks,
+    editorExtensions: { hologram: { depth: 7 } },
+    version: '1.4.0',
+    haptics: [3, 5],
+  }
+  await saveTimeline(path, given as unknown as TimelineState)
+  const { projectDuration: _, ...kept } = given as Record<string, unknown>
+  expect(await read('timeline/timeline_v1.json')).toMatchObject(kept)
+})
+
+test('a project of a later version is saved with all that this one does not know', async () => {
+  const { path, read } = await newProject()
+  const file = join(path, 'timeline/timeline_v1.json')
+  const later = {
+    ...(await read('timeline/timeline_v1.json')),
+    ...{
+      version: '1.4.0',
+      haptics: { strength: 3 },
+      editorExtensions: { hologram: { depth: 7 }, masterVolume: 80 },
+    },
+  }
+  await writeFile(file, JSON.stringify(later))
+  const loaded = await loadTimeline(path)
+  if (!loaded.success) throw new Error(loaded.error)
+  const state = syncedReducer(editorInitialState, {
+    type: 'LOAD_PROJECT',
+    payload: loadProjectPayload(loaded.timeline),
+  })
+  await saveTimeline(path, timelineStateOf({ ...state, masterVolume: 60 }))
+  expect(await read('timeline/timeline_v1.json')).toMatchObject({
+    version: '1.4.0',
+    haptics: { strength: 3 },
+    editorExtensions: { hologram: { depth: 7 }, masterVolume: 60 },
+  })
+
+  const misread = JSON.stringify({ ...later, version: '2.0.0' })
+  await writeFile(file, misread)
+  expect(await loadTimeline(path)).toMatchObject({ error: expect.stringContaining('neueren Fassung') })
 })
 
 test('of many saves at once the last one asked for wins', async () => {

@@ -1,6 +1,6 @@
 import { appendFile, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
+import { mendTimeline, refusalOf, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
 import {
   createKeyedQueue,
@@ -182,6 +182,8 @@ async function readTimeline(
   path: string,
 ): Promise<{ timeline: TimelineFile; losses: string; isWhole: boolean }> {
   const saved = await readJsonFile(checked(path)).catch(inWords)
+  const refusal = refusalOf(saved)
+  if (refusal) throw new Error(refusal)
   const mended = mendTimeline(saved)
   if (!mended) throw new Error('In dieser Datei steht keine Timeline.')
   const losses = Object.entries(mended.losses).map(([name, count]) => `${name} (${count}×)`)

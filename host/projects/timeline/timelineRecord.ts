@@ -1,5 +1,14 @@
 import { getGraphicExportMeta } from '@/common/graphics'
-import { computeTracksDuration, type TimelineFile, type TimelineState } from '@/common/project'
+import {
+  computeTracksDuration,
+  FILE_FIELDS,
+  type FileField,
+  laterVersionOf,
+  savedOrInitial,
+  type TimelineFile,
+  type TimelineState,
+  unknownFileFields,
+} from '@/common/project'
 
 const defaultCanvas = () => ({
   aspectRatio: '16:9',
@@ -11,35 +20,35 @@ const defaultCanvas = () => ({
 const graphicSeconds = ({ editorExtensions }: TimelineState) =>
   getGraphicExportMeta(editorExtensions?.graphicDocument)?.durationSec
 
-/** The saved form of an editor state. */
+/** Where a state that a page hands over may lack a field, and a fresh project's value is not what the file holds. */
+const UNSET: Partial<Record<FileField, () => unknown>> = {
+  trackControls: () => ({}),
+  zoom: () => 1,
+  fps: () => null,
+  loudnessTarget: () => null,
+  canvasSettings: defaultCanvas,
+  tracks: () => [],
+}
+
+const fileValue = (state: TimelineState, field: FileField) =>
+  state[field] ?? UNSET[field]?.() ?? savedOrInitial(field, null)
+
+/** The saved form of an editor state: all that the table of its fields saves, and what later versions have added. */
 export function toTimelineFile(state: TimelineState, savedAt: string): TimelineFile {
+  // The editor only ever raises its own length, so after a trim that one is too long: `duration` stands for it.
+  const { projectName, projectDuration, tracks, ...fields } = Object.fromEntries(
+    FILE_FIELDS.map((field) => [field, fileValue(state, field)]),
+  ) as unknown as Pick<TimelineFile, FileField>
   return {
-    version: '1.0.0',
+    version: laterVersionOf(state.version),
     saved_at: savedAt,
-    ...(state.projectName ? { projectName: state.projectName } : {}),
-    // The editor only ever raises its own length, so after a trim that one is too long.
-    duration: graphicSeconds(state) || computeTracksDuration(state.tracks) || state.projectDuration || 0,
-    tracks: state.tracks || [],
-    selectedClipId: state.selectedClipId || null,
+    ...(state.projectName ? { projectName } : {}),
+    duration: graphicSeconds(state) || computeTracksDuration(state.tracks) || projectDuration || 0,
+    tracks,
+    ...unknownFileFields(state),
+    ...fields,
+    zoom: fields.zoom || 1,
     selectedClipIds: state.selectedClipIds || [],
-    snapping: state.snapping === undefined ? true : state.snapping,
-    rippleMode: state.rippleMode || false,
-    linkedPairs: state.linkedPairs || [],
-    trackControls: state.trackControls || {},
-    zoom: state.zoom || 1,
-    scrollPosition: state.scrollPosition || 0,
-    playheadPosition: state.playheadPosition || 0,
-    markers: state.markers || [],
-    timelineInPoint: state.timelineInPoint ?? null,
-    timelineOutPoint: state.timelineOutPoint ?? null,
-    fps: state.fps ?? null,
-    captionExportMode: state.captionExportMode ?? null,
-    backgroundExportQueue: state.backgroundExportQueue || [],
-    loudnessTarget: state.loudnessTarget ?? null,
-    timelineDisplayMode: state.timelineDisplayMode || 'timecode',
-    loopPlayback: Boolean(state.loopPlayback),
-    canvasSettings: state.canvasSettings || defaultCanvas(),
-    media: state.media || [],
     editorExtensions: state.editorExtensions || {},
   }
 }

@@ -1,0 +1,33 @@
+import { EXTENSION_FIELDS, FILE_FIELDS } from './fields'
+import { isEarlier, PROJECT_VERSION } from './migrations'
+import type { TimelineFile } from './timelineFile'
+
+/** What a later version of the program saved and this one does not know: it goes back into the file as it was. */
+export interface LaterFields {
+  version: string
+  file: Readonly<Record<string, unknown>>
+  extensions: Readonly<Record<string, unknown>>
+}
+
+const IN_FILE = new Set<string>([
+  ...FILE_FIELDS,
+  ...['version', 'saved_at', 'duration', 'selectedClipIds', 'editorExtensions'],
+])
+const IN_EXTENSIONS = new Set<string>(EXTENSION_FIELDS)
+
+const unknownIn = (record: object | null | undefined, known: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([name]) => !known.has(name)))
+
+/** Fields of a timeline file that no field of the project's state stands for. */
+export const unknownFileFields = (file: object) => unknownIn(file, IN_FILE)
+
+export const laterVersionOf = (version: string | undefined): string =>
+  isEarlier(PROJECT_VERSION, version) ? version! : PROJECT_VERSION
+
+export function laterFieldsOf(saved: Partial<TimelineFile>): LaterFields | undefined {
+  const version = laterVersionOf(saved.version)
+  const file = unknownFileFields(saved)
+  const extensions = unknownIn(saved.editorExtensions, IN_EXTENSIONS)
+  const isAnything = version !== PROJECT_VERSION || Object.keys({ ...file, ...extensions }).length > 0
+  return isAnything ? { version, file, extensions } : undefined
+}

@@ -1,0 +1,45 @@
+import { isRecord } from '@/common/basics'
+
+type SavedRecord = Readonly<Record<string, unknown>>
+
+/**
+ * What this program writes. The second number counts changes that the migrations below bring to older files; the first
+ * one those after which older programs would misread a project.
+ */
+export const PROJECT_VERSION = '1.0.0'
+
+export interface Migration {
+  /** Files of earlier versions are changed; it is the version that they have afterwards. */
+  to: string
+  change(file: SavedRecord): SavedRecord
+}
+
+/** In the order of their versions. A later one finds what the ones before it left. */
+export const MIGRATIONS: readonly Migration[] = []
+
+const numbersOf = (version: unknown): number[] => {
+  const numbers = typeof version === 'string' ? version.split('.').map(Number) : []
+  return [0, 1, 2].map((place) => (Number.isFinite(numbers[place]) ? numbers[place]! : place === 0 ? 1 : 0))
+}
+
+export function isEarlier(one: unknown, other: unknown): boolean {
+  const [a, b] = [numbersOf(one), numbersOf(other)]
+  const place = a.findIndex((number, i) => number !== b[i])
+  return place >= 0 && a[place]! < b[place]!
+}
+
+/** Why a saved timeline must not be opened here: it would be misread, and saved that way. */
+export function refusalOf(file: unknown): string | null {
+  const version = isRecord(file) ? file.version : undefined
+  return numbersOf(version)[0]! > numbersOf(PROJECT_VERSION)[0]!
+    ? `Das Projekt wurde mit einer neueren Fassung dieses Programms gespeichert (${version}). Aktualisiere das Programm, dann öffnet es sich wieder.`
+    : null
+}
+
+/** A saved timeline as this version knows it; what is not older stays the same record. */
+export function migrated<File>(file: File, migrations: readonly Migration[] = MIGRATIONS): File {
+  if (!isRecord(file)) return file
+  return migrations
+    .filter(({ to }) => isEarlier(file.version, to))
+    .reduce<SavedRecord>((now, { to, change }) => ({ ...change(now), version: to }), file) as File
+}
