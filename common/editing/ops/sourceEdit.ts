@@ -48,7 +48,7 @@ function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] 
   const video =
     media.type === 'audio'
       ? null
-      : usable((track) => !isSound(track), trackTargets.video, trackTargets.v1, usual?.id)
+      : usable((track) => track.type !== 'audio', trackTargets.video, trackTargets.v1, usual?.id)
   const hasSound = media.type !== 'image' && media.hasAudio !== false
   let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
   if (!audio && media.type === 'audio' && hasSound)
