@@ -17,7 +17,7 @@ const fonts = (...rows: Row[]): TextFont[] =>
   }))
 
 /** The short choice of fonts for texts in a film, by kind. */
-const FONT_CATALOG = {
+export const FONT_CATALOG = {
   sansSerif: fonts(
     ['inter', 'Inter', 'sans-serif', 1, 2, 3, 4, 5, 6, 7, 8, 9],
     ['roboto', 'Roboto', 'sans-serif', 3, 4, 5, 7, 9],

@@ -3,6 +3,7 @@ import type { StageEvent } from '@/common/generation'
 import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
 import type { DesktopApi, SystemMemory } from '@/host/bridge'
+import type { CraftSession } from '@/making/craft'
 import type { VideoOptions } from '@/making/generation'
 import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
@@ -120,6 +121,9 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
   explainUnavailable(engineId: string): { code: string; message: string | null }
 
   localVideoOptions: LocalVideoOptions
+
+  /** What the user is asked while the film is made. */
+  craft?: CraftSession | null
 
   resolveReferenceStyle?(
     reference: NonNullable<AutoBrief['reference']>,

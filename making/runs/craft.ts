@@ -45,7 +45,7 @@ export interface CraftQuestion {
   freeText: boolean
 }
 
-interface CraftAnswer {
+export interface CraftAnswer {
   optionId: string | null
   option: CraftOption | null
   controls: Record<string, unknown>

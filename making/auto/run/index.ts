@@ -7,6 +7,7 @@ import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
+import { askWhileMaking } from '../craft'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
 import { missingShots } from '../facts'
@@ -85,11 +86,13 @@ export async function runBackgroundAuto(
     if (needsClips(manifest)) await startLocalServer(notice)
     await initKeyStatus()
     const deps = await createDeps({ ...receiver, runId: manifest.runId, tell })
+    const asked = { runId: job.id, brief: manifest.brief, deps, signal: ctl.signal, notice }
+    const craft = known ? null : askWhileMaking(asked)
     const end = await runSteps<AutoVideoManifest, AutoDeps>({
       steps: AUTO_STEPS,
       state: manifest,
       progress: progressOf(manifest),
-      world: deps,
+      world: { ...deps, craft },
       signal: ctl.signal,
       save,
       async approve(costs, { estimate }) {
@@ -104,7 +107,7 @@ export async function runBackgroundAuto(
         const id = io.nextMsgId()
         io.pushMessage({ id, role: 'auto_gate', estimate, decision: 'free', createdAt: Date.now() })
       },
-    })
+    }).finally(() => craft?.close())
     // What nobody wants to pay is not offered again.
     if (end.declined) await save({ ...end.state, phase: 'done' }, progressOf(end.state))
     return end

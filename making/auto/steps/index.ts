@@ -3,9 +3,22 @@ import { clips } from './clips'
 import { commit } from './commit'
 import { music } from './music'
 import { plan } from './plan'
+import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
 import { script } from './script'
 import { setup } from './setup'
 import { sounds } from './sounds'
 
 /** An automatic film, from the order to the timeline. */
-export const AUTO_STEPS: readonly AutoStep[] = [setup, script, plan, sounds, clips, music, commit]
+export const AUTO_STEPS: readonly AutoStep[] = [
+  setup,
+  askTopic,
+  script,
+  plan,
+  askVoice,
+  sounds,
+  clips,
+  askMusic,
+  music,
+  askTextStyle,
+  commit,
+]

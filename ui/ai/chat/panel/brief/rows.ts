@@ -8,4 +8,4 @@ export interface RowProps {
 }
 
 /** A list's button stays in its column, however long its words are. */
-export const CHOICE_CLASS = 'max-w-64 bg-transparent! pr-0! text-xs! text-muted not-disabled:hover:text-text'
+export const CHOICE_CLASS = 'max-w-64 bg-transparent! pr-1! text-xs! text-muted not-disabled:hover:text-text'

@@ -1,0 +1,55 @@
+import {
+  type CraftDecision,
+  musicWordFromAnswer,
+  textStyleFromAnswer,
+  topicFromAnswer,
+  voiceFromAnswer,
+} from '@/making/craft'
+import type { CraftAnswer } from '@/making/runs'
+import type { AutoBrief } from '../brief'
+import type { AutoStep } from '../deps'
+import type { AutoVideoManifest } from '../records'
+
+type Settle = (answer: CraftAnswer, brief: AutoBrief) => Partial<AutoBrief>
+
+/** What each answer changes in the order. */
+const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
+  topic(answer, { prompt }) {
+    const topic = topicFromAnswer(answer)
+    return topic ? { prompt: `${prompt}\n${topic}`.trim() } : {}
+  },
+  voice: (answer) => voiceFromAnswer(answer),
+  text_style(answer, { ratioId, subtitleStyle }) {
+    const style = textStyleFromAnswer(answer, { frameHeight: ratioId === '9:16' ? 1920 : 1080 })
+    return style ? { subtitles: true, subtitleStyle: { ...subtitleStyle, ...style } } : {}
+  },
+  music(answer) {
+    const musicWord = musicWordFromAnswer(answer)
+    return musicWord ? { musicWord } : {}
+  },
+}
+
+/** Who names music wants some, also where the script has none. */
+function withMusic({ storyboard, brief }: AutoVideoManifest): Partial<AutoVideoManifest> {
+  if (!storyboard || !brief.musicWord || storyboard.music?.present) return {}
+  const music = { intensity: 'mid' as const, ...storyboard.music, present: true, mood: brief.musicWord }
+  return { storyboard: { ...storyboard, music } }
+}
+
+/** Waits for an answer where the film needs it; others have the lane meanwhile. */
+const question = (kind: CraftDecision): AutoStep => ({
+  id: `ask-${kind}`,
+  label: () => 'Wartet auf deine Antwort',
+  async run(run, { craft }, ctl) {
+    if (!craft) return {}
+    const answer = await ctl.waitForUser(() => craft.settle(kind))
+    if (!answer) return {}
+    const brief = { ...run.brief, ...SETTLE[kind](answer, run.brief) }
+    return { brief, ...(kind === 'music' && withMusic({ ...run, brief })) }
+  },
+})
+
+export const askTopic = question('topic')
+export const askVoice = question('voice')
+export const askTextStyle = question('text_style')
+export const askMusic = question('music')

@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest'
+import { createCraftQuestionBroker } from '@/making/runs'
+import { musicWordFromAnswer, textStyleFromAnswer, topicFromAnswer } from './answers'
+import type { CraftCatalog } from './catalog'
+import { buildCraftQuestions } from './questions'
+import { startCraftSession } from './session'
+
+const catalog: CraftCatalog = {
+  fonts: [{ id: 'bebas', name: 'Bebas Neue', family: 'Bebas Neue, sans-serif', group: 'display' }],
+  voices: [
+    {
+      id: 'v1',
+      name: 'Ada',
+      provider: 'elevenlabs',
+      voice: 'v1',
+      gender: 'female',
+      languages: ['de', 'en'],
+      accent: '',
+    },
+  ],
+}
+const PLAN = {
+  topic: {
+    open: true,
+    question: 'Was genau?',
+    options: [{ label: 'Wale', detail: 'Wie sie singen.' }, { detail: 'leer' }],
+  },
+  voice: { open: true, ids: ['gone', 'v1', 'v1'] },
+  text_style: { open: true, ids: ['bebas'], sample: 'Am Meer' },
+  music: { open: 'yes', options: [{ label: 'Lofi beats' }] },
+}
+
+test('only open decisions are asked, with choices that exist', () => {
+  const questions = buildCraftQuestions(PLAN, [], { catalog, frame: null })
+  expect(questions.map(({ kind, options }) => [kind, options!.map(({ label }) => label)])).toEqual([
+    ['topic', ['Wale']],
+    ['voice', ['Ada']],
+    ['text_style', ['Bebas Neue']],
+  ])
+  expect(questions[1]!.options![0]!.detail).toBe('weiblich · de, en')
+  expect(buildCraftQuestions(PLAN, ['voice', 'text_style'], { catalog, frame: null })).toHaveLength(1)
+  expect(buildCraftQuestions({ voice: { open: true, ids: ['gone'] } }, [], { catalog, frame: null })).toEqual(
+    [],
+  )
+  const music = { music: { open: true, options: [{ label: 'Lofi beats' }] } }
+  expect(buildCraftQuestions(music, [], { catalog, frame: null })[0]!.options![0]!.label).toBe('Lofi')
+})
+
+test('the run goes on until it needs an answer; one left to it changes nothing', async () => {
+  const board = createCraftQuestionBroker()
+  const session = startCraftSession({
+    ...{ runId: 'run', prompt: 'Wale', settled: [], skip: [], catalog, board },
+    askJson: async () => PLAN,
+  })
+  await session.ready
+  const [topic, voice, style] = board.questionsFor('run')
+  board.answer(topic!.id, { optionId: 'o1' })
+  board.skip(voice!.id)
+  board.answer(style!.id, { optionId: 'bebas', controls: { outline: false }, position: { x: 0.5, y: 0.25 } })
+  expect(topicFromAnswer(await session.settle('topic'))).toBe('Thema: Wale — Wie sie singen.')
+  expect(topicFromAnswer(await session.settle('voice'))).toBe('')
+  expect(textStyleFromAnswer(await session.settle('text_style'), { frameHeight: 1920 })).toEqual({
+    fontFamily: 'Bebas Neue, sans-serif',
+    fontSize: 96,
+    bold: true,
+    outline: false,
+    at: { x: 0.5, y: 0.25 },
+  })
+  expect(musicWordFromAnswer(await session.settle('music'))).toBeNull()
+})
+
+test('a model that fails asks nothing, and neither does one that answers after the end', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const board = createCraftQuestionBroker()
+  const common = { runId: 'run', prompt: '', settled: [], skip: [], catalog, board }
+  const broken = startCraftSession({ ...common, askJson: () => Promise.reject(new Error('aus')) })
+  expect(await broken.settle('topic')).toBeNull()
+  const late = startCraftSession({ ...common, askJson: async () => PLAN })
+  late.close()
+  expect([await late.ready, board.questionsFor('run')]).toEqual([[], []])
+})

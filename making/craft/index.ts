@@ -1,0 +1,4 @@
+export * from './answers'
+export { craftFonts, craftVoices } from './catalog'
+export type { CraftDecision } from './questions'
+export { type CraftSession, startCraftSession } from './session'

@@ -1,0 +1,95 @@
+import { isRecord } from '@/common/basics'
+import type { CraftOption, CraftQuestion } from '@/making/runs'
+import type { CraftCatalog, CraftVoice } from './catalog'
+
+export const CRAFT_KINDS = ['topic', 'voice', 'text_style', 'music'] as const
+export type CraftDecision = (typeof CRAFT_KINDS)[number]
+export type AskedQuestion = Partial<CraftQuestion> & { kind: CraftDecision }
+
+const MOST_OPTIONS = 12
+const GENDERS: Readonly<Record<string, string>> = { male: 'männlich', female: 'weiblich' }
+const USUAL_QUESTIONS: Readonly<Record<CraftDecision, string>> = {
+  topic: 'Worum soll es im Video gehen?',
+  voice: 'Welche Stimme soll sprechen?',
+  text_style: 'Wie soll der Text im Video aussehen?',
+  music: 'Welche Musik soll darunter laufen?',
+}
+/** Percent of the picture's height. */
+const TEXT_SIZE_SLIDER = { min: 2, max: 14, step: 0.5, value: 5 }
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+const optionsOf = (given: unknown): CraftOption[] =>
+  listOf(given)
+    .map((option, index) => ({
+      id: `o${index + 1}`,
+      label: textOf(isRecord(option) ? option.label : option),
+      detail: textOf(isRecord(option) && option.detail),
+    }))
+    .filter(({ label }) => label !== '')
+    .slice(0, MOST_OPTIONS)
+
+/** What the model has named, as far as it exists. */
+function named<Entry extends { id: string }>(ids: unknown, entries: readonly Entry[]): Entry[] {
+  const wanted = [...new Set(listOf(ids))]
+  return wanted.flatMap((id) => entries.find((entry) => entry.id === id) ?? [])
+}
+
+const voiceOption = ({ id, name, gender, accent, languages, provider, voice }: CraftVoice): CraftOption => ({
+  id,
+  label: name,
+  detail: [GENDERS[gender], accent, languages.join(', ')].filter(Boolean).join(' · '),
+  sample: { provider, voice, voiceId: id },
+})
+
+type Plan = Record<string, unknown>
+
+interface Shown {
+  catalog: CraftCatalog
+  /** A picture behind the text. */
+  frame: string | null
+}
+
+const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Partial<CraftQuestion>>> = {
+  topic: ({ options }) => ({ options: optionsOf(options), freeText: true }),
+  voice: ({ ids }, { catalog }) => ({ options: named(ids, catalog.voices).map(voiceOption) }),
+  text_style: ({ ids, sample }, { catalog, frame }) => ({
+    options: named(ids, catalog.fonts).map(({ id, name, group, family }) => ({
+      id,
+      label: name,
+      detail: group,
+      fontFamily: family,
+    })),
+    controls: [
+      { id: 'size', type: 'slider', label: 'Größe', ...TEXT_SIZE_SLIDER },
+      { id: 'bold', type: 'toggle', label: 'Fett', value: true },
+      { id: 'outline', type: 'toggle', label: 'Kontur', value: true },
+    ],
+    preview: {
+      type: 'text_on_scene',
+      text: textOf(sample) || 'So sieht der Text aus',
+      frame,
+      position: { x: 0.5, y: 0.82 },
+    },
+  }),
+  music: ({ options }) => ({
+    options: optionsOf(options).map((option) => ({ ...option, label: option.label.split(/\s+/)[0]! })),
+    freeText: true,
+  }),
+}
+
+/** A question for each decision that the model calls open and has choices for. */
+export const buildCraftQuestions = (
+  plan: object | null,
+  skip: readonly string[],
+  shown: Shown,
+): AskedQuestion[] =>
+  CRAFT_KINDS.flatMap((kind) => {
+    const part = (plan as Plan | null)?.[kind]
+    if (!isRecord(part) || part.open !== true || skip.includes(kind)) return []
+    const built = BUILDERS[kind](part, shown)
+    const [first] = built.options ?? []
+    if (!first) return []
+    return [{ ...built, kind, question: textOf(part.question) || USUAL_QUESTIONS[kind], suggested: first.id }]
+  })

@@ -1,0 +1,67 @@
+import { messageOf } from '@/common/basics'
+import { isCancel } from '@/making/model'
+import { type CraftAnswer, craftQuestionBroker } from '@/making/runs'
+import type { CraftCatalog } from './catalog'
+import { CRAFT_PLANNER_PROMPT, craftPlannerRequest } from './planner'
+import { type AskedQuestion, buildCraftQuestions, type CraftDecision } from './questions'
+
+interface CraftOptions {
+  runId: string
+  prompt: string
+  /** English sentences. */
+  settled: readonly string[]
+  /** What is not asked in any case. */
+  skip: readonly CraftDecision[]
+  catalog: CraftCatalog | Promise<CraftCatalog>
+  askJson(question: { system: string; user: string }): Promise<object | null>
+  language?: string
+  frame?: string | null
+  board?: Pick<typeof craftQuestionBroker, 'ask' | 'closeRun'>
+  onAsked?: (questions: readonly AskedQuestion[]) => void
+}
+
+export interface CraftSession {
+  /** What was asked; resolves before the answers are there. */
+  ready: Promise<readonly AskedQuestion[]>
+  /** Null for what was not asked, and when the run ends first. */
+  settle(kind: CraftDecision): Promise<CraftAnswer | null>
+  close(): void
+}
+
+/** Asks the user what a request leaves open, while the run goes on until it needs the answer. */
+export function startCraftSession(options: CraftOptions): CraftSession {
+  const { runId, prompt, settled, skip, askJson, language = '', frame = null } = options
+  const { board = craftQuestionBroker, onAsked } = options
+  const answers = new Map<CraftDecision, Promise<CraftAnswer | null>>()
+  let isClosed = false
+
+  async function ask(): Promise<readonly AskedQuestion[]> {
+    const catalog = await options.catalog
+    const user = craftPlannerRequest({ prompt, language, settled, catalog })
+    const plan = await askJson({ system: CRAFT_PLANNER_PROMPT, user })
+    // The run may have ended while the model was thinking.
+    const questions = isClosed ? [] : buildCraftQuestions(plan, skip, { catalog, frame })
+    for (const question of questions) answers.set(question.kind, board.ask(runId, question))
+    onAsked?.(questions)
+    return questions
+  }
+
+  const ready = ask().catch((error) => {
+    if (isCancel(error)) throw error
+    console.warn('[craft] session failed:', messageOf(error))
+    return []
+  })
+  // Whoever waits for an answer hears of a stop.
+  ready.catch(() => {})
+  return {
+    ready,
+    async settle(kind) {
+      await ready
+      return (await answers.get(kind)) ?? null
+    },
+    close() {
+      isClosed = true
+      board.closeRun(runId)
+    },
+  }
+}
