@@ -9,6 +9,9 @@ const ROWS = [
   { part: 'hair', key: 'shine', label: 'Haare glänzen' },
 ] as const
 
+/** What switching it on does at first. */
+const START = { face: { smoothing: 40, brighten: 20, eyeEnhance: 30 }, hair: { shine: 30 } }
+
 /** Flatters the people in the picture. */
 export function RetouchSection() {
   const { clip, changeProps } = useClip()
@@ -25,7 +28,7 @@ export function RetouchSection() {
       <CheckRow
         label="Retuschieren"
         checked={Boolean(retouch?.enabled)}
-        onChange={(enabled) => change({ enabled })}
+        onChange={(enabled) => change({ ...(!retouch && START), enabled })}
       />
       {retouch?.enabled &&
         ROWS.map(({ part, key, label }) => {
