@@ -202,7 +202,7 @@ it('uses an earlier result of the same film, never one of another film with its 
 
 it('goes on after a clip that failed, and ends at once when it is stopped', async () => {
   const media = mediumOf(1280, 720)
-  const clips = [clipOf({ id: 'bad', outPoint: 5 }), clipOf({ id: 'good', start: 20 })]
+  const clips = [clipOf({ id: 'bad', duration: 0 }), clipOf({ id: 'good', start: 20 })]
   expect(clipsToUpscale(timelineOf(clips.toReversed(), [media])).map(({ clip }) => clip.id)).toEqual([
     'bad',
     'good',
