@@ -64,8 +64,15 @@ function savedFilm(): TimelineFile {
 const clipsOf = ({ tracks }: TimelineFile) =>
   tracks.flatMap(({ clips, type }) => (type === 'video' ? clips : []))
 
-test('one sentence on the home page becomes a film on the timeline', async () => {
+/** The seed that a request was made with. */
+const seedOf = (graph: (typeof generation.seen.graphs)[number]) =>
+  Object.values(graph)
+    .map(({ inputs }) => inputs.seed ?? inputs.noise_seed)
+    .find((seed) => typeof seed === 'number')
+
+test('one sentence on the home page becomes a film on the timeline; a clip that stands still is made again', async () => {
   const { page } = app
+  generation.troubles.push({ takesMs: 0 }, 'stands')
   await click(page, section('KI-Chat'))
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
   await say(ADVERT.brief.prompt)
@@ -77,7 +84,11 @@ test('one sentence on the home page becomes a film on the timeline', async () =>
   // Ordered were 20 s, and the words ask for some more.
   expect(clips.at(-1)!.start).toBeGreaterThan(20)
   expect(film.media).toHaveLength(6)
-  expect(generation.seen.graphs).toHaveLength(6)
+  const seeds = generation.seen.graphs.map(seedOf)
+  expect(seeds).toHaveLength(7)
+  expect(new Set(seeds).size).toBe(7)
+  await click(page, 'button ::-p-text(Clips werden erzeugt)')
+  await page.waitForSelector('text/s lang still (ab Bild')
 })
 
 test('killed in the middle of its clips, a run goes on with the one it was at, and asks nothing again', async () => {
@@ -85,7 +96,8 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   await click(app.page, 'button ::-p-text(Neuer Chat)')
   await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
   await say(ADVERT.brief.prompt)
-  await expect.poll(() => generation.seen.graphs.length).toBe(9)
+  const before = generation.seen.graphs.length
+  await expect.poll(() => generation.seen.graphs.length).toBe(before + 3)
   const ended = new Promise((resolve) => app.host.once('exit', resolve))
   app.host.kill('SIGKILL')
   await ended
@@ -97,6 +109,6 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   await page.waitForSelector('text/Lauf fortsetzen (2 von 6 Clips fertig) …')
   await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
   // The interrupted one once more, and the three after it.
-  expect(generation.seen.graphs).toHaveLength(9 + 4)
+  expect(generation.seen.graphs).toHaveLength(before + 3 + 4)
   expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
 })

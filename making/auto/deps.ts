@@ -37,6 +37,11 @@ export interface Picture {
   dataUrl: string
 }
 
+interface FrameSize {
+  width: number
+  height: number
+}
+
 /** Fits a picture into a size, as the host's tools take it. */
 interface Fitted {
   fit?: object
@@ -44,6 +49,8 @@ interface Fitted {
 
 /** What is cut out of films and sounds, and measured of them. Places are seconds; what fails is raised. */
 export interface FootageServices {
+  /** The first or the last picture of a clip. */
+  frameOf(path: string, position: 'first' | 'last', size?: FrameSize): Promise<Picture>
   extractFrameAt(path: string, atS: number, options?: Fitted & { box?: readonly number[] }): Promise<Picture>
   /** The path of a voice sample. */
   extractAudioAt(
@@ -77,6 +84,14 @@ export interface CardServices {
   }): Promise<void>
   /** Others keep off the card. */
   gpuBusy?(isBusy: boolean): Promise<unknown>
+  /** Raises when the card stays full. */
+  waitForGpu?(options: {
+    needMb: number
+    label: string
+    timeoutMs: number
+    signal: AbortSignal
+    onEvent?: (event: StageEvent) => void
+  }): Promise<unknown>
   /** False when it did not come back. */
   restartLocalServer?(): Promise<boolean>
 }
@@ -124,6 +139,9 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
 
   /** What the user is asked while the film is made. */
   craft?: CraftSession | null
+
+  /** Draws the first picture of a shot that goes on from the clip before it. */
+  drawStartFrame?(shotId: string, lastFrame: Picture | null, run: AutoVideoManifest): Promise<Picture | null>
 
   resolveReferenceStyle?(
     reference: NonNullable<AutoBrief['reference']>,

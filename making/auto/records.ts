@@ -37,6 +37,8 @@ export interface ShotAsset extends StoredFile {
   distilled?: boolean
   motion?: { meanDiff: number; firstToLast: number; score: number } | null
   retaken?: boolean
+  /** How many were made of it. */
+  takes?: number
   /** It jumps, also after it was made again. */
   warp?: { maxDiff: number; medianDiff: number; at: number; retaken: boolean }
   start?: 'chain' | 'keyframe' | 'reference-motion' | 'reference' | null
@@ -249,6 +251,8 @@ export interface AutoVideoManifest {
   census?: ReferenceCensus
   research?: Record<string, { query: string; title: string; source: string; summary: string; photo?: string }>
 
+  /** Shots whose first picture is drawn right before their clip, from the last one of the clip before. */
+  waitingStills?: string[]
   stillsFromPrevious?: number
   stillWaves?: number
   blankStills?: number

@@ -2,6 +2,7 @@ import {
   freeCardTenants,
   isLocalFileListed,
   localVramFreeMb,
+  waitForGpu,
   waitForServerBack,
   withGpuLane,
 } from '@/making/generation'
@@ -44,6 +45,7 @@ export function cardServices(): CardServices {
         },
         { onEvent },
       ),
+    waitForGpu,
     async restartLocalServer() {
       try {
         await api?.comfy.restart()

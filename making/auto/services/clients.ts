@@ -18,6 +18,10 @@ export function videoClients(): AutoDeps['clients'] {
     fal: cloud('fal'),
     kling: cloud('kling'),
     runway: cloud('runway'),
+    openai: {
+      generate: async (prompt, options, onProgress) =>
+        (await loadCloud()).pollinations.generateVideo(prompt, options as never, onProgress) as Made,
+    },
   }
 }
 

@@ -24,6 +24,13 @@ const picture = (base64: string, mimeType = 'image/jpeg'): Picture => ({
 export function footageServices({ take, placed }: Keeper): FootageServices {
   const { ffmpegEncodeAPI, ffmpeg } = desktop()
   return {
+    async frameOf(path, position, size) {
+      const frame = orThrow(
+        await ffmpegEncodeAPI.extractFrame(path, { position, ...size }),
+        'kein Bild in diesem Clip',
+      )
+      return picture(frame.base64, frame.mimeType)
+    },
     async extractFrameAt(path, atS, { box, fit } = {}) {
       const options = box ? { atS, box } : { atS, cropBottom: CAPTIONS, ...(fit && { fit }) }
       const frame = orThrow(await ffmpegEncodeAPI.extractFrame(path, options), 'kein Bild bei dieser Zeit')

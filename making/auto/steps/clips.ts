@@ -1,55 +1,47 @@
 import { messageOf } from '@/common/basics'
-import { fnv1aHash32 } from '@/common/graphics'
 import type { StepControl } from '@/making/runs'
-import type { PlannedShot } from '@/making/script'
-import type { AutoDeps, AutoStep } from '../deps'
-import { RunFault } from '../events'
+import { createChains, engineDead } from '../clips/chain'
+import { tellWaiting } from '../clips/take'
+import { runInWaves } from '../clips/waiting'
+import { type ClipWork, RETAKE_SHARE, startWork } from '../clips/work'
+import type { AutoStep } from '../deps'
 import { factsOf, missingShots, plannedShots } from '../facts'
-import type { AutoVideoManifest, ShotAsset } from '../records'
+import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
-import { alternativeTo, checkEngine, faultOf } from '../setup/engines'
+import { checkEngine } from '../setup/engines'
+import { chainsOf } from '../waves'
+import { clipParallelism } from './plan'
 
-/** Failures after which nothing is expected any more, while no clip was made. */
-const HOPELESS = 3
+const CARD_WAIT_MS = 180_000
 
-async function makeClip(
-  shot: PlannedShot,
-  run: AutoVideoManifest,
-  { clients, persist, tell, localVideoOptions }: AutoDeps,
-  { signal }: StepControl,
-): Promise<ShotAsset> {
-  const { engine, ratio } = factsOf(run)
-  const client = clients[engine.provider]
-  if (!client) throw new Error(`Kein Client für ${engine.provider} konfiguriert.`)
-  const { look, grade, negative } = run.storyboard!.styleBible
-  const prompt = [shot.subjectAction || shot.action, shot.camera, look, grade].filter(Boolean).join('. ')
-  const seed = fnv1aHash32(`${run.runId} ${shot.id}`)
-  const made = await client.generate(
-    prompt,
-    {
-      model: engine.id,
-      duration: shot.quantisedSeconds,
-      aspectRatio: ratio.id,
-      negativePrompt: negative,
-      seed,
-      keepLoaded: true,
-      distilled: localVideoOptions.distilled,
-      motion: run.brief.motionQuality,
-      styleLora: run.brief.styleLora && localVideoOptions.styleLora,
-      ...(localVideoOptions.upscale && { upscaleTo: { width: ratio.width, height: ratio.height } }),
-      signal,
-    },
-    (percent) => tell({ phase: 'video', status: 'progress', shotId: shot.id, percent }),
-  )
-  const address = made.url ?? made.outputUrl
-  if (!address) throw new Error(`${engine.name} lieferte keine Video-URL.`)
-  const { duration, ...file } = await persist(address, 'video')
-  if (address.startsWith('blob:')) URL.revokeObjectURL(address)
-  const durationS = duration || shot.quantisedSeconds
-  return { ...file, kind: 'video', durationS, engineId: engine.id, prompt, negative, seed }
+/** The card belongs to the clips now. */
+async function makeRoom(work: ClipWork): Promise<void> {
+  const { deps, ctl, engine, tell } = work
+  if (!engine.local) return
+  const onEvent = (event: Parameters<typeof tellWaiting>[0]) => tellWaiting(event, tell)
+  await releaseEngines(deps, ctl, { chatModel: true, needsRoom: true, onEvent })
+  if (!engine.vramMb || !deps.waitForGpu) return
+  const wait = { needMb: engine.vramMb, label: engine.name, timeoutMs: CARD_WAIT_MS }
+  try {
+    await deps.waitForGpu({ ...wait, signal: ctl.signal, onEvent })
+  } catch (error) {
+    ctl.throwIfStopped()
+    throw engineDead(work, 'vram', `${engine.name} hat keinen Platz auf der Grafikkarte. ${messageOf(error)}`)
+  }
 }
 
-/** Makes the clips of the film, one after the other. */
+/** The same control with an end of its own: what fails for all ends the clips beside it too. */
+function withOwnEnd(ctl: StepControl<AutoVideoManifest>) {
+  const end = new AbortController()
+  const signal = AbortSignal.any([ctl.signal, end.signal])
+  const throwIfStopped = () => {
+    ctl.throwIfStopped()
+    signal.throwIfAborted()
+  }
+  return { own: { ...ctl, signal, throwIfStopped }, end: () => end.abort() }
+}
+
+/** Makes the clips of the film and checks each of them. */
 export const clips: AutoStep = {
   id: 'clips',
   label: () => 'Clips werden erzeugt',
@@ -57,48 +49,50 @@ export const clips: AutoStep = {
     const { engine } = factsOf(run)
     const seconds = missingShots(run).reduce((sum, { quantisedSeconds }) => sum + quantisedSeconds, 0)
     const usd = seconds * engine.costPerSecondUsd
-    return usd > 0 ? [{ what: 'Clips', provider: engine.name, usd }] : []
+    if (usd === 0) return []
+    const provider = engine.name
+    return [
+      { what: 'Clips', provider, usd },
+      { what: 'Neue Versuche, falls Clips stehen oder springen', provider, usd: usd * RETAKE_SHARE },
+    ]
   },
   async run(run, deps, ctl) {
-    const shots = missingShots(run)
-    const total = plannedShots(run).length
-    if (shots.length === 0) return {}
+    if (missingShots(run).length === 0) return {}
     const { engine } = factsOf(run)
     checkEngine(engine, run, deps)
-    const { tell } = deps
-    const done = () => Object.keys(ctl.state().assets.shots).length
-    tell({ phase: 'video', status: 'running', done: done(), total })
-    await releaseEngines(deps, ctl, { chatModel: engine.local, needsRoom: engine.local })
+    const { own, end } = withOwnEnd(ctl)
+    const work = startWork(deps, own)
+    const chains = createChains(work)
+    const total = plannedShots(run).length
+    const beganAt = Date.now()
+    chains.tellCount()
+    await makeRoom(work)
     await deps.gpuBusy?.(true).catch(() => {})
-    let failed = 0
     try {
-      for (const shot of shots) {
-        ctl.throwIfStopped()
-        try {
-          const asset = await makeClip(shot, run, deps, ctl)
-          await ctl.keep(({ assets }) => ({
-            assets: { ...assets, shots: { ...assets.shots, [shot.id]: asset } },
-          }))
-        } catch (error) {
-          ctl.throwIfStopped()
-          const message = messageOf(error)
-          failed++
-          tell({ phase: 'video', status: 'warning', shotId: shot.id, message })
-          await ctl.keep(({ failures }) => ({
-            failures: [...failures, { shotId: shot.id, engineId: engine.id, error: message }],
-          }))
-          if (done() === 0 && failed >= HOPELESS)
-            throw new RunFault(
-              `${engine.name} konnte keinen einzigen Clip erzeugen — nach ${failed} Versuchen abgebrochen. Der Fehler war: ${message}`,
-              faultOf(engine, 'failed', alternativeTo(engine, run, deps)),
-            )
-        }
-        tell({ phase: 'video', status: 'running', done: done(), total })
+      const waiting = chainsOf(work.planned).filter((chain) => chain.some(({ id }) => !run.assets.shots[id]))
+      const workers =
+        run.waitingStills?.length && engine.local
+          ? [runInWaves(waiting, chains.run, work)]
+          : Array.from({ length: clipParallelism(engine) }, async () => {
+              for (let chain = waiting.shift(); chain; chain = waiting.shift()) {
+                own.throwIfStopped()
+                await chains.run(chain)
+              }
+            })
+      try {
+        await Promise.all(workers)
+      } catch (error) {
+        end()
+        await Promise.allSettled(workers)
+        throw error
       }
+      await work.smoothing.finished()
     } finally {
       await deps.gpuBusy?.(false).catch(() => {})
     }
-    tell({ phase: 'video', status: 'done', done: done(), total, failed })
-    return {}
+    const done = Object.keys(ctl.state().assets.shots).length
+    deps.tell({ phase: 'video', status: 'done', done, total, failed: chains.failures })
+    const clipsS = Math.round((Date.now() - beganAt) / 1000)
+    return { timings: { ...run.timings, clipsS } }
   },
 }

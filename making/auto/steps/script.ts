@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isCancel, type QwenTransport, stoppable } from '@/making/model'
+import { askWorldJson, isCancel, type QwenTransport, stoppable } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
   assignShotJoins,
@@ -11,6 +11,7 @@ import {
   storyboardFromModel,
   writeStoryboard,
 } from '@/making/script'
+import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
@@ -85,7 +86,8 @@ export const script: AutoStep = {
     deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'outline' })
     await releaseEngines(deps, ctl)
     const research: ResearchResults = {}
-    const written = await write(run, transportOf(deps, ctl), deps, ctl, research)
+    const transport = transportOf(deps, ctl)
+    const written = await write(run, transport, deps, ctl, research)
     const { outline, entities, scenes, spine, styleBible } = written
     const music = outline.music ?? (mix?.musicWord ? { present: true, mood: mix.musicWord } : form?.music)
     const { title, logline } = outline
@@ -97,7 +99,7 @@ export const script: AutoStep = {
       throw new RunFault(`Skript unbrauchbar: ${read.errors.join(' ')}`, { faultCode: 'script' })
     const looking = withLooks(read.storyboard, run)
     const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
-    const storyboard = assignShotJoins(
+    const joined = assignShotJoins(
       {
         ...looking,
         scenes: fit.scenes,
@@ -106,6 +108,15 @@ export const script: AutoStep = {
       },
       { cuts: !seamless },
     )
+    const { storyboard, fixed } = await superviseContinuity(joined, {
+      askJson: (question) => askWorldJson({ ...question, transport }),
+      throwIfStopped: ctl.throwIfStopped,
+    })
+    if (fixed.length > 0)
+      deps.tell({
+        phase: 'reference',
+        message: `Ablauf geprüft — ${fixed.length} ${fixed.length === 1 ? 'Handlung passt' : 'Handlungen passen'} jetzt zum Vorher: ${fixed.map(({ was, now }) => `„${was}“ → „${now}“`).join('; ')}.`,
+      })
     deps.tell({
       phase: 'script',
       status: 'done',

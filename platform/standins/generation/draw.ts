@@ -2,7 +2,11 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Wanted } from './meaning'
 
+/** Clips as a model makes them on a bad day. */
+export type Movement = 'stands' | 'jumps'
+
 interface Drawing extends Wanted {
+  movement?: Movement
   /** Where uploaded files lie. */
   inputs: string
   target: string
@@ -13,20 +17,27 @@ const H264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', 
 
 const sizeOf = ({ width = 640, height = 360 }: Wanted) => ({ width, height })
 
+/** What a bad movement does to a clip of so many frames. */
+const MOVEMENTS: Readonly<Record<Movement, (frames: number) => string>> = {
+  stands: () => ',loop=loop=-1:size=1',
+  jumps: (frames) => `,negate=enable='gte(n,${Math.floor(frames / 2)})'`,
+}
+
 /** A picture that moves: a start frame along which the camera slides, or a pattern in the seed's colour. */
 function moving(drawing: Drawing): string[] {
   const { width, height } = sizeOf(drawing)
-  const { frames = 49, fps = 24, picture, seed = 0, inputs } = drawing
+  const { frames = 49, fps = 24, picture, seed = 0, inputs, movement } = drawing
+  const spoiled = movement ? MOVEMENTS[movement](frames) : ''
   if (!picture)
     return [
       ...['-f', 'lavfi', '-i', `testsrc2=size=${width}x${height}:rate=${fps}`],
-      ...['-vf', `hue=h=${seed % 360}`, '-frames:v', String(frames)],
+      ...['-vf', `hue=h=${seed % 360},scroll=h=0.004${spoiled}`, '-frames:v', String(frames)],
     ]
   const larger = `scale=${Math.ceil(width * 1.1)}:${Math.ceil(height * 1.1)}:force_original_aspect_ratio=increase`
   const sliding = `crop=${width}:${height}:'(iw-ow)*min(n/${frames},1)':'(ih-oh)/2'`
   return [
     ...['-loop', '1', '-framerate', String(fps), '-i', join(inputs, picture)],
-    ...['-vf', `${larger},${sliding},setsar=1`, '-frames:v', String(frames)],
+    ...['-vf', `${larger},${sliding},setsar=1${spoiled}`, '-frames:v', String(frames)],
   ]
 }
 

@@ -4,11 +4,11 @@ import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import type { Graph } from './check'
-import { draw, FORMATS } from './draw'
+import { draw, FORMATS, type Movement } from './draw'
 import { wantedOf } from './meaning'
 
 /** What goes wrong with the next job, or how long it takes. */
-export type Trouble = 'out of memory' | 'lost' | 'hangs' | 'dies' | { takesMs: number }
+export type Trouble = 'out of memory' | 'lost' | 'hangs' | 'dies' | Movement | { takesMs: number }
 
 interface Job {
   id: string
@@ -49,7 +49,9 @@ export function createJobs(folder: string, troubles: Trouble[], die: () => void)
     const name = `${inputs.filename_prefix}_${String(++made).padStart(5, '0')}_.${extension}`
     const target = join(folder, 'output', name)
     mkdirSync(dirname(target), { recursive: true })
-    await draw(class_type, { ...wantedOf(graph, outputId), inputs: join(folder, 'input'), target }, signal)
+    const movement = trouble === 'stands' || trouble === 'jumps' ? trouble : undefined
+    const wanted = { ...wantedOf(graph, outputId), inputs: join(folder, 'input'), target, movement }
+    await draw(class_type, wanted, signal)
     const slash = name.lastIndexOf('/')
     const file = {
       filename: name.slice(slash + 1),

@@ -1,0 +1,184 @@
+import { expect, test, vi } from 'vitest'
+import type { MotionScore } from '@/common/media'
+import { runSteps } from '@/making/runs'
+import { allShots, storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps, VideoClient } from '../deps'
+import type { AutoPhaseEvent, RunFault } from '../events'
+import { createManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+import type { AutoVideoManifest, ShotAsset } from '../records'
+import { clips } from '../steps/clips'
+import { errorSignature, isBillingFault } from './faults'
+import { detectFreeze, detectJump } from './motion'
+import { recordingSlice } from './recording'
+
+const LIVELY: MotionScore = {
+  frames: 97,
+  meanDiff: 6,
+  medianDiff: 4,
+  maxDiff: 9,
+  maxDiffAt: 40,
+  firstToLast: 20,
+  longestFrozen: 0,
+  frozenAt: 0,
+}
+const STANDS = { ...LIVELY, meanDiff: 0.1, firstToLast: 0.2, longestFrozen: 96, frozenAt: 1 }
+const JUMPS = { ...LIVELY, maxDiff: 60, medianDiff: 3, maxDiffAt: 50 }
+
+test('what counts as standing still and as a jump', () => {
+  const freezes: [number, number, boolean][] = [
+    [10, 16, true],
+    [8, 16, false],
+    [13, 24, true],
+  ]
+  for (const [longestFrozen, fps, isFrozen] of freezes)
+    expect(detectFreeze({ ...LIVELY, longestFrozen }, fps) !== null, `${longestFrozen}/${fps}`).toBe(isFrozen)
+  const jumps: [number, number, boolean][] = [
+    [30, 4, true],
+    [30, 6, false],
+    [20, 0, false],
+  ]
+  for (const [maxDiff, medianDiff, isJump] of jumps)
+    expect(detectJump({ ...LIVELY, maxDiff, medianDiff }) !== null, `${maxDiff}/${medianDiff}`).toBe(isJump)
+})
+
+test('each picture of a line gets its stretch of the recording', () => {
+  const planned = [3, 4].map((quantisedSeconds, index) => ({
+    id: `s${index}`,
+    lineId: 'l1',
+    quantisedSeconds,
+  }))
+  const slice = (index: number, durationS: number) =>
+    recordingSlice(planned[index] as never, planned as never, { durationS })
+  expect([slice(0, 6), slice(1, 6), slice(1, 3.4)]).toEqual([
+    { sourceIn: 0, duration: 3 },
+    { sourceIn: 3, duration: 3 },
+    null,
+  ])
+})
+
+test('failures that differ only in ids and numbers are the same', () => {
+  const [one, other] = ['a1b2c3d4e5 after 3.5 s', 'ffeeddccbb after 12 s'].map((text) =>
+    errorSignature(new Error(`Request ${text}`)),
+  )
+  expect(one).toBe(other)
+  expect(isBillingFault(new Error('fal.ai Seedance submit error (402): locked'))).toBe(true)
+})
+
+const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Fuchs', targetSeconds: 12 }
+const { storyboard } = storyboardFromModel(
+  {
+    title: 'Der Fuchs',
+    entities: [{ id: 'fox', kind: 'character', name: 'Fuchs', descriptor: 'red' }],
+    scenes: [
+      {
+        id: 'sc1',
+        title: 'Wald',
+        narration: [],
+        shots: ['wakes up', 'runs off', 'falls asleep'].map((action) => ({ action, entity_ids: ['fox'] })),
+      },
+    ],
+  },
+  { brief },
+)
+const ids = allShots(storyboard!).map(({ id }) => id)
+
+interface Server {
+  /** What the measurement says of each clip in turn, or why none came. */
+  takes: (MotionScore | Error)[]
+  engineId?: string
+  more?: Partial<AutoDeps>
+}
+
+async function makeClips({ takes, engineId = 'ltx-2.5-local', more }: Server) {
+  const events: AutoPhaseEvent[] = []
+  const seeds: unknown[] = []
+  const motions = new Map<string, MotionScore>()
+  const generate: VideoClient['generate'] = async (_, { seed }) => {
+    seeds.push(seed)
+    const take = takes.shift() ?? LIVELY
+    if (take instanceof Error) throw take
+    motions.set(`/clip${seeds.length}`, take)
+    return { url: `/clip${seeds.length}` }
+  }
+  const picture = { base64: 'QQ==', mimeType: 'image/png', dataUrl: 'data:image/png;base64,QQ==' }
+  const deps = {
+    projectPath: '/film',
+    fs: filesInMemory().fs,
+    tell: (event) => events.push(event),
+    hasKey: () => true,
+    clients: { comfy: { generate }, runway: { generate } },
+    localVideoOptions: { distilled: false, vramFreeMb: null },
+    persist: async (path, kind) => ({
+      mediaId: `m${path}`,
+      url: path,
+      path,
+      duration: kind === 'video' ? 4 : 0,
+    }),
+    measureMotion: async (path) => ({ success: true, ...motions.get(path)! }),
+    frameOf: async () => picture,
+    ...more,
+  } as AutoDeps
+  let state: AutoVideoManifest = createManifest({ runId: 'r1', brief, storyboard, engineId })
+  const asked: number[] = []
+  const end = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [clips],
+    state,
+    world: deps,
+    signal: new AbortController().signal,
+    save: async (saved) => {
+      state = saved
+    },
+    async approve(costs) {
+      asked.push(costs.reduce((sum, { usd }) => sum + usd, 0))
+      return true
+    },
+  }).catch((error: RunFault) => error)
+  const { shots } = state.assets
+  const notes = events.flatMap(({ status, message }) => (status === 'warning' ? [message] : []))
+  return { end, shots: ids.map((id): ShotAsset | undefined => shots[id]), seeds, notes, state, asked }
+}
+
+test('clips that stand or jump are made again with other seeds, and the better take is kept', async () => {
+  const { shots, seeds, notes } = await makeClips({ takes: [STANDS, LIVELY, JUMPS, LIVELY] })
+  expect(shots.map((shot) => shot!.path)).toEqual(['/clip2', '/clip4', '/clip5'])
+  expect(new Set(seeds).size).toBe(5)
+  expect(notes).toEqual([
+    'Clip steht 4,0 s lang still (ab Bild 1) — neuer Versuch mit anderem Seed.',
+    'Clip springt (Bild 50: 60 Graustufen gegen 3,0 im Mittel) — neuer Versuch mit anderem Seed.',
+  ])
+})
+
+test('a still stands in for a clip that never works, and keeps nobody from being tried', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
+  const broken = () => new Error('Knoten 7 fehlt')
+  const { shots, seeds, state } = await makeClips({ takes: [LIVELY, broken(), broken(), LIVELY] })
+  vi.useRealTimers()
+  expect(shots.map((shot) => shot!.kind)).toEqual(['video', 'image', 'video'])
+  expect(seeds).toHaveLength(4)
+  expect(state.failures).toMatchObject([{ shotId: ids[1] }])
+})
+
+test('a card without room ends the run at once, with another engine to offer', async () => {
+  const { end, seeds } = await makeClips({ takes: [new Error('CUDA error: out of memory')] })
+  expect(end).toMatchObject({ fault: { faultCode: 'vram', engineId: 'ltx-2.5-local' } })
+  expect(seeds).toHaveLength(1)
+})
+
+test('a server that hangs is started anew once', async () => {
+  const hangs = () => Object.assign(new Error('keine Antwort'), { faultCode: 'stalled' })
+  const restartLocalServer = vi.fn(async () => true)
+  const well = await makeClips({ takes: [hangs()], more: { restartLocalServer } })
+  expect(well.shots.map((shot) => shot!.kind)).toEqual(['video', 'video', 'video'])
+  const { end } = await makeClips({ takes: [hangs(), hangs(), hangs()], more: { restartLocalServer } })
+  expect(end).toMatchObject({ fault: { faultCode: 'comfy-stalled' } })
+  expect(restartLocalServer).toHaveBeenCalledTimes(2)
+})
+
+test('takes that are paid for stay within what was agreed to', async () => {
+  const { seeds, asked } = await makeClips({ takes: Array(9).fill(STANDS), engineId: 'gen4.5' })
+  // Of three clips a quarter is no whole one.
+  expect(seeds).toHaveLength(3)
+  expect(asked).toHaveLength(1)
+})

@@ -1,0 +1,42 @@
+import { isRecord, messageOf } from '@/common/basics'
+
+/** Why a clip could not be made, where it matters for the clips after it. */
+export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'warp'
+
+export class ClipFault extends Error {
+  constructor(
+    readonly faultCode: ClipFaultCode,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+const fieldOf = (error: unknown, field: string) => (isRecord(error) ? error[field] : undefined)
+
+export const codeOf = (error: unknown): unknown => fieldOf(error, 'faultCode')
+
+const REFUSALS =
+  /\((?:401|402|403)\)|exhausted balance|insufficient|quota|is locked|suspended|invalid api key|unauthorized|payment required|billing/i
+
+/** A service that refuses the key or the balance: it won't change its mind. */
+export const isBillingFault = (error: unknown): boolean =>
+  fieldOf(error, 'limitReached') === true ||
+  [401, 402, 403].includes(Number(fieldOf(error, 'status') ?? fieldOf(error, 'statusCode'))) ||
+  REFUSALS.test(messageOf(error)) ||
+  (error instanceof Error && error.cause !== undefined && isBillingFault(error.cause))
+
+export const isVramFault = (error: unknown): boolean =>
+  /out of memory|vram grow failed|exceed allowed memory/i.test(messageOf(error))
+
+/** The server was started by somebody whose terminal is gone. */
+export const isBrokenPipeFault = (error: unknown): boolean => /broken pipe|errno 32/i.test(messageOf(error))
+
+/** Two failures that differ only in ids, counts or times are one and the same. */
+export const errorSignature = (error: unknown): string =>
+  messageOf(error)
+    .toLowerCase()
+    .replace(/[0-9a-f]{8,}(?:-[0-9a-f]{4,})*/g, '#')
+    .replace(/\d+(?:[.,]\d+)?/g, '#')
+    .replace(/\s+/g, ' ')
+    .trim()

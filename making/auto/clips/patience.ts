@@ -1,0 +1,59 @@
+import type { VideoEngine } from '@/common/generation'
+import { ClipFault } from './faults'
+
+type Pace = Pick<VideoEngine, 'maxPollSeconds' | 'latencyFactor'>
+
+/** How long a service may take for a clip, in seconds. */
+export const pollBudgetSeconds = ({ maxPollSeconds, latencyFactor }: Pace, seconds: number): number =>
+  Math.max(maxPollSeconds, Math.round(3 * seconds * latencyFactor))
+
+const SOFT_EXTRA_S = 420
+
+/** And after which time without any result it is given up. */
+export const softPollBudgetSeconds = (engine: Pace, seconds: number): number =>
+  Math.min(
+    pollBudgetSeconds(engine, seconds),
+    Math.max(SOFT_EXTRA_S, Math.round(seconds * engine.latencyFactor) + SOFT_EXTRA_S),
+  )
+
+interface Watched {
+  budgetMs: number
+  label: string
+  signal: AbortSignal
+}
+
+/** Ends work that gives no sign of life; each one gives it the whole time again. */
+export async function withStallBudget<Value>(
+  work: (signsOfLife: () => void, signal: AbortSignal) => Promise<Value>,
+  { budgetMs, label, signal }: Watched,
+): Promise<Value> {
+  const own = new AbortController()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let signsOfLife = () => {}
+  const stalled = new Promise<never>((_, reject) => {
+    const arm = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        const minutes = Math.round(budgetMs / 60_000)
+        reject(
+          new ClipFault(
+            'stalled',
+            `${label} hat ${minutes} ${minutes === 1 ? 'Minute' : 'Minuten'} nicht geantwortet — Clip übersprungen.`,
+          ),
+        )
+      }, budgetMs)
+    }
+    signsOfLife = arm
+    arm()
+  })
+  const running = work(signsOfLife, AbortSignal.any([signal, own.signal]))
+  try {
+    return await Promise.race([running, stalled])
+  } catch (error) {
+    own.abort()
+    running.catch(() => {})
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+}

@@ -1,0 +1,83 @@
+import { acceptsStartFrame, keepsFirstFrame } from '@/common/generation'
+import type { PlannedShot } from '@/making/script'
+import type { Picture } from '../deps'
+import { loadReferenceImage } from '../manifest'
+import type { ShotAsset } from '../records'
+import type { ClipWork } from './work'
+
+/** Who a chain shows, for engines that are told it with every clip. */
+export interface ChainIdentity {
+  shotId: string
+  picture: Picture
+}
+
+/** The first or last picture of a clip as it was made, before its movement was smoothed; null when it can't be had. */
+export const frameOf = async (
+  { raw, path }: ShotAsset,
+  position: 'first' | 'last',
+  { deps, frameSize }: Pick<ClipWork, 'deps' | 'frameSize'>,
+): Promise<Picture | null> =>
+  (await deps.frameOf?.(raw?.path ?? path, position, frameSize).catch(() => null)) ?? null
+
+/** The picture that was drawn for a shot. */
+export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' | 'ctl'>) =>
+  loadReferenceImage(deps.fs, ctl.state().references.stills[shotId]?.path)
+
+export interface ShotPictures {
+  start: Picture | null
+  startKind: 'chain' | 'keyframe' | null
+  identity: Picture | null
+  /** What the identity picture is. */
+  identityFrom: string | null
+  end: Picture | null
+}
+
+/** Who is in the clip: the sheet of its first person or thing, else the shot's own picture. */
+async function identityOf(
+  { entityIds }: PlannedShot,
+  still: Picture | null,
+  start: Picture | null,
+  { deps, ctl, engine }: ClipWork,
+): Promise<Pick<ShotPictures, 'identity' | 'identityFrom'>> {
+  if (!engine.referenceImages) return { identity: null, identityFrom: null }
+  const { references, storyboard } = ctl.state()
+  const subject = entityIds.find((id) =>
+    storyboard!.entities.some((entity) => entity.id === id && entity.kind !== 'environment'),
+  )
+  const sheet = await loadReferenceImage(deps.fs, references.packs[subject ?? '']?.master?.path)
+  if (sheet) return { identity: sheet, identityFrom: `sheet:${subject}` }
+  return still && still !== start
+    ? { identity: still, identityFrom: 'keyframe' }
+    : { identity: null, identityFrom: null }
+}
+
+/** The pictures that an engine gets for a clip. */
+export async function picturesFor(
+  shot: PlannedShot,
+  previous: ShotAsset | null,
+  chain: ChainIdentity | null,
+  work: ClipWork,
+): Promise<ShotPictures> {
+  const { engine, deps, ctl, warn } = work
+  const still = await drawnStill(shot.id, work)
+  const isFixed = still && (previous?.voiced || (shot.wantsDialogue && engine.audioDriven))
+  let start: Picture | null = null
+  let startKind: ShotPictures['startKind'] = null
+  if (shot.continuity.chainFromShotId && previous && keepsFirstFrame(engine) && !isFixed) {
+    start = await frameOf(previous, 'last', work)
+    if (start) startKind = 'chain'
+    else if (!still) warn(shot.id, 'Kein Anschlussbild — harter Schnitt.')
+  }
+  if (!start && still) {
+    start = still
+    startKind = 'keyframe'
+  }
+  const who =
+    chain && startKind === 'chain'
+      ? { identity: chain.picture, identityFrom: `take:${chain.shotId}` }
+      : await identityOf(shot, still, start, work)
+  if (!acceptsStartFrame(engine)) return { start: null, startKind: null, ...who, end: null }
+  const closing = ctl.state().references.stills[shot.id]?.closing?.path
+  const end = start && engine.lastFrame ? await loadReferenceImage(deps.fs, closing) : null
+  return { start, startKind, ...who, end }
+}

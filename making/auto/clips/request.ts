@@ -1,0 +1,122 @@
+import { messageOf } from '@/common/basics'
+import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/generation'
+import { abortableSleep, type VideoOptions } from '@/making/generation'
+import { isCancel } from '@/making/model'
+import type { Picture, VideoClient } from '../deps'
+import type { CompiledShotPrompt } from '../prompts/compiled'
+import { ClipFault, codeOf, errorSignature, isBillingFault, isBrokenPipeFault, isVramFault } from './faults'
+import { pollBudgetSeconds, softPollBudgetSeconds } from './patience'
+
+export interface ClipRequest {
+  compiled: CompiledShotPrompt
+  engine: VideoEngine
+  client?: VideoClient
+  seconds: number
+  ratioId: string
+  start?: Picture | null
+  /** Who is in the clip. */
+  identity?: Picture | null
+  end?: Picture | null
+  /** A recording that a person speaks. */
+  voice?: Pick<VideoOptions, 'audioBase64' | 'audioMimeType'> | null
+  /** Only for the server of this machine. */
+  local: VideoOptions
+  signal: AbortSignal
+  onProgress(percent: number): void
+}
+
+export interface RequestedClip {
+  url: string
+  seed: number
+  attempts: number
+  /** The length that was asked for. */
+  seconds: number
+}
+
+const MOST_TRIES = 4
+const FIRST_WAIT_MS = 2000
+const LATER_WAIT_MS = 6000
+
+/** Each service names its options in its own way. */
+function optionsFor(request: ClipRequest, seed: number, seconds: number): VideoOptions {
+  const { engine, ratioId, compiled, start, identity, end, voice, local, signal } = request
+  const pictures = startFrameParams(engine, start, identity, engine.lastFrame ? end : null)
+  const common = { duration: seconds, aspectRatio: ratioId }
+  const maxPollSeconds = pollBudgetSeconds(engine, seconds)
+  switch (engine.provider) {
+    case 'comfy':
+      return {
+        model: engine.id,
+        ...common,
+        negativePrompt: compiled.negative,
+        seed,
+        maxPollSeconds,
+        softPollSeconds: softPollBudgetSeconds(engine, seconds),
+        keepLoaded: true,
+        ...local,
+        ...pictures,
+        ...(engine.audioDriven && voice),
+        signal,
+      }
+    case 'fal':
+      return { ...common, ...(engine.seed && { seed }), maxPollSeconds, ...pictures }
+    case 'openai':
+      return { model: 'sora-2', ...common, ...pictures }
+    default:
+      return { model: engine.id, ...common, maxPollSeconds, ...pictures }
+  }
+}
+
+async function ask(request: ClipRequest, seed: number, seconds: number): Promise<string> {
+  const { engine, client, compiled, onProgress, signal } = request
+  if (!client) throw new Error(`Kein Client für ${engine.provider} konfiguriert.`)
+  const { prompt, negative } = compiled
+  const text = negative && engine.provider !== 'comfy' ? `${prompt}\nAVOID: ${negative}` : prompt
+  const { url, outputUrl } = await client.generate(text, optionsFor(request, seed, seconds), (percent) => {
+    // Services whose clients know no signal end here.
+    signal.throwIfAborted()
+    onProgress(percent)
+  })
+  const address = engine.provider === 'comfy' ? (url ?? outputUrl) : (outputUrl ?? url)
+  if (!address) throw new Error(`${engine.name} lieferte keine Video-URL.`)
+  return address
+}
+
+/** What no further try would mend. */
+function endingFault(error: unknown, message: string): ClipFault | null {
+  if (isVramFault(error)) return new ClipFault('vram', message)
+  if (codeOf(error) === 'stalled') return new ClipFault('stalled', message)
+  return isBrokenPipeFault(error) ? new ClipFault('comfy-restart', message) : null
+}
+
+/** One clip from one engine. What fails in ever the same way isn't asked for again. */
+export async function requestClip(request: ClipRequest): Promise<RequestedClip> {
+  const { engine, compiled, signal } = request
+  const seconds = nearestDuration(engine, request.seconds)
+  const failed = new Set<string>()
+  let isLost = false
+  let seed = compiled.seed >>> 0
+  for (let attempts = 1; ; attempts++) {
+    signal.throwIfAborted()
+    try {
+      return { url: await ask(request, seed, seconds), seed, attempts, seconds }
+    } catch (error) {
+      if (signal.aborted || isCancel(error)) throw error
+      const message = `Shot konnte nicht erzeugt werden (${engine.name}): ${messageOf(error)}`
+      console.warn(`[autovideo] ${engine.name} attempt ${attempts} failed:`, messageOf(error))
+      const ending = endingFault(error, message)
+      if (ending) throw ending
+      const signature = errorSignature(error)
+      const isOver = isBillingFault(error) || attempts >= MOST_TRIES
+      // A job that the server lost was never refused.
+      const isFirstLoss = codeOf(error) === 'job-lost' && !isLost
+      if (isOver || (failed.has(signature) && !isFirstLoss)) throw new Error(message, { cause: error })
+      if (isFirstLoss) isLost = true
+      else {
+        failed.add(signature)
+        seed = (seed + 1) >>> 0
+      }
+      await abortableSleep(attempts === 1 ? FIRST_WAIT_MS : LATER_WAIT_MS, signal)
+    }
+  }
+}

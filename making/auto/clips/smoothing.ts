@@ -1,0 +1,69 @@
+import { messageOf } from '@/common/basics'
+import type { StoredFile } from '../records'
+import type { ClipWork } from './work'
+
+/** Engines with fewer pictures a second get twice as many. */
+const SMOOTH_BELOW_FPS = 24
+const AT_ONCE = 2
+
+export interface Smoothing {
+  add(shotId: string, clip: StoredFile): void
+  /** When all of them have ended. */
+  finished(): Promise<void>
+}
+
+/** Smooths the movement of clips while others are being made. */
+export function createSmoothing({
+  deps: { smoothClip },
+  ctl,
+  engine: { fps = SMOOTH_BELOW_FPS },
+  warn,
+  keepAsset,
+}: Omit<ClipWork, 'smoothing'>): Smoothing {
+  const waiting: { shotId: string; clip: StoredFile }[] = []
+  const running = new Set<Promise<void>>()
+
+  async function smooth(shotId: string, clip: StoredFile) {
+    try {
+      const smoothed = await smoothClip!(clip, { fps: 2 * fps })
+      if (!smoothed) return warn(shotId, 'Bewegungsglättung übersprungen — Rohclip verwendet.')
+      const asset = ctl.state().assets.shots[shotId]
+      // It may have been made again meanwhile.
+      if (ctl.signal.aborted || asset?.kind !== 'video' || asset.mediaId !== clip.mediaId) return
+      const { duration, mediaId, url, path } = smoothed
+      const { mediaId: rawId, url: rawUrl, path: rawPath } = clip
+      await keepAsset(shotId, {
+        ...asset,
+        mediaId,
+        url,
+        path,
+        durationS: duration || asset.durationS,
+        raw: { mediaId: rawId, url: rawUrl, path: rawPath },
+      })
+    } catch (error) {
+      if (!ctl.signal.aborted) warn(shotId, `Bewegungsglättung fehlgeschlagen: ${messageOf(error)}`)
+    }
+  }
+
+  function next() {
+    while (running.size < AT_ONCE && waiting.length > 0) {
+      const { shotId, clip } = waiting.shift()!
+      const one: Promise<void> = smooth(shotId, clip).finally(() => {
+        running.delete(one)
+        next()
+      })
+      running.add(one)
+    }
+  }
+
+  return {
+    add(shotId, clip) {
+      if (!smoothClip || fps >= SMOOTH_BELOW_FPS || ctl.signal.aborted) return
+      waiting.push({ shotId, clip })
+      next()
+    },
+    async finished() {
+      while (running.size > 0) await Promise.all(running)
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import type { PlannedShot } from '@/making/script'
+import type { ShotAsset } from '../records'
+import { drawnStill, frameOf } from './pictures'
+import type { ClipWork } from './work'
+
+/** A picture in place of a clip that could not be made; null when there is none to take. */
+export async function stillInstead(
+  shot: PlannedShot,
+  previous: ShotAsset | null,
+  work: ClipWork,
+): Promise<ShotAsset | null> {
+  const sources = [
+    { picture: () => drawnStill(shot.id, work), what: 'das bereits erzeugte Startbild wurde eingesetzt' },
+    {
+      picture: async () => previous && frameOf(previous, 'last', work),
+      what: 'das letzte Bild des vorigen Clips wurde eingefroren',
+    },
+  ]
+  for (const { picture, what } of sources) {
+    const found = await picture()
+    if (!found) continue
+    const file = await work.deps.persist(found.dataUrl, 'image').catch(() => null)
+    if (!file) continue
+    const { duration: _, ...stored } = file
+    work.warn(shot.id, `Clip ist ein Standbild — ${what}.`)
+    return {
+      ...stored,
+      kind: 'image',
+      durationS: shot.quantisedSeconds,
+      engineId: work.engine.id,
+      substituted: true,
+    }
+  }
+  return null
+}

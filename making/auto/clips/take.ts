@@ -1,0 +1,146 @@
+import type { StageEvent } from '@/common/generation'
+import type { MotionScore } from '@/common/media'
+import type { VideoOptions } from '@/making/generation'
+import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
+import type { KeptFile } from '../deps'
+import { factsOf } from '../facts'
+import { loadReferenceImage } from '../manifest'
+import type { CompiledShotPrompt } from '../prompts/compiled'
+import { readShot } from '../prompts/seen'
+import { buildVideoPrompt } from '../prompts/video'
+import { motionScoreOf } from './motion'
+import { pollBudgetSeconds, withStallBudget } from './patience'
+import type { ShotPictures } from './pictures'
+import type { ShotVoice } from './recording'
+import { type RequestedClip, requestClip } from './request'
+import type { ClipWork } from './work'
+
+/** On top of what an engine may take, since other jobs may have the card. */
+const EXTRA_MS = 600_000
+/** Clips that are made again have other seeds than those before them. */
+const SEED_STEP = 7919
+const LTX = 'ltx-2.5-local'
+
+/** A shot with all that is settled before its first take. */
+export interface PreparedShot {
+  shot: PlannedShot
+  pictures: ShotPictures
+  voice: ShotVoice | null
+}
+
+export interface TakeOptions {
+  /** With the engine's short way. */
+  distilled: boolean
+  /** The take before barely moved. */
+  motionBoost?: boolean
+  attempt?: number
+  camera?: string
+  /** Isn't held to the closing picture. */
+  isFree?: boolean
+}
+
+export interface Take {
+  compiled: CompiledShotPrompt
+  made: RequestedClip
+  file: KeptFile
+  /** Null when it can't be measured. */
+  motion: MotionScore | null
+  score: number | null
+  distilled: boolean
+  heldToEnd: boolean
+}
+
+/** Tells what the server does while the user waits for a clip. */
+const listener =
+  ({ id }: PlannedShot, { tell, warn }: ClipWork): NonNullable<VideoOptions['onEvent']> =>
+  (event) => {
+    if ('kind' in event) {
+      const [from, to] = [event.from, event.to].map(({ width, height }) => `${width}×${height}`)
+      warn(id, `${from} passte nicht auf die Grafikkarte — in ${to} gerendert.`)
+    } else tellWaiting({ ...event, shotId: id }, tell)
+  }
+
+export const tellWaiting = (
+  { stage, summary, shotId }: StageEvent & { shotId?: string },
+  tell: ClipWork['tell'],
+): void => {
+  if (stage === 'queue' && summary) tell({ phase: 'video', status: 'waiting', shotId, message: summary })
+}
+
+export async function makeTake(
+  { shot: planned, pictures, voice }: PreparedShot,
+  options: TakeOptions,
+  work: ClipWork,
+): Promise<Take> {
+  const { deps, ctl, engine, tell } = work
+  const run = ctl.state()
+  const { storyboard, brief, shotHistory, reworkNotes, sketchFiles } = run
+  const { ratio, speechInClip } = factsOf(run)
+  const { distilled, motionBoost, attempt } = options
+  const { start, identity } = pictures
+  const end = options.isFree ? null : pictures.end
+  // Without a recording nobody moves the mouth.
+  const wantsDialogue = planned.wantsDialogue && (voice !== null || !engine.audioDriven || speechInClip)
+  const shot = { ...planned, wantsDialogue, camera: options.camera ?? planned.camera }
+  const speaks = Boolean(speechInClip && engine.speaksPrompt && readShot(shot, storyboard!).speaker && !voice)
+  const { chainFromShotId } = shot.continuity
+  const compiled = buildVideoPrompt(shot, storyboard!, {
+    engine,
+    hasStartImage: start !== null,
+    hasEndImage: end !== null,
+    chained: pictures.startKind === 'chain',
+    previousShot: work.planned.find(({ id }) => id === chainFromShotId),
+    motionBoost,
+    attempt,
+    modelSpeaks: speaks,
+    recordedVoice: voice !== null,
+    userNote: reworkNotes?.[shot.id],
+  })
+  const earlier = shotHistory?.[shot.id]?.length ?? 0
+  compiled.seed = (compiled.seed + earlier * SEED_STEP) >>> 0
+
+  const isLtx = engine.id === LTX
+  const isClose = shot.framing === 'close' || shot.framing === 'detail'
+  const travels = leadsWithTravelVerb(shot.subjectAction || shot.action, brief.language)
+  const { upscale, styleLora, layoutLora } = deps.localVideoOptions
+  const layout = isLtx && layoutLora && sketchFiles?.[shot.id]?.video
+  const layoutVideo = layout ? await loadReferenceImage(deps.fs, layout) : null
+  const local: VideoOptions = {
+    distilled,
+    motion: brief.motionQuality,
+    styleLora: brief.styleLora && styleLora,
+    ...(upscale && { upscaleTo: { width: ratio.width, height: ratio.height } }),
+    ...(speaks && { speaks }),
+    ...(layoutVideo && { layoutVideo: { base64: layoutVideo.base64, mimeType: 'video/mp4' } }),
+    holdGuide: isLtx && start !== null && !voice && !speaks && isClose && !travels,
+    onEvent: listener(shot, work),
+  }
+  const seconds = shot.quantisedSeconds
+  const made = await withStallBudget(
+    (signsOfLife, signal) =>
+      requestClip({
+        ...{ compiled, engine, seconds, start, identity, end, local, signal },
+        client: deps.clients[engine.provider],
+        ratioId: ratio.id,
+        voice: voice?.audio,
+        onProgress(percent) {
+          signsOfLife()
+          tell({ phase: 'video', status: 'progress', shotId: shot.id, percent })
+        },
+      }),
+    {
+      budgetMs: pollBudgetSeconds(engine, seconds) * 1000 + EXTRA_MS,
+      label: engine.name,
+      signal: ctl.signal,
+    },
+  )
+  ctl.throwIfStopped()
+  const file = await deps.persist(made.url, 'video').finally(() => {
+    if (made.url.startsWith('blob:')) URL.revokeObjectURL(made.url)
+  })
+  ctl.throwIfStopped()
+  const measured = await deps.measureMotion?.(file.path).catch(() => null)
+  const motion = measured?.success ? measured : null
+  const score = motion && motionScoreOf(motion)
+  return { compiled, made, file, motion, score, distilled, heldToEnd: end !== null }
+}
