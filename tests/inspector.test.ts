@@ -133,7 +133,8 @@ test('the mark on a cut leads to its transitions, and the picture mixes there', 
   await page.waitForSelector('button[aria-label="Übergang Kreuzblende bearbeiten"]')
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowDown')
-  for (let frame = 0; frame < 9; frame++) await page.keyboard.press('ArrowRight')
+  // It lies half before the cut and half behind it, with 0.3 s each.
+  for (let frame = 0; frame < 4; frame++) await page.keyboard.press('ArrowRight')
   // While it runs both clips are seen, together as one whole picture.
   await vi.waitFor(async () => {
     const shown = await page.$$eval('[data-preview-container] [data-clip-id]', (layers) =>

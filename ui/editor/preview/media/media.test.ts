@@ -174,9 +174,14 @@ describe('the way from frame to frame', () => {
       clip(layerKey, { movement: { role, progress: 0.5 } as ActiveClip['movement'] })
     const frames = new WholeFrames()
     const pair = [mixing('a', 'from'), mixing('b', 'to')]
-    const at = (now: number) =>
-      frames.next({ visible: pair, isReady: ({ id }) => id === 'a' || now > 100, now })
+    const isReadyAt =
+      (now: number) =>
+      ({ id }: ActiveClip) =>
+        id === 'a' || now > 100
+    const at = (now: number) => frames.next({ visible: pair, isReady: isReadyAt(now), now })
     expect(at(0)).toMatchObject([{ clip: { id: 'a', movement: undefined } }, { isHidden: true }])
+    // Nothing else would make the page look again.
+    expect([50, 200].map((now) => frames.hasNews(isReadyAt(now), now))).toEqual([false, true])
     expect(at(200)).toEqual(pair.map((clip) => ({ clip })))
   })
 

@@ -53,6 +53,8 @@ export class WholeFrames {
   private since = 0
   /** The clips that the next frame waits for. */
   awaited: readonly ActiveClip[] = []
+  /** The sides of transitions that are left out until their picture is there. */
+  leftOut: readonly ActiveClip[] = []
 
   next({ visible, isReady, hasOld = () => false, isEnough, now }: Moment): FramePart[] {
     const before = this.shown
@@ -79,17 +81,23 @@ export class WholeFrames {
     return this.awaited.every(isReady) || now - this.since >= LONGEST_WAIT_MS
   }
 
+  /** Whether another look at the same moment would show more than the last one. */
+  hasNews(isReady: Moment['isReady'], now: number): boolean {
+    return this.awaited.length > 0 ? this.isDue(isReady, now) : this.leftOut.some(isReady)
+  }
+
   /** Goes to a frame whether its pictures are there or not. */
   cut(visible: readonly ActiveClip[]): FramePart[] {
     this.shown = visible
     this.awaited = []
+    this.leftOut = []
     this.forgetAllBut(visible)
     return visible.map((clip) => ({ clip }))
   }
 
   /** A transition begins when both of its pictures are there; until then the one that is stands alone. */
   private mixed(visible: readonly ActiveClip[]): FramePart[] {
-    return visible.map((clip) => {
+    const parts: FramePart[] = visible.map((clip) => {
       const other =
         clip.movement && visible.find((one) => one !== clip && one.movement && one.trackId === clip.trackId)
       if (!other || this.seen.has(clip.layerKey) === this.seen.has(other.layerKey)) return { clip }
@@ -97,6 +105,8 @@ export class WholeFrames {
         ? { clip: { ...clip, movement: undefined } }
         : { clip, isHidden: true }
     })
+    this.leftOut = parts.flatMap(({ clip, isHidden }) => (isHidden ? [clip] : []))
+    return parts
   }
 
   private forgetAllBut(clips: readonly ActiveClip[]) {

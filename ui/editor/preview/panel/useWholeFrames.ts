@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
 import { type ActiveClip, withNested } from '@/common/timeline'
 import { isScrubbable } from '../layers/ScrubPicture'
 import { hasOldPicture, hasPicture } from '../media/hasPicture'
-import { type FramePart, WholeFrames } from '../media/wholeFrames'
+import { type FramePart, LONGEST_WAIT_MS, WholeFrames } from '../media/wholeFrames'
 import type { PreviewScope } from './previewScope'
 
 const PICTURED = new Set(['video', 'precomp'])
@@ -41,6 +41,7 @@ export function useWholeFrames(
     ? frames.next({ visible, isReady, hasOld, isEnough, now: performance.now() })
     : frames.cut(visible)
   const isWaiting = frames.awaited.length > 0
+  const isPartial = isWaiting || frames.leftOut.length > 0
 
   useLayoutEffect(() => {
     if (!isWaiting) return
@@ -55,10 +56,12 @@ export function useWholeFrames(
     return () => void elements.waiting.delete(frames)
   }, [isWaiting, elements, frames])
   useEffect(() => {
-    if (!isWaiting) return
+    if (!isPartial) return
+    const end = performance.now() + LONGEST_WAIT_MS
     let request = requestAnimationFrame(function look() {
-      if (frames.isDue(isReady, performance.now())) drawAgain()
-      else request = requestAnimationFrame(look)
+      const now = performance.now()
+      if (frames.hasNews(isReady, now)) drawAgain()
+      else if (isWaiting || now < end) request = requestAnimationFrame(look)
     })
     return () => cancelAnimationFrame(request)
   })
