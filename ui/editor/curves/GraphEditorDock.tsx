@@ -31,7 +31,10 @@ export function GraphEditorDock() {
           setHeight(size)
         }}
       />
-      <div className="shrink-0 overflow-hidden border-line border-y bg-surface-1" style={{ height }}>
+      <div
+        className="shrink overflow-hidden border-line border-y bg-surface-1"
+        style={{ height, minHeight: GRAPH_DOCK_MIN_HEIGHT }}
+      >
         {clip ? (
           <GraphEditor clip={clip} onClose={() => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })} />
         ) : (

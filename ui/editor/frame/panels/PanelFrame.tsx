@@ -25,7 +25,7 @@ function Slot({ name }: { name: PanelSlot }) {
 
 const MONITOR_TITLE_HEIGHT = 32
 
-/** A dock takes its height from the upper tier: the timeline keeps its bars and two tracks. */
+/** A dock takes its height from the upper tier: the timeline keeps its bars and three tracks. */
 const useHasDock = () =>
   useEditorSelector((state) => panelsIn('dock').some(({ isShown }) => !isShown || isShown(state)))
 
@@ -37,7 +37,10 @@ function UpperTier() {
   const { upperTierHeight, leftWidth, showLeft } = frameSizes(sizes, undefined, windowHeight)
   const hasMedia = panelsIn('media').length > 0
   return (
-    <div className={cx('flex', hasDock ? 'min-h-50' : 'shrink-0')} style={{ height: upperTierHeight }}>
+    <div
+      className={cx('flex', hasDock ? 'min-h-50 shrink-[999]' : 'shrink-0')}
+      style={{ height: upperTierHeight }}
+    >
       {showLeft && hasMedia && (
         <>
           <MediaDock width={leftWidth} minWidth={LEFT_WIDTH.min} maxWidth={LEFT_WIDTH.max} header={false}>
@@ -114,7 +117,7 @@ export function PanelFrame() {
         <UpperTier />
         <TierResizer onResize={(upperTierHeight) => updateLayout({ upperTierHeight })} />
         <Slot name="dock" />
-        <div className={cx('flex-1', hasDock ? 'min-h-53' : 'min-h-0')}>
+        <div className={cx('flex-1', hasDock ? 'min-h-76' : 'min-h-0')}>
           <Slot name="timeline" />
         </div>
       </div>
