@@ -188,7 +188,6 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
       kind === 'openFile' ? folder : join(folder, 'neu'),
       kind,
     )
-  const gone = () => app.page.waitForFunction(() => !document.querySelector('dialog'))
   const shown = async (selector: string) => {
     const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
     await frame.waitForSelector(selector)
@@ -198,13 +197,11 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   await app.page.keyboard.press('ArrowDown')
   await app.page.keyboard.press('Enter')
   expect(await opened).toEqual([join(folder, 'b.mp4')])
-  await gone()
 
   const saved = ask('saveFile')
   await shown('input:focus')
   await app.page.keyboard.press('Enter')
   expect(await saved).toBe(join(folder, 'neu.mp4'))
-  await gone()
 
   const cancelled = ask('openFile')
   await shown('[role=listbox]:focus [role=option]')
@@ -224,7 +221,12 @@ test('a new folder whose name is taken is refused in words beside its field', as
   const folder = join(media, 'ordner')
   mkdirSync(join(folder, 'Reise'), { recursive: true })
   const chosen = app.page.evaluate(
-    (path) => desktopApi!.dialog.saveFile({ defaultPath: path }),
+    (path) => {
+      const field = Object.assign(document.createElement('input'), { id: 'before' })
+      document.body.append(field)
+      field.focus()
+      return desktopApi!.dialog.saveFile({ defaultPath: path })
+    },
     join(folder, 'a'),
   )
   const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
@@ -240,4 +242,5 @@ test('a new folder whose name is taken is refused in words beside its field', as
   await app.page.keyboard.press('Escape')
   await frame.locator('::-p-xpath(//button[.="Abbrechen"])').click()
   await chosen
+  expect(await app.page.evaluate(() => document.activeElement?.id)).toBe('before')
 })

@@ -40,15 +40,13 @@ export function showDialogFrame(id: string, order: number) {
   append(attachShadow(place, { mode: 'closed' }), frame)
   append(dialog, place)
   dialog.addEventListener('cancel', (event) => event.preventDefault())
-  const focused = document.activeElement
-  dialog.addEventListener('close', () => {
-    dialog.remove()
-    if (focused instanceof HTMLElement) focused.focus()
-  })
   append(document.documentElement, dialog)
   showModal(dialog)
 }
 
+/** It is gone before its answer arrives, since the next dialog may follow at once; closing it gives the focus back. */
 export function closeDialogFrame(order: number) {
-  document.querySelector<HTMLDialogElement>(`dialog[data-host-dialog="${order}"]`)?.close()
+  const dialog = document.querySelector<HTMLDialogElement>(`dialog[data-host-dialog="${order}"]`)
+  dialog?.close()
+  dialog?.remove()
 }
