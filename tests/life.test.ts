@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { prepareTests, pressKeys } from './helpers'
@@ -41,7 +42,7 @@ test('a dead page leaves its last words and can be loaded again', async () => {
   })
   await dialog.waitForSelector('button')
   expect(await dialog.$eval('[role=dialog]', (card) => card.textContent)).toContain(
-    'The editor window crashed (reason: killed).',
+    'Das Fenster hat sich unerwartet beendet.',
   )
   const lines = readFileSync(join(app.userData, 'renderer-crashes.log'), 'utf8').trimEnd().split('\n')
   expect(lines).toHaveLength(6)
@@ -127,6 +128,28 @@ test('what a page remembered just before the end lasts, however slowly the brows
   await ended
   const next = await startApp({ ...QUIET, ...folders })
   expect(await next.page.evaluate(() => localStorage.getItem('panels'))).toBe('below')
+  await next.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('what was set a moment ago outlives a power failure', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-storage-'))
+  const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+  const app = await startApp(folders)
+  await app.page.waitForSelector('button')
+  await app.page.evaluate(() => {
+    localStorage.setItem('style', 'mine')
+    localStorage.setItem('gone', 'x')
+    localStorage.removeItem('gone')
+  })
+  await sleep(500)
+  const all = [app.host.pid!, ...(await processesOf(app, 'browser')), ...(await processesOf(app, 'renderer'))]
+  for (const pid of all) spawnSync('kill', ['-KILL', String(pid)])
+  await app.stop().catch(() => {})
+
+  const next = await startApp(folders)
+  const kept = () => next.page.evaluate(() => [localStorage.getItem('style'), localStorage.getItem('gone')])
+  await expect.poll(kept, { timeout: 60_000 }).toEqual(['mine', null])
   await next.stop()
   rmSync(folder, { recursive: true, force: true })
 })

@@ -40,8 +40,8 @@ test.each([
 })
 
 test('only accidents get a dialog', () => {
-  expect(crashMessage({ reason: 'oom', exitCode: 0 }, words, now)?.message).toContain('(reason: oom)')
-  expect(crashMessage({ reason: 'normal', exitCode: 0 }, words, now)).toBeNull()
+  expect(crashMessage({ reason: 'oom', exitCode: 0 }, true)?.message).toContain('Arbeitsspeicher')
+  expect(crashMessage({ reason: 'normal', exitCode: 0 }, true)).toBeNull()
 })
 
 test.each([

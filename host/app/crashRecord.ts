@@ -56,18 +56,14 @@ export function trackCrashLine({ reason, exitCode }: Crash, words: LastWords, no
   ].join('\t')
 }
 
-/** What the user is told, or null for an end that was no accident. */
-export function crashMessage({ reason }: Crash, words: LastWords, now: number) {
+/** What the user is told, or null for an end that was no accident. What went on stands in the records. */
+export function crashMessage({ reason }: Crash, hasProject: boolean) {
   if (!['oom', 'crashed', 'killed'].includes(reason)) return null
-  const { request, requestAge, heartbeat, heartbeatAge, phase } = describe(words, now)
+  const why = reason === 'oom' ? ', weil der Arbeitsspeicher nicht gereicht hat' : ''
   return {
-    message: `The editor window crashed (reason: ${reason}).`,
-    detail: [
-      `Last IPC: ${request} (${requestAge})`,
-      `Last renderer: ${heartbeat} (${heartbeatAge})`,
-      `Last cacheMgr phase: ${phase}`,
-      '',
-      'Details logged to renderer-crashes.log, renderer-console.log and Crashpad/completed in your userData folder.',
-    ].join('\n'),
+    message: `Das Fenster hat sich unerwartet beendet${why}.`,
+    detail: hasProject
+      ? 'Deine Arbeit ist sicher. Das Projekt öffnet sich gleich wieder.'
+      : 'Deine Projekte sind sicher.',
   }
 }

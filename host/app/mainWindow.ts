@@ -1,8 +1,9 @@
 import { appendFileSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { BUILD_DIR, isJobRunner } from '@/host/environment'
-import { lastAction, lastHeartbeat } from '@/host/handlers'
+import { handle, lastAction, lastHeartbeat } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
+import { getCurrentProjectPath } from '@/host/projects'
 import type { Crash, Shell, ShellWindow } from '@/platform/shell'
 import { openConsoleLog } from './consoleLog'
 import { app } from './context'
@@ -10,6 +11,9 @@ import { crashMessage, crashRecord, type LastWords, trackCrashLine } from './cra
 import { isVideoDecodedInSoftware, thisMachine } from './graphicsMode'
 import { getGraphicsRecord } from './graphicsRecord'
 import { isQuitting, quit } from './quit'
+
+/** The project that was open when the page died. */
+let interrupted: string | null = null
 
 function lastWords(): LastWords {
   const { __zrq_lastCacheMgrPhase: cachePhase = null } = globalThis as { __zrq_lastCacheMgrPhase?: string }
@@ -39,14 +43,15 @@ async function onCrashed(shell: Shell, window: ShellWindow, crash: Crash) {
     // the user still gets the dialog
   }
 
-  const message = crashMessage(crash, words, now)
+  interrupted = getCurrentProjectPath()
+  const message = crashMessage(crash, interrupted !== null)
   await window.clear()
   if (!message || isJobRunner()) return
   const answer = await shell.showMessage(null, {
     type: 'error',
-    title: 'Renderer crashed',
+    title: 'Zerquill',
     ...message,
-    buttons: ['Seite neu laden', 'Beenden'],
+    buttons: [interrupted ? 'Weiterarbeiten' : 'Neu laden', 'Beenden'],
     cancelId: 0,
   })
   if (answer !== 0) await quit()
@@ -54,6 +59,11 @@ async function onCrashed(shell: Shell, window: ShellWindow, crash: Crash) {
 }
 
 export async function createWindow(shell: Shell) {
+  handle('project:takeInterrupted', () => {
+    const path = interrupted
+    interrupted = null
+    return path
+  })
   const window = await shell.openWindow({
     path: process.env.ZRQ_START_PAGE || '/',
     pageScript: readFileSync(join(BUILD_DIR, 'bridge', 'bridge.js'), 'utf8'),

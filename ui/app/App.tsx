@@ -40,14 +40,20 @@ function announceUpdates() {
   )
 }
 
-/** A page that was loaded anew shows no project; the one that its forerunner had open is free for others. */
-const closeFormerProject = () => void globalThis.desktopApi?.projectAPI?.close().catch(() => {})
+/**
+ * A page that was loaded anew shows no project; the one that its forerunner had open is free for others. Answers the one
+ * that a crash took from the user.
+ */
+async function closeFormerProject(): Promise<string | null> {
+  const api = globalThis.desktopApi?.projectAPI
+  await api?.close().catch(() => {})
+  return (await api?.takeInterrupted().catch(() => null)) ?? null
+}
 
 /** What a signed-in user sees: the home page, or the editor with one project. */
 export function App() {
   const [page, setPage] = useState(firstPage)
   useEffect(followMediaReleases, [])
-  useEffect(closeFormerProject, [])
   useEffect(announceUpdates, [])
   // The menu and the list of keys name the editor's commands; the first screen is there without them.
   useEffect(() => void import('./features'), [])
@@ -70,6 +76,10 @@ export function App() {
     (item?: unknown) => void leaveTo((current) => backToHome(current, item)),
     [leaveTo],
   )
+
+  useEffect(() => {
+    void closeFormerProject().then((path) => path && onOpenProject(path))
+  }, [onOpenProject])
 
   useMenuProjects(onOpenProject)
 

@@ -185,6 +185,8 @@ export const projectAPI = {
       ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
     >(),
   ),
+  /** Once: the project that was open when the page before this one died. */
+  takeInterrupted: request('project:takeInterrupted', of<() => string | null>()),
   /** Gives a project that was made aside its place in the list. */
   settle: request('project:settle', of<(projectPath: string) => HandlerResult<{ projectPath: string }>>()),
   /** Has all projects in another folder from now on, for whoever has lost the disk with the former one. */

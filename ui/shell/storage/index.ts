@@ -1,0 +1,1 @@
+export { keepStorage } from './keep'
