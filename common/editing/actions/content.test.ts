@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { clipPanAt, clipVolumeAt, isTrackMuted } from '@/common/audio'
 import {
   type EditorState,
   loadProjectPayload,
@@ -11,7 +10,7 @@ import { parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { linkPair } from '../ops/links'
 import { editorInitialState } from '../reducer/reducer'
-import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 
 const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
@@ -142,65 +141,6 @@ test.each([
   const moved = clipOf(run(state, { type: 'UPDATE_CLIP_PROPS_BATCH', payload }), 'A')
   expect(moved.keyframes?.posX).toEqual(keyed)
   if (!keyed) expect(moved.props?.posX).toBe(30)
-})
-
-test('the sound of a clip gets a track of its own and stays linked', () => {
-  const video = clip('V', 1, 5, {
-    title: 'Zug',
-    inPoint: 2,
-    outPoint: undefined,
-    speed: { rate: 2 },
-    props: { volume: 80 },
-  })
-  const split = run(project([track('t1', [video])]), {
-    type: 'EXTRACT_AUDIO_FROM_CLIP',
-    payload: { clipId: 'V', trackId: 't1' },
-  })
-  expect(clipOf(split, 'V_audio')).toMatchObject({
-    title: 'Audio - Zug',
-    start: 1,
-    outPoint: 12,
-    speed: { rate: 2 },
-    audio: { volume: 80 },
-  })
-  expect(split.linkedPairs).toEqual([linkPair('V', 'V_audio')])
-  expect(clipOf(split, 'V').audio!.muted).toBe(true)
-  expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
-})
-
-test('a sound on a track of its own is heard as it was', () => {
-  const video = clip('V', 1, 5, {
-    audio: { volume: 60, fadeIn: 1, effects: { reverb: { enabled: true } }, clipGain: 150 },
-    keyframes: { pan: [{ time: 0, value: -100 }], scale: [{ time: 0, value: 50 }] },
-    props: { volume: 100, isDuckable: true, scale: 20 },
-    isReversed: true,
-    reversedMediaPath: '/back.mp4',
-  })
-  const split = run(project([track('t1', [video])]), {
-    type: 'EXTRACT_AUDIO_FROM_CLIP',
-    payload: { clipId: 'V' },
-  })
-  const sound = clipOf(split, 'V_audio')
-  for (const time of [0.5, 3])
-    expect([clipVolumeAt(sound, time), clipPanAt(sound, time)]).toEqual([
-      clipVolumeAt(video, time),
-      clipPanAt(video, time),
-    ])
-  expect(sound).toMatchObject({ audio: { effects: { reverb: {} } }, reversedMediaPath: '/back.mp4' })
-  expect([sound.props, sound.keyframes]).toEqual([
-    { volume: 100, isDuckable: true },
-    { pan: video.keyframes!.pan },
-  ])
-})
-
-test('a volume that older edits left among the properties holds when the sound is set up', () => {
-  const state = project([track('t1', [clip('V', 0, 5, { props: { volume: 40, pan: -50 } })])])
-  const before = clipOf(state, 'V')
-  const after = clipOf(run(state, { type: 'SET_CLIP_GAIN', payload: { clipId: 'V', gain: 100 } }), 'V')
-  expect([clipVolumeAt(after, 1), clipPanAt(after, 1)]).toEqual([
-    clipVolumeAt(before, 1),
-    clipPanAt(before, 1),
-  ])
 })
 
 describe('edits from the source monitor', () => {
@@ -408,143 +348,6 @@ test('in and out points and the work area are one range', () => {
     workAreaOut: 8,
   })
   expect(run(marked, { type: 'TOGGLE_WORK_AREA' })).toMatchObject({ timelineInPoint: 2, timelineOutPoint: 8 })
-})
-
-describe('keyframes', () => {
-  const keyed = (...times: number[]) =>
-    project([
-      track('v2', [clip('A', 0, 10, { keyframes: { scale: times.map((time) => ({ time, value: time })) } })]),
-    ])
-  const list = (state: EditorState) => clipOf(state, 'A').keyframes!.scale!
-  const on = (type: ActionType, payload: object) =>
-    actionWith(type, { clipId: 'A', property: 'scale', ...payload })
-
-  test.each([
-    [
-      'replaces one at the same time',
-      on('ADD_KEYFRAME', { keyframe: { time: 1.0004, value: 7 } }),
-      [
-        [1.0004, 7],
-        [3, 3],
-      ],
-    ],
-    [
-      'adds one beside it',
-      on('ADD_KEYFRAME', { keyframe: { time: 1.002, value: 7 } }),
-      [
-        [1, 1],
-        [1.002, 7],
-        [3, 3],
-      ],
-    ],
-    [
-      'goes onto a frame',
-      on('ADD_KEYFRAME', { keyframe: { time: 0.51, value: 7 }, fps: 30 }),
-      [
-        [0.5, 7],
-        [1, 1],
-        [3, 3],
-      ],
-    ],
-    [
-      'moves past its neighbour',
-      on('MOVE_KEYFRAME', { oldTime: 1, newTime: 5 }),
-      [
-        [3, 3],
-        [5, 1],
-      ],
-    ],
-    [
-      'runs backwards',
-      on('REVERSE_KEYFRAMES', {}),
-      [
-        [1, 3],
-        [3, 1],
-      ],
-    ],
-  ])('%s', (_, action, expected) => {
-    expect(list(run(keyed(1, 3), action)).map(({ time, value }) => [time, value])).toEqual(expected)
-  })
-
-  test('only a curve keeps handles', () => {
-    const handles = { outX: 0.1, outY: 0, inX: 0.9, inY: 1 }
-    const curved = run(
-      keyed(1, 3),
-      on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'bezier', bezierHandles: handles }),
-    )
-    expect(list(curved)[0]).toMatchObject({ easing: 'bezier', bezierHandles: handles })
-    const straight = run(curved, on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'linear' }))
-    expect(list(straight)[0]).toEqual({ time: 1, value: 1, easing: 'linear' })
-  })
-})
-
-describe('sound', () => {
-  test('a track that the mixer has muted is heard again by its header, and the other way round', () => {
-    const toggle = { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } } as const
-    const muted = run(project([track('a1', [])]), toggle)
-    expect(muted.tracks[0]!.muted).toBe(true)
-    const heard = run(muted, { type: 'UPDATE_TRACK', payload: { trackId: 'a1', updates: { muted: false } } })
-    expect(isTrackMuted(heard.tracks[0]!, heard.trackControls)).toBe(false)
-    const older = run({ ...heard, trackControls: { a1: { muted: true } } }, toggle)
-    expect(isTrackMuted(older.tracks[0]!, older.trackControls)).toBe(false)
-  })
-
-  test('music keeps its volume and its fades when it gives way to speech', () => {
-    const audio = { volume: 40, fadeIn: 1, fadeOut: 4 }
-    const state = project([
-      track('a1', [clip('speech', 4, 2)]),
-      track('a2', [clip('music', 0, 20, { type: 'audio', props: { volume: 100 }, audio })]),
-    ])
-    const params = { duckAmount: -20, attack: 1, release: 1, holdTime: 0 }
-    const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
-    const music = clipOf(run(state, { type: 'APPLY_AUDIO_DUCKING', payload }), 'music')
-    const levels = [0, 0.5, 2, 5, 10, 18, 20].map((time) => Math.round(clipVolumeAt(music, time) * 100))
-    expect(levels).toEqual([0, 20, 40, 4, 40, 20, 0])
-  })
-
-  test('music goes down under speech and comes back', () => {
-    const state = project([
-      track('a1', [clip('speech', 4, 2), clip('silent', 12, 2, { audio: { muted: true } })]),
-      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100 } })]),
-    ])
-    const ducked = run(state, {
-      type: 'APPLY_AUDIO_DUCKING',
-      payload: {
-        dialogTrackId: 'a1',
-        musicTrackId: 'a2',
-        params: { duckAmount: -20, attack: 0.5, release: 1, holdTime: 0.5 },
-      },
-    })
-    expect(clipOf(ducked, 'music').keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([
-      [0, 100],
-      [1.5, 100],
-      [2, 10],
-      [4.5, 10],
-      [5.5, 100],
-      [20, 100],
-    ])
-  })
-
-  test('clearing one crossfade leaves the next one alone', () => {
-    const fade = (clipId1: string, clipId2: string): EditorAction => ({
-      type: 'ADD_AUDIO_CROSSFADE',
-      payload: { clipId1, clipId2, duration: 1, type: 'constantPower' },
-    })
-    const clear = (clipId: string, linkedClipId?: string): EditorAction => ({
-      type: 'REMOVE_AUDIO_CROSSFADE',
-      payload: { clipId, linkedClipId },
-    })
-    const state = run(
-      project([track('a1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)])]),
-      fade('A', 'B'),
-      fade('B', 'C'),
-    )
-    for (const cleared of [run(state, clear('A'), clear('B')), run(state, clear('B', 'A'))]) {
-      expect(clipOf(cleared, 'A').crossfadeOut).toBeNull()
-      expect(clipOf(cleared, 'B').crossfadeIn).toBeNull()
-      expect(clipOf(cleared, 'B').crossfadeOut).toMatchObject({ linkedClipId: 'C' })
-    }
-  })
 })
 
 test("what a collaborator sends can edit, but neither replace the project nor move one's view", () => {

@@ -1,0 +1,158 @@
+import { describe, expect, test } from 'vitest'
+import type { EditorState } from '@/common/project'
+import { clipFrameTime, timeRemapAt } from '@/common/timeline'
+import type { EditorAction } from '../reducer/table'
+import { clip, clipOf, project, round, run, track } from '../testing'
+
+const _move = (clipId: string, trackId: string, newStart: number): EditorAction => ({
+  type: 'MOVE_CLIP',
+  payload: { clipId, trackId, newStart },
+})
+
+describe('everything in a clip stays at its picture', () => {
+  const path = (...times: number[]) => ({ vertices: times.map((time) => ({ time, vertices: [] })) })
+  const whole = clip('A', 0, 10, {
+    bezierMasks: [{ id: 'k', name: 'Maske', vertices: [], keyframes: path(1, 3, 6, 9) }],
+    captionData: { words: [{ text: 'Wort', start: 5, end: 6 }] },
+    props: {
+      wordTimes: [2, 6],
+      wordActive: { times: [5] },
+      fill: { gradient: { keyframes: [{ time: 2 }, { time: 8 }] } },
+    },
+    audio: { volumeKeyframes: [0, 8].map((time) => ({ time, value: 100 })) },
+    animation: { loop: { presetId: 'pulse', startMs: 5000, endMs: 8000 } },
+    markers: [{ id: 'mark', time: 7 }],
+  })
+  const state = project([track('v2', [whole])])
+  const times = (from: EditorState, id: string) => {
+    const { bezierMasks, captionData, animation, audio, markers, props } = clipOf(from, id)
+    const { wordTimes, wordActive, fill } = props as {
+      wordTimes: number[]
+      wordActive: { times: number[] }
+      fill: { gradient: { keyframes: { time: number }[] } }
+    }
+    const timesOf = (list: { time: number }[]) => list.map(({ time }) => round(time))
+    return {
+      mask: timesOf(bezierMasks![0]!.keyframes!.vertices!),
+      colours: timesOf(fill.gradient.keyframes),
+      volume: timesOf(audio!.volumeKeyframes!),
+      word: captionData!.words![0]!.start,
+      words: [...wordTimes, ...wordActive.times],
+      loop: [animation!.loop!.startMs, animation!.loop!.endMs],
+      marker: markers?.[0]?.time,
+    }
+  }
+  const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+
+  test('when it is cut, trimmed, slowed down or joined again', () => {
+    const later = {
+      mask: [-3, -1, 2, 5],
+      colours: [-2, 4],
+      volume: [-4, 4],
+      word: 1,
+      words: [-2, 2, 1],
+      loop: [1000, 4000],
+      marker: 3,
+    }
+    expect(times(cut, 'A_b')).toEqual({ ...later, mask: [-1, 2, 5] })
+    expect(times(run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } }), 'A')).toEqual(
+      later,
+    )
+    const speed = { mode: 'standard' as const, rate: 0.5 }
+    const slow = run(state, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed } })
+    expect(times(slow, 'A')).toEqual({
+      mask: [2, 6, 12, 18],
+      colours: [4, 16],
+      volume: [0, 16],
+      word: 10,
+      words: [4, 12, 10],
+      loop: [10_000, 16_000],
+      marker: 14,
+    })
+    const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
+    expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))
+  })
+
+  test('what moves by itself goes on after a cut, and begins anew in another clip', () => {
+    const snow = {
+      instanceId: 's',
+      effectId: 'snowfall',
+      name: 'Schnee',
+      enabled: true,
+      params: {},
+      keyframes: {},
+    }
+    const moves = {
+      expressions: { posX: { type: 'wiggle' } },
+      particleEmitter: { rate: 20 },
+      textAnimators: [{ offset: 50 }],
+    }
+    const moving = project([
+      track('v2', [clip('A', 0, 10, { effectInstances: [snow], props: moves }), clip('B', 10, 2)]),
+    ])
+    const startsOf = (from: EditorState, id: string) => {
+      const { effectInstances, props = {} } = clipOf(from, id)
+      const { expressions, particleEmitter, textAnimators } = props as typeof moves
+      const all = [effectInstances![0], expressions?.posX, particleEmitter, textAnimators?.[0]]
+      return all.map((running) => (running as { headStart?: number } | undefined)?.headStart ?? 0)
+    }
+    const trim = (clipId: string, newStart: number): EditorAction => ({
+      type: 'TRIM_CLIP_LEFT',
+      payload: { clipId, newStart },
+    })
+    expect(startsOf(run(moving, trim('A', 1)), 'A')).toEqual([0, 0, 0, 0])
+    const pieces = run(moving, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+    expect([startsOf(pieces, 'A_a'), startsOf(pieces, 'A_b')]).toEqual([
+      [0, 0, 0, 0],
+      [4, 4, 4, 4],
+    ])
+    expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5, 5])
+    const effectInstances = clipOf(pieces, 'A_b').effectInstances!
+    const copied = run(pieces, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', effectInstances } })
+    expect(startsOf(copied, 'B')[0]).toBe(0)
+  })
+
+  test.each([
+    ['title', { titleMode: 'roll' }],
+    ['shape on a path', { motionPath: [{ time: 0 }, { time: 1 }] }],
+  ])('a %s passes once, however often it is cut', (_, props) => {
+    const roll = { type: 'text' as const, mediaId: undefined, props }
+    const title = project([track('text', [clip('A', 5, 10, roll)], { type: 'text' })])
+    const split = (clipId: string, splitTime: number): EditorAction => ({
+      type: 'SPLIT_CLIP',
+      payload: { clipId, splitTime },
+    })
+    const pieces = run(title, split('A', 8), split('A_b', 13), {
+      type: 'TRIM_CLIP_LEFT',
+      payload: { clipId: 'A_b_b', newStart: 14 },
+    })
+    const runs = ['A_a', 'A_b_a', 'A_b_b'].map((id) => clipOf(pieces, id).props?.titleRun)
+    expect(runs).toEqual([0, 3, 9].map((headStart) => ({ headStart, length: 10 })))
+  })
+
+  test('and all of it stands in a frozen frame', () => {
+    const payload = { clipId: 'A', freezeTime: 4, duration: 2 }
+    const frozen = clipOf(run(state, { type: 'FREEZE_FRAME', payload }), 'A_freeze')
+    const { vertices = [] } = frozen.bezierMasks![0]!.keyframes!
+    expect(vertices.filter(({ time }) => time > -1000 && time < 1000)).toEqual([])
+  })
+
+  test('with a time remap too', () => {
+    const timeRemap = {
+      enabled: true,
+      keyframes: [0, 10].map((time) => ({ time, value: time / 2 })),
+    }
+    const remapped = project([track('v2', [clip('A', 0, 10, { timeRemap })])])
+    const shown = (from: EditorState, id: string, time: number) => {
+      const found = clipOf(from, id)
+      return clipFrameTime(found, timeRemapAt(found.timeRemap, time - found.start), { fps: 30 })
+    }
+    const pieces = run(remapped, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+    expect([shown(pieces, 'A_a', 2), shown(pieces, 'A_b', 6)]).toEqual([1, 3])
+    const trimmed = run(remapped, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } })
+    expect(shown(trimmed, 'A', 6)).toBe(3)
+    const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
+    const healed = run(pieces, { type: 'HEAL_THROUGH_EDIT', payload: heal })
+    expect([shown(healed, 'A_a', 2), shown(healed, 'A_a', 8)]).toEqual([1, 4])
+  })
+})

@@ -1,0 +1,74 @@
+import { describe, expect, test } from 'vitest'
+import type { EditorState, MediaItem } from '@/common/project'
+import { type ActionType, actionWith } from '../reducer/table'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const _film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
+
+describe('keyframes', () => {
+  const keyed = (...times: number[]) =>
+    project([
+      track('v2', [clip('A', 0, 10, { keyframes: { scale: times.map((time) => ({ time, value: time })) } })]),
+    ])
+  const list = (state: EditorState) => clipOf(state, 'A').keyframes!.scale!
+  const on = (type: ActionType, payload: object) =>
+    actionWith(type, { clipId: 'A', property: 'scale', ...payload })
+
+  test.each([
+    [
+      'replaces one at the same time',
+      on('ADD_KEYFRAME', { keyframe: { time: 1.0004, value: 7 } }),
+      [
+        [1.0004, 7],
+        [3, 3],
+      ],
+    ],
+    [
+      'adds one beside it',
+      on('ADD_KEYFRAME', { keyframe: { time: 1.002, value: 7 } }),
+      [
+        [1, 1],
+        [1.002, 7],
+        [3, 3],
+      ],
+    ],
+    [
+      'goes onto a frame',
+      on('ADD_KEYFRAME', { keyframe: { time: 0.51, value: 7 }, fps: 30 }),
+      [
+        [0.5, 7],
+        [1, 1],
+        [3, 3],
+      ],
+    ],
+    [
+      'moves past its neighbour',
+      on('MOVE_KEYFRAME', { oldTime: 1, newTime: 5 }),
+      [
+        [3, 3],
+        [5, 1],
+      ],
+    ],
+    [
+      'runs backwards',
+      on('REVERSE_KEYFRAMES', {}),
+      [
+        [1, 3],
+        [3, 1],
+      ],
+    ],
+  ])('%s', (_, action, expected) => {
+    expect(list(run(keyed(1, 3), action)).map(({ time, value }) => [time, value])).toEqual(expected)
+  })
+
+  test('only a curve keeps handles', () => {
+    const handles = { outX: 0.1, outY: 0, inX: 0.9, inY: 1 }
+    const curved = run(
+      keyed(1, 3),
+      on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'bezier', bezierHandles: handles }),
+    )
+    expect(list(curved)[0]).toMatchObject({ easing: 'bezier', bezierHandles: handles })
+    const straight = run(curved, on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'linear' }))
+    expect(list(straight)[0]).toEqual({ time: 1, value: 1, easing: 'linear' })
+  })
+})
