@@ -43,7 +43,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
     let warm: Promise<void> | undefined
-    const { recipes, showStill } = createRecipes(payload, meta, {
+    const { recipes, showStill, showColours, showCover } = createRecipes(payload, meta, {
       show: (time) => flushSync(() => setTime(time)),
       settle: async (without) => preview.current?.settle({ untilShown: false, without }),
     })
@@ -56,6 +56,14 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       async showStill(view) {
         await showStill(view)
         if (view) showMark(view.mark)
+      },
+      showCover(view) {
+        showCover(view)
+        showMark(view.mark)
+      },
+      showColours(view) {
+        showColours(view)
+        showMark(view.mark)
       },
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
