@@ -4,11 +4,6 @@ import { clipFrameTime, timeRemapAt } from '@/common/timeline'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
 
-const _move = (clipId: string, trackId: string, newStart: number): EditorAction => ({
-  type: 'MOVE_CLIP',
-  payload: { clipId, trackId, newStart },
-})
-
 describe('everything in a clip stays at its picture', () => {
   const path = (...times: number[]) => ({ vertices: times.map((time) => ({ time, vertices: [] })) })
   const whole = clip('A', 0, 10, {

@@ -1,9 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import type { EditorState, MediaItem } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { type ActionType, actionWith } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
-
-const _film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
 
 describe('keyframes', () => {
   const keyed = (...times: number[]) =>

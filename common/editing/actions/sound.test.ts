@@ -1,11 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { clipPanAt, clipVolumeAt, isTrackMuted } from '@/common/audio'
-import type { MediaItem } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
-
-const _film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
 
 test('the sound of a clip gets a track of its own and stays linked', () => {
   const video = clip('V', 1, 5, {
