@@ -31,16 +31,23 @@ const editor = {
   playhead: clock,
 } as Partial<EditorContextValue> as EditorContextValue
 
+/** Whoever goes from one project to the next keeps the window; without a project it would stay black. */
+const NEXT_PROJECT_MS = 5000
+
 function follow() {
+  let leaving: ReturnType<typeof setTimeout> | undefined
   const channel = openChannel<FromScreen, ToScreen>((message) => {
     if (message.kind === 'state') {
+      clearTimeout(leaving)
       const next = { ...editorInitialState, ...message.state }
       clock.setDuration(next.projectDuration)
       clock.setFPS(next.fps || 30)
       state.set(next)
     } else if (message.kind === 'playhead') followPlayhead(clock, message.playhead)
-    else if (message.kind === 'closed') state.set(editorInitialState)
-    else channel.send({ kind: 'here' })
+    else if (message.kind === 'closed') {
+      state.set(editorInitialState)
+      leaving = setTimeout(() => window.close(), NEXT_PROJECT_MS)
+    } else channel.send({ kind: 'here' })
   })
   channel.send({ kind: 'here' })
   addEventListener('pagehide', () => channel.send({ kind: 'gone' }))

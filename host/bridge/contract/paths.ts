@@ -20,6 +20,7 @@ export const PATH_ARGUMENTS = {
   'social:post': ['1.filePath'],
 
   'project:open': ['0'],
+  'project:create': ['1.parentPath'],
   'project:delete': ['0'],
   'project:setRoot': ['0'],
   'project:settle': ['0'],

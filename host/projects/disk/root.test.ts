@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
@@ -22,6 +22,17 @@ test('a start without the disk of the projects says so, and makes no folder in i
   })
   await expect(createProject('Neu')).rejects.toThrow('nicht erreichbar')
   expect(existsSync(root)).toBe(false)
+
+  // Unsaved work finds another place, and is listed when the disk is back.
+  const elsewhere = join(place.root, '../Stick')
+  mkdirSync(elsewhere)
+  const rescued = await createProject('Gerettet', { parentPath: elsewhere })
+  expect(rescued).toMatchObject({ success: true, projectPath: join(elsewhere, 'Gerettet') })
+  const mounted = { ...JSON.parse(readFileSync(join(place.userData, 'config.json'), 'utf8')) }
+  writeFileSync(join(place.userData, 'config.json'), JSON.stringify({ ...mounted, projectsDisk: undefined }))
+  mkdirSync(root)
+  restart()
+  expect((await listAllProjects()).projects.map(({ name }) => name)).toEqual(['Gerettet'])
 
   // Whoever has lost the disk goes on elsewhere.
   const other = join(place.root, '../Anderswo')

@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { symlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { findFreeName } from '@/common/names'
+import { ensureFolder, messageOf, pathExists } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
 import { isMounted, mountPointOf } from './mounts'
 
@@ -31,7 +33,33 @@ export async function openRoot(): Promise<string> {
     throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Laufwerk angeschlossen?`)
   await ensureFolder(path)
   rememberDisk(path, (disk ??= mountPointOf(path)))
+  await linkElsewhere(path)
   return path
+}
+
+const elsewhere = (): string[] => {
+  const { projectsElsewhere: paths } = loadConfig()
+  return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : []
+}
+
+/** A project was saved in another place while the root was away. */
+export function keepElsewhere(projectPath: string) {
+  saveConfig({ ...loadConfig(), projectsElsewhere: [...elsewhere(), projectPath] })
+}
+
+/** The root is there again: it gets a link to each of them, and lists them so. */
+async function linkElsewhere(path: string) {
+  const paths = elsewhere()
+  if (paths.length === 0) return
+  for (const project of paths) {
+    if (dirname(project) === path || !(await pathExists(project))) continue
+    const name = await findFreeName(basename(project), (name) => pathExists(join(path, name)))
+    await symlink(project, join(path, name), 'junction').catch((error) =>
+      console.warn(`[ProjectManager] ${project} is not listed:`, messageOf(error)),
+    )
+  }
+  const { projectsElsewhere: _, ...config } = loadConfig()
+  saveConfig(config)
 }
 
 interface KnownDisk {

@@ -16,7 +16,7 @@ import {
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS, TIMELINE } from '../disk/layout'
 import { acquireLock, checkLock } from '../disk/lock'
 import { placeNamed } from '../disk/moveFolder'
-import { getBasePath, openRoot } from '../disk/root'
+import { getBasePath, keepElsewhere, openRoot } from '../disk/root'
 import { asideIn, isAside, makeFolder } from '../disk/wholeFolder'
 import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
@@ -66,7 +66,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
 
-  let parent = await openRoot()
+  let parent = options.parentPath ? resolve(options.parentPath) : await openRoot()
   if (options.folderPath) {
     parent = resolve(options.folderPath)
     if (dirname(parent) !== resolve(getBasePath()) || !(await isProjectFolder(parent)))
@@ -88,6 +88,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
       await createProjectStructure(folder)
       manifest = await initializeManifests(folder, name, options)
     })
+    if (options.parentPath) keepElsewhere(projectPath)
     if (!options.aside) await acquireLock(projectPath)
     const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
     if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)

@@ -1,16 +1,13 @@
+import { inWords } from '@/common/reasons'
 import type { CommandContext, CommandDefinition } from '../context'
 import { hasFrameExporter, runExportFrame } from '../frameExport'
 
-const SAVE_FAILED = 'Speichern fehlgeschlagen! Überprüfen Sie die Konsole für Details.'
-
-async function save({ ui }: CommandContext) {
-  try {
-    if ((await ui?.saveProject?.(true)) !== false) return
-  } catch (error) {
+/** What fails has been told by then, with its reason. */
+const save = ({ ui }: CommandContext) =>
+  Promise.resolve(ui?.saveProject?.(true)).catch((error) => {
     console.error('[commands] save failed:', error)
-  }
-  ui?.toastError?.(SAVE_FAILED)
-}
+    ui?.toastError?.(`Speichern fehlgeschlagen: ${inWords(error)}`)
+  })
 
 export const fileCommands: CommandDefinition[] = [
   {

@@ -121,7 +121,7 @@ export function createEditorSession(): EditorSession {
     if (!saver.isDirty() || (await saver.save(true))) return true
     return askConfirm({
       title: 'Nicht gespeichert',
-      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren.`,
+      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
       confirmLabel: 'Trotzdem verlassen',
     })
   }
@@ -138,12 +138,42 @@ export function createEditorSession(): EditorSession {
         confirmLabel: 'Speichern',
       })
     )?.trim()
-    if (!name || !(await saver.save(true))) return
+    if (!name) return
+    if (!(await saver.save(true))) return saveElsewhere(name)
     const path = view.get().currentProjectPath
     const copied = path && (await desktop().projectAPI.copy(path, name))
     if (!copied) return
     if (copied.success) openOtherProject(copied.projectPath)
     else globalToast.error(`Speichern fehlgeschlagen: ${copied.error}`)
+  }
+
+  /** The project's own disk takes nothing: the work goes on in a place of the user's choice. */
+  async function saveElsewhere(name: string) {
+    const [parentPath] = await desktop().dialog.openFile({
+      title: 'Anderer Ort für das Projekt',
+      buttonLabel: 'Hier speichern',
+      properties: ['openDirectory', 'createDirectory'],
+    })
+    if (!parentPath) return
+    const state = getState()
+    const created = await desktop().projectAPI.create(name, {
+      fps: state.fps,
+      parentPath,
+      keepCurrentProject: true,
+    })
+    const saved = created.success
+      ? await desktop().timelineAPI.save(
+          created.projectPath,
+          timelineStateOf({ ...state, projectName: name }),
+          true,
+        )
+      : created
+    if (!created.success || !saved.success) {
+      globalToast.error(`Speichern fehlgeschlagen: ${saved.success ? '' : saved.error}`)
+      return
+    }
+    saver.markClean(getState())
+    openOtherProject(created.projectPath)
   }
 
   /** The home page lists a project under the name that it has here. */
