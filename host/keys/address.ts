@@ -1,4 +1,4 @@
-import { serviceEntry } from './services'
+import { serviceEntry } from '@/common/services'
 
 /** `ZQ_OPENAI_BASE` names a server that answers in place of the service, with the same paths. */
 function ownBase(service: string): string | undefined {

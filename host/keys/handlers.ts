@@ -1,11 +1,11 @@
 import type { HandlerResult } from '@/common/results'
+import { SERVICE_KEY_MAP } from '@/common/services'
 import { failed, reasonOf } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
 import { createProxy } from './proxy'
-import { SERVICE_KEY_MAP } from './services'
 import { settingFor } from './settings'
 import { createUserKeyStore } from './userKeys'
 

@@ -1,4 +1,4 @@
-import { PC_STOCK_HOSTS, SHARE_GOOGLE_KEY, serviceEntry } from './services'
+import { PC_STOCK_HOSTS, SHARE_GOOGLE_KEY, serviceEntry } from '@/common/services'
 import type { UserKeys } from './userKeys'
 
 /** The key for a service: the user's own before that of the environment. */

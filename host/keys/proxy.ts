@@ -1,3 +1,4 @@
+import { serviceEntry } from '@/common/services'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { messageOf } from '@/host/ground'
 import {
@@ -12,7 +13,6 @@ import { keyedAddress } from './address'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
 import { createRateLimit } from './rateLimit'
-import { serviceEntry } from './services'
 import type { UserKeyStore } from './userKeys'
 
 interface StreamEvents {

@@ -8,6 +8,7 @@ import {
   emptyTrack,
   inTimeOrder,
   type MediaItem,
+  selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
   type Transition,
@@ -15,7 +16,6 @@ import {
 } from '@/common/project'
 import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
 import { pushApart } from '../ops/apart'
-import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { soundsOf } from '../ops/links'
@@ -67,7 +67,7 @@ type AttributeFlags = Partial<Record<keyof typeof ATTRIBUTES | 'speed', boolean>
 function pasteAttributes(state: EditorState, { attributes }: { attributes: AttributeFlags }): EditorState {
   const source = state.clipboard?.[0]
   if (!source) return state
-  const targets = new Set(selectedIds(state).filter((id) => id && id !== source.id))
+  const targets = new Set(selectedClipIdsOf(state).filter((id) => id && id !== source.id))
   if (!targets.size) return state
   const wanted = Object.entries(ATTRIBUTES).filter(([name]) => attributes[name as keyof AttributeFlags])
   const pasted = mapAllClips(state, (clip) =>

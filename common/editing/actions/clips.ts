@@ -6,6 +6,7 @@ import {
   inTimeOrder,
   isMainTrack,
   type MediaItem,
+  selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -15,7 +16,7 @@ import {
 import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
-import { copyClips, selectedIds } from '../ops/copy'
+import { copyClips } from '../ops/copy'
 import { allClips, coverClips, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { soundsOf } from '../ops/links'
 import { placeClip } from '../ops/place'
@@ -237,7 +238,7 @@ function duplicate(
 ): EditorState {
   // Without the sound that lies beside it, the copy of a picture would be silent.
   const named = payload?.clipId && [payload.clipId, ...soundsOf(state, payload.clipId)]
-  const ids = new Set(named || selectedIds(state))
+  const ids = new Set(named || selectedClipIdsOf(state))
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
   if (!clips.length) return state
   const end = Math.max(...clips.map(clipEnd))
@@ -249,7 +250,7 @@ function duplicate(
 }
 
 const copySelection = (state: EditorState): EditorState => {
-  const ids = new Set(selectedIds(state))
+  const ids = new Set(selectedClipIdsOf(state))
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
   if (!clips.length) return state
   const clipboardOrigin = { trackIds: trackIdsOf(state), linkedPairs: state.linkedPairs }

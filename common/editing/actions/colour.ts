@@ -6,10 +6,10 @@ import {
   type Keyframe,
   noTracking,
   type Stabilization,
+  selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
 import { effectsFor, takesGrade } from '../effects/takers'
-import { selectedIds } from '../ops/copy'
 import { allClips, findClip, mapAllClips, updateClipById } from '../ops/find'
 import { withKeyframes } from '../ops/keyframes'
 import { silent, step } from '../reducer/definition'
@@ -88,7 +88,7 @@ function copyGrade(state: EditorState, { clipId }: { clipId: string }): EditorSt
 
 function pasteGrade(state: EditorState): EditorState {
   const grade = state.colorClipboard as ColourGrade | null | undefined
-  const ids = new Set(selectedIds(state))
+  const ids = new Set(selectedClipIdsOf(state))
   if (!grade || !ids.size) return state
   return mapAllClips(state, (clip) => {
     if (!ids.has(clip.id) || !takesGrade(clip)) return clip

@@ -4,13 +4,13 @@ import {
   clipEnd,
   type EditorState,
   gapAt,
+  selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
-import { selectedIds } from '../ops/copy'
 import { cutClip, keepRunning } from '../ops/cut'
 import { coverClips, findClip, findTrack, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
@@ -195,7 +195,7 @@ export const cutActions = {
     (state, payload: { clipIds?: string[]; forceRipple?: boolean } | undefined) =>
       removeClips(
         state,
-        new Set(payload?.clipIds ?? selectedIds(state)),
+        new Set(payload?.clipIds ?? selectedClipIdsOf(state)),
         payload?.forceRipple ?? state.rippleMode,
       ),
     (payload, after, before) => {

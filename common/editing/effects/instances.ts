@@ -25,11 +25,6 @@ export function createEffectInstance(
   }
 }
 
-export const selectedClipIds = ({
-  selectedClipIds: ids,
-  selectedClipId: id,
-}: Pick<EditorState, 'selectedClipIds' | 'selectedClipId'>): string[] => (ids?.length ? ids : id ? [id] : [])
-
 export function clipById(
   { tracks }: Pick<EditorState, 'tracks'>,
   clipId: string | null | undefined,

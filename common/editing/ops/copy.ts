@@ -37,6 +37,3 @@ export function copyClips(
     }))
   return { clips: copies, linkedPairs }
 }
-
-export const selectedIds = (state: EditorState): string[] =>
-  state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []

@@ -1,7 +1,7 @@
-import { readdir, stat, statfs } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetRecord } from '@/common/project'
-import { ensureFolder } from '@/host/ground'
+import { ensureFolder, freeBytes } from '@/host/ground'
 import { pruneCache } from './intraProxy'
 
 /** What a picture point takes where every frame stands alone, close to what it was. */
@@ -27,6 +27,6 @@ export async function hasRoomFor(bytes: number, cacheDir: string, capBytes: numb
   if (bytes > capBytes) return false
   await ensureFolder(cacheDir)
   await pruneCache(cacheDir, capBytes - bytes, new Set(), UNUSED_MS)
-  const { bavail, bsize } = await statfs(cacheDir)
-  return (await bytesIn(cacheDir)) + bytes <= capBytes && bavail * bsize > bytes + LEAST_FREE
+  const free = (await freeBytes(cacheDir)) ?? 0
+  return (await bytesIn(cacheDir)) + bytes <= capBytes && free > bytes + LEAST_FREE
 }

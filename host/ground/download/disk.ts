@@ -1,20 +1,10 @@
-import { statfs } from 'node:fs/promises'
+import { freeBytes } from '../freeBytes'
 import { DownloadError } from './errors'
 
 /** Left free besides what is loaded, so that the system stays usable. */
 const HEADROOM = 256 * 1024 ** 2
 
 const gigabytes = (bytes: number) => (bytes / 1e9).toFixed(1)
-
-/** What the user may still write on a folder's volume; null when the system can't tell. */
-async function freeBytes(folder: string): Promise<number | null> {
-  try {
-    const { bavail, bsize } = await statfs(folder)
-    return bavail * bsize
-  } catch {
-    return null
-  }
-}
 
 /** Fails before anything is loaded when the volume can't take it. Unknown sizes refuse nothing. */
 export async function requireFreeDisk(folder: string, what: string, bytes: number): Promise<void> {

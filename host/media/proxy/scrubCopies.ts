@@ -1,7 +1,6 @@
-import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { assetNeedsProxy, scrubsFromCopy } from '@/common/media'
-import { pathExists } from '@/host/ground'
+import { freeBytes, pathExists } from '@/host/ground'
 import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
 import type { ProxyGenerator } from './generator'
 
@@ -13,8 +12,7 @@ const LEAST_FREE = 5 * 1024 ** 3
 export async function queueScrubCopies(generator: ProxyGenerator, projectPath: string, onlyUuid?: string) {
   const { assets } = await assetStore().loadIndex(projectPath)
   const used = onlyUuid ? null : await usedMediaIds(projectPath)
-  const { bavail, bsize } = await statfs(projectPath)
-  let free = bavail * bsize - LEAST_FREE
+  let free = ((await freeBytes(projectPath)) ?? 0) - LEAST_FREE
   for (const [uuid, asset] of Object.entries(assets)) {
     if ((onlyUuid && uuid !== onlyUuid) || (used && !used.has(uuid))) continue
     if (assetNeedsProxy(asset) || !scrubsFromCopy(asset)) continue

@@ -66,11 +66,9 @@ test('a project of a later version is saved with all that this one does not know
   const file = join(path, 'timeline/timeline_v1.json')
   const later = {
     ...(await read('timeline/timeline_v1.json')),
-    ...{
-      version: '1.4.0',
-      haptics: { strength: 3 },
-      editorExtensions: { hologram: { depth: 7 }, masterVolume: 80 },
-    },
+    version: '1.4.0',
+    haptics: { strength: 3 },
+    editorExtensions: { hologram: { depth: 7 }, masterVolume: 80 },
   }
   await writeFile(file, JSON.stringify(later))
   const loaded = await loadTimeline(path)

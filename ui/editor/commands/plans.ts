@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, multicamAngles, sourceRange } from '@/common/project'
+import { type EditorState, multicamAngles, selectedClipIdsOf, sourceRange } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
@@ -10,7 +10,6 @@ import {
   frameRate,
   frameTime,
   projectDuration,
-  selectionOf,
 } from './targeting'
 
 const SAME_KEYFRAME = 0.001
@@ -40,13 +39,13 @@ export function planDeleteSelection(state: EditorState, forceRipple: boolean): E
 }
 
 export function planDeleteClips(state: EditorState, forceRipple: boolean): EditorAction[] {
-  const clipIds = selectionOf(state)
+  const clipIds = selectedClipIdsOf(state)
   return clipIds.length ? [{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple } }] : []
 }
 
 /** Moves the selected clips by frames. */
 export function planNudgeClips(state: EditorState, frames: number): EditorAction[] {
-  const clipIds = selectionOf(state)
+  const clipIds = selectedClipIdsOf(state)
   return clipIds.length ? [{ type: 'NUDGE_CLIPS', payload: { clipIds, by: frames / frameRate(state) } }] : []
 }
 

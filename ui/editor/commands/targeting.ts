@@ -7,6 +7,7 @@ import {
   inTimeOrder,
   isInClip,
   isMainTrack,
+  selectedClipIdsOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -49,10 +50,7 @@ export function findClipAndTrack(
   return undefined
 }
 
-export const selectionOf = (state: EditorState): string[] =>
-  state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []
-
-export const hasSelection = (state: EditorState) => selectionOf(state).length > 0
+export const hasSelection = (state: EditorState) => selectedClipIdsOf(state).length > 0
 
 const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
   inclusive
@@ -128,7 +126,7 @@ export function findTargetClipAt(
 export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
   const open = state.tracks.filter((track) => !track.locked)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(clip, time))
-  const selected = new Set(selectionOf(state))
+  const selected = new Set(selectedClipIdsOf(state))
   const chosen = open.flatMap((track) =>
     at(track)
       .filter((clip) => selected.has(clip.id))

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { selectedClipIdsOf } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
 import { PreComposeDialog, precomposeClips } from '@/ui/editor/timeline'
@@ -7,10 +8,7 @@ import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
 /** Makes a composition of the selected clips. */
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
-  const [clipIds] = useState(() => {
-    const { selectedClipIds, selectedClipId } = editor.getState()
-    return selectedClipIds.length ? selectedClipIds : selectedClipId ? [selectedClipId] : []
-  })
+  const [clipIds] = useState(() => selectedClipIdsOf(editor.getState()))
   if (!clipIds.length)
     return (
       <Modal

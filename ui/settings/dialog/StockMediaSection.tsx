@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { isAsked } from '@/common/services'
 import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
-import { isAsked } from './askedServices'
 import { KeyField } from './KeyField'
 
 const ALL_SERVICES: {

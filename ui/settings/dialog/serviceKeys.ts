@@ -1,4 +1,4 @@
-import { isAsked } from './askedServices'
+import { browserKeyName, isAsked } from '@/common/services'
 
 export interface ServiceKeyRow {
   /** Where a plain browser keeps the value. */
@@ -13,7 +13,7 @@ export interface ServiceKeyRow {
 }
 
 const row = (service: string, label: string, description: string, url: string): ServiceKeyRow => ({
-  id: `videoeditor_${service === 'googleCloud' ? 'google' : service}_key`,
+  id: browserKeyName(service),
   service,
   label,
   description,

@@ -1,6 +1,6 @@
-import { clipById, selectedClipIds } from '@/common/editing/effects'
+import { clipById } from '@/common/editing/effects'
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
-import type { EditorState } from '@/common/project'
+import { type EditorState, selectedClipIdsOf } from '@/common/project'
 import {
   applyEffectToClips,
   clipsTakingEffects,
@@ -50,7 +50,7 @@ export function applyEffectToSelection(
   params?: Record<string, unknown>,
 ) {
   const { apply, getState, setInspectorRequest } = editor
-  const selected = selectedClipIds(getState())
+  const selected = selectedClipIdsOf(getState())
   const clipIds = clipsTakingEffects(getState(), selected, effect)
   if (clipIds.length === 0) {
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')

@@ -1,5 +1,5 @@
 import { type ActionType, actionWith, hasSoundBeside } from '@/common/editing'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
@@ -127,14 +127,14 @@ const ENTRIES: Build[] = [
     },
   ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
   ofPictures(({ stage: { editor }, clip }) => {
-    const { colorClipboard, selectedClipIds, selectedClipId } = editor.getState()
+    const { colorClipboard } = editor.getState()
     return {
       label: 'Farbkorrektur einfügen',
       icon: 'content_paste',
       disabled: !colorClipboard,
       onSelect() {
-        const selection = selectedClipIds.length ? selectedClipIds : [selectedClipId]
-        if (!selection.includes(clip.id)) editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+        if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
+          editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
         editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
       },
     }

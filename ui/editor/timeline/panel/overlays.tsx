@@ -1,5 +1,5 @@
 import { type ComponentType, useCallback, useEffect } from 'react'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
@@ -58,12 +58,7 @@ function ClipMenu({ clip, track }: OpenedProps) {
   )
 }
 
-const useSelection = () =>
-  useEditorSelector(
-    ({ selectedClipIds, selectedClipId }) =>
-      selectedClipIds.length ? selectedClipIds : selectedClipId ? [selectedClipId] : [],
-    shallowEqual,
-  )
+const useSelection = () => useEditorSelector(selectedClipIdsOf, shallowEqual)
 
 function PreCompose({ onClose }: OpenedProps) {
   const { editor } = useStage()
