@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -11,6 +11,7 @@ import { importAsset } from './assets/importAsset'
 import { getBasePath } from './disk/root'
 import { createProjectStructure, getBasePath as draftRoot } from './disk/structure'
 import { copyProject, createProject, openProject } from './projectManager'
+import { isClockBelieved } from './shelf/clock'
 import { readJournal, writeJournal } from './timeline/journal'
 import { saveTimeline } from './timeline/timelineManager'
 
@@ -124,4 +125,32 @@ test('a draft is laid out beside the projects, and completed by a second call', 
     error: 'Projektname darf nicht nur aus Punkten bestehen',
     created: [],
   })
+})
+
+test('what is not saved yet outlives a project whose disk takes nothing', async () => {
+  const { path } = await projectWithOutsideFile()
+  const work = (label: string) => JSON.stringify({ entries: [{ label }], timeline: { tracks: [] } })
+  const found = async () => (await readJournal(path))?.entries.map(({ label }) => label)
+  await writeJournal(path, work('Schnitt'))
+  renameSync(path, `${path}-fort`)
+  await writeJournal(path, work('Titel'))
+  expect(existsSync(path)).toBe(false)
+  renameSync(`${path}-fort`, path)
+  expect(await found()).toEqual(['Titel'])
+  await writeJournal(path, work('Ton'))
+  expect(await found()).toEqual(['Ton'])
+  await writeJournal(path, null)
+  expect(await found()).toBeUndefined()
+})
+
+test('a clock that was ahead neither hides new states nor empties the trash', async () => {
+  const { path } = await projectWithOutsideFile()
+  const history = join(path, 'timeline/history')
+  writeFileSync(join(history, 'timeline_2999-01-01T00-00-00-000Z.json'), '{}')
+  await saveTimeline(path, { tracks: [] })
+  expect(readdirSync(history).toSorted().at(-1)).toBe('timeline_2999-01-01T00-00-00-001Z.json')
+
+  const [now, day] = [Date.now(), 24 * 60 * 60 * 1000]
+  const believed = [now, now + day, now + 90 * day, now + 90 * day + 1, now + 94 * day, now + 2 * day]
+  expect(believed.map(isClockBelieved)).toEqual([true, true, false, false, true, true])
 })

@@ -1,5 +1,5 @@
 import type { MessageOptions } from '@/common/dialogs'
-import { failed } from '@/host/ground'
+import { failed, pathExists } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
@@ -36,7 +36,8 @@ export function registerCareHandlers(ask: Ask) {
   )
   handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
     const refusal = await refusalToWrite(projectPath)
-    if (refusal) return failed(refusal)
+    // Without its disk a project has no other place for what is not saved yet.
+    if (refusal && (await pathExists(projectPath))) return failed(refusal)
     await writeJournal(projectPath, journal && new TextDecoder().decode(journal))
     return { success: true as const }
   })

@@ -10,6 +10,7 @@ import { moveFolder } from '../disk/moveFolder'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { readManifest } from '../manifest/manifestFile'
+import { isClockBelieved } from './clock'
 
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
@@ -136,4 +137,5 @@ export async function purgeTrash({
   }
 }
 
-export const purgeExpiredTrash = () => purgeTrash({ maxAgeMs: KEPT_MS })
+export const purgeExpiredTrash = async () =>
+  isClockBelieved() ? purgeTrash({ maxAgeMs: KEPT_MS }) : { success: true as const, removed: 0 }

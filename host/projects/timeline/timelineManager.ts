@@ -141,9 +141,18 @@ async function addLine(projectPath: string, log: string, text: string) {
   await appendFile(path, `${new Date().toISOString()} - ${text}\n`)
 }
 
+const snapshotName = (time: number) => `timeline_${new Date(time).toISOString().replace(/[:.]/g, '-')}.json`
+
+/** Later than all that are there: a clock that was ahead for a while would have new states taken for the oldest. */
+async function nextSnapshotName(project: string): Promise<string> {
+  const [newest = ''] = await snapshotsOf(project).catch(() => [])
+  const [, day, h, m, s, ms] = /^timeline_([\d-]{10})T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/.exec(newest) ?? []
+  return snapshotName(Math.max(Date.now(), (Date.parse(`${day}T${h}:${m}:${s}.${ms}Z`) || 0) + 1))
+}
+
 async function createSnapshot(project: string, text: string) {
-  const filename = `timeline_${new Date().toISOString().replace(/[:.]/g, '-')}.json`
   try {
+    const filename = await nextSnapshotName(project)
     await writeFileWithRetry(join(project, HISTORY, filename), text, undefined, { writeBackup: false })
     await cleanupHistory(project)
   } catch (error) {
