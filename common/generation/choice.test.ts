@@ -25,6 +25,8 @@ test('the usual engine comes first, and those that can not are named with their 
     reasons: ['exakter Bildanschluss', 'kostenlos, auf diesem PC'],
     rejected: [{ id: 'ltx-2.5-local', why: 'lokaler Server nicht erreichbar' }, { id: 'wan-2.2-s2v-local' }],
   })
+  const paid = pickVideoEngine(null, { ...needs, among: VIDEO_ENGINES, hasKey: only('kling-v2-master') })
+  expect(paid).toMatchObject({ engine: { id: 'kling-v2-master' }, reasons: ['ca. $0.09/s'] })
   const { engine, rejected } = pickVideoEngine('anime', { ratioId: '4:3', hasKey: all })
   expect([engine, rejected.map(({ why }) => why)]).toEqual([null, Array(3).fill('4:3 nicht unterstützt')])
 })

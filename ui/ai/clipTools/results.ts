@@ -106,7 +106,7 @@ export function placeBeside(project: OpenProject, mediaId: string, { start }: Ti
   const clip = clipOfMedium(item, start)
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= start
-  const free = sounds.find((track) => !track.locked && track.clips.every(isFree))
+  const free = sounds.find((track) => !track.locked && !track.isMainAudioTrack && track.clips.every(isFree))
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
   const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }]

@@ -79,11 +79,13 @@ it('what was stopped brings nothing any more', async () => {
 
 it('what was ordered before the application was closed arrives, once', async () => {
   const order = { service: 'kling' as const, job: { id: '9' }, toolId: 'ki-video', type: 'video' as const }
-  noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: Date.now() })
+  noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: Date.now() - 60_000 })
   noteOrder({ ...order, projectPath: '/projects/Alt', title: 'Alt', at: Date.now() - 1e9 })
+  const running = { ...order, projectPath: '/projects/Meer', title: 'Neu', at: Date.now() + 1 }
+  noteOrder(running)
   await resumeOrders()
   await resumeOrders()
   expect(stubs.resumed).toHaveLength(1)
   expect(stubs.kept).toEqual([['/projects/Meer', 'https://service/old.mp4', 'video', 'Boot']])
-  expect(openOrders()).toEqual([])
+  expect(openOrders()).toEqual([running])
 })

@@ -122,13 +122,15 @@ export async function startJob(toolId: string, title: string, input: RunnerInput
   if (order && isSettled) forgetOrder(order)
 }
 
+/** What is younger belongs to a job of this page, which waits for it. */
+const loadedAt = Date.now()
 let hasResumed = false
 
 /** Fetches what was ordered before the application was closed. */
 export async function resumeOrders(): Promise<void> {
   if (hasResumed) return
   hasResumed = true
-  for (const order of openOrders()) {
+  for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
     const { resumeJob } = await import('./resume')
     const isSettled = await carryOut(order, async (onProgress, signal) => ({
       type: order.type,

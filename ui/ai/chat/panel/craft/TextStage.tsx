@@ -93,7 +93,7 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
       ref={stage}
       style={{ containerType: 'size' }}
       className={cx(
-        'relative mx-auto overflow-hidden rounded-lg bg-surface',
+        'relative mx-auto overflow-hidden rounded-lg bg-surface-3',
         aspect === '9:16' ? 'aspect-9/16 h-49' : 'aspect-video w-full max-w-105',
       )}
     >
