@@ -5,6 +5,7 @@ import {
   type HomeProjectEntry,
   isRemovalPending,
   isTombstoned,
+  onProjectReturned,
   onProjectsLoaded,
   onRemoval,
   projectList,
@@ -90,6 +91,14 @@ async function mergeCloud(): Promise<void> {
   )
 }
 
+/** Its copy in the cloud went with it. */
+async function sendReturned(projectId: string, projectName: string, projectPath: string | null) {
+  const loaded = projectPath && (await globalThis.desktopApi?.timelineAPI.load(projectPath))
+  if (!loaded || !loaded.success) return
+  const { syncSavedProject } = await import('./sync')
+  await syncSavedProject({ projectId, projectName, projectPath, timeline: loaded.timeline })
+}
+
 let isConnected = false
 
 /** Has the list of projects follow the cloud of the signed-in user. */
@@ -106,6 +115,7 @@ export function connectCloud(): void {
   onProjectsLoaded(() =>
     mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
   )
+  onProjectReturned(({ id, name, path }) => sendReturned(id, name, path))
   onRemoval(async ({ id }) => {
     const answer = await cloudApi.deleteProject(id)
     if (!answer.success && answer.error !== NOT_AUTHENTICATED)

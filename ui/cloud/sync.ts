@@ -91,7 +91,9 @@ function factsOf({
   }
 }
 
-async function syncOnce({ projectPath, projectId, projectName, timeline }: SavedProject): Promise<void> {
+type Saved = Omit<SavedProject, 'state' | 'takenAt'>
+
+async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved): Promise<void> {
   const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
   // Without this the cloud's copy would lose its media.
   if (!listed.success) throw new Error(listed.error)
@@ -136,7 +138,7 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
 }
 
 let running: Promise<void> | null = null
-const waiting = new Map<string, SavedProject>()
+const waiting = new Map<string, Saved>()
 
 async function work() {
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
@@ -157,7 +159,7 @@ async function work() {
 }
 
 /** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
-export function syncSavedProject(project: SavedProject): Promise<void> {
+export function syncSavedProject(project: Saved): Promise<void> {
   waiting.set(project.projectId, project)
   setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()

@@ -4,7 +4,13 @@ export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { useProjectFolders } from './folders'
-export { changeProjects, loadProjects, onProjectsLoaded, projectList } from './list'
+export {
+  changeProjects,
+  loadProjects,
+  onProjectReturned,
+  onProjectsLoaded,
+  projectList,
+} from './list'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { isRemovalPending, onRemoval } from './removal'

@@ -53,7 +53,8 @@ async function readProjects(): Promise<Listing> {
     const removed = removedIds()
     const answer = await globalThis.desktopApi?.projectAPI.listAll()
     if (answer?.success === true && Array.isArray(answer.projects)) {
-      unentombReturned(answer.projects, removed)
+      const returned = unentombReturned<HomeProjectEntry>(answer.projects, removed)
+      for (const run of afterReturns) for (const entry of returned) void run(entry)
       const entries = visibleEntries(answer.projects, 'id')
       log('UUID projects', answer.projects.length, entries.length)
       return { entries, fromHost: true }
@@ -113,6 +114,11 @@ function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
   })
   return [...visibleEntries(cloudOnly, 'id'), ...marked]
 }
+
+/** Runs for each project that was deleted for good and is there again. */
+type AfterReturn = (entry: HomeProjectEntry) => void | Promise<void>
+const afterReturns: AfterReturn[] = []
+export const onProjectReturned = (run: AfterReturn): void => void afterReturns.push(run)
 
 let loads = 0
 

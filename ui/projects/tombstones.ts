@@ -36,11 +36,16 @@ export function visibleEntries<Entry extends Marked>(
 export const markRemoved = (id: string) => addToLocalList(REMOVED, [id])
 export const removedIds = (): string[] => readLocalList(REMOVED)
 
-export function unentombReturned(entries: readonly Marked[], removed: readonly string[]): void {
-  for (const entry of entries.filter(({ id }) => removed.includes(id))) {
+export function unentombReturned<Entry extends Marked>(
+  entries: readonly Entry[],
+  removed: readonly string[],
+): Entry[] {
+  const returned = entries.filter(({ id }) => removed.includes(id))
+  for (const entry of returned) {
     unentomb(entry)
     removeFromLocalList(REMOVED, [entry.id])
   }
+  return returned
 }
 
 export const isTombstoned = (id: string): boolean => readLocalList(IDS).includes(id)
