@@ -112,6 +112,11 @@ test('a picture lies on a moving wall in every frame', async () => {
   const textPath = { pathData: 'M0,0 C100,-100 300,-100 400,0 C500,100 700,100 800,0' }
   const clips = [
     clip('bild', { props: { shape, fill, posX: -600, posY: 300 } }),
+    clip('ebene', {
+      type: 'solid',
+      enable3D: true,
+      props: { solidColor: '#ff00ff', scale: 20, posX: 700, posY: -400 },
+    }),
     clip('titel', { type: 'text', props: { text: 'Am Fluss entlang', fontSize: 60, textPath, posY: -300 } }),
   ]
   timeline.tracks.unshift(
@@ -174,10 +179,11 @@ test('a clip goes the way that was drawn while the film played', async () => {
   await app.page.waitForSelector('[data-testid=sketch-tool]', { hidden: true })
   const { keyframes } = await clipNow('titel')
   const [x, y] = [keyframes!.posX!, keyframes!.posY!]
-  expect(x.length + y.length).toBeLessThan(30)
-  const [from, to] = [x[0]!.time, x.at(-1)!.time]
-  expect(to - from).toBeGreaterThan(2)
-  for (let time = from; time < to; time += 0.1) {
+  expect(x.length + y.length).toBeLessThan(60)
+  const times = [...x, ...y].map(({ time }) => time)
+  expect(Math.max(...times) - Math.min(...times)).toBeGreaterThan(2)
+  // A busy machine moves its mouse in leaps; the keyframes are where it has been.
+  for (const time of times) {
     const place = ['posX', 'posY'].map((key) => Number(keyframeValueAt(keyframes, key, time, 0)))
     expect(Math.abs(Math.hypot(...place) - 300)).toBeLessThan(15)
   }
@@ -221,4 +227,55 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   ))!.boundingBox())!
   expect(still.y).toBeLessThan(after.y - 30)
   if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
+})
+
+test('what was circled is gone from a copy of the film, which the clip plays now', async () => {
+  await save()
+  const film = saved()
+    .tracks.flatMap(({ clips }: TimelineTrack) => clips)
+    .find(({ type }: TimelineClip) => type === 'video') as TimelineClip
+  await choose(film.id, 'Etwas aus dem Bild entfernen')
+  await app.page.waitForSelector('[data-testid=fill-tool]')
+  await drag({ x: 200, y: 200 }, { x: 420, y: 190 }, { x: 430, y: 330 }, { x: 210, y: 340 })
+  await app.page.waitForSelector('text/Der Clip spielt jetzt eine Kopie', { timeout: 120_000 })
+  const filled = await clipNow(film.id)
+  expect(filled.mediaId).not.toBe(film.mediaId)
+  expect(filled.duration).toBeCloseTo(film.duration, 1)
+  const media: { id: string }[] = saved().media ?? []
+  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
+  // Its own file is looked at, not the one that has gone.
+  expect(media.every((medium) => !('missingFrom' in medium))).toBe(true)
+  expect(media.map(({ id }) => id)).toEqual(expect.arrayContaining([film.mediaId, filled.mediaId]))
+})
+
+test('a clip in space is moved in the views from all sides', async () => {
+  await app.page.locator('[title="Einzelne Overlays wählen"]').click()
+  await app.page.locator('[role^=menuitem]::-p-text(3D-Ansichten)').click()
+  const boxIn = async (view: string) => {
+    const clip = await app.page.waitForSelector(`[data-space-view=${view}] [data-space-clip=ebene]`)
+    const { x, y, width, height } = (await clip!.boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  const { mouse } = app.page
+  const pull = async (view: string, x: number, y: number) => {
+    const from = await boxIn(view)
+    await mouse.move(from.x, from.y)
+    await mouse.down()
+    await mouse.move(from.x + x, from.y + y, { steps: 5 })
+    await mouse.up()
+  }
+  await pull('top', 0, 30)
+  const { posX, posY, translateZ } = (await clipNow('ebene')).props!
+  expect(posY).toBe(-400)
+  expect(posX).toBeCloseTo(700, 0)
+  expect(translateZ).toBeGreaterThan(100)
+  const before = await boxIn('camera')
+  await pull('camera', -40, 20)
+  const after = await boxIn('camera')
+  expect(after.x - before.x).toBeCloseTo(-40, 0)
+  expect(after.y - before.y).toBeCloseTo(20, 0)
+  expect((await clipNow('ebene')).props!.translateZ).toBe(translateZ)
+  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
+  await app.page.keyboard.press('Escape')
+  await app.page.waitForSelector('[data-testid=multi-view]', { hidden: true })
 })

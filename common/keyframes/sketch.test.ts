@@ -26,3 +26,12 @@ test('a circle that a trembling hand draws in three seconds needs few keyframes 
   })
   expect(Math.max(...turns)).toBeLessThan(0.2)
 })
+
+test('a hand that rests on its way, or is seen only now and then, leaves keyframes where it was', () => {
+  const at = (time: number) => ({ time, value: 100 + 50 * Math.min(time, 1) + 50 * Math.max(0, time - 3) })
+  const moves = [...Array(31).keys()].map((i) => i / 30)
+  const samples = [...moves, ...moves.map((time) => 3 + time), 4.5, 5.2].map(at)
+  const keyframes = sketchedKeyframes(samples, 2)
+  for (const { time, value } of samples)
+    expect(Math.abs(Number(keyframeValueAt({ posX: keyframes }, 'posX', time, 0)) - value)).toBeLessThan(4)
+})

@@ -14,9 +14,23 @@ interface Smoothed extends Sample {
 /** Seconds around a moment that say where a hand was going: it trembles faster than it turns. */
 const STEADINESS = 0.1
 
+/** Fewer places say nothing of a bend. */
+const FEWEST = 4
+
+/** Where a hand has rested, or a busy machine has looked away, each place counts as it is. */
+function unsteadied(samples: readonly Sample[], at: number): Smoothed {
+  const [before, after] = [samples[at - 1] ?? samples[at]!, samples[at + 1] ?? samples[at]!]
+  const span = after.time - before.time
+  return { ...samples[at]!, slope: span > 0 ? (after.value - before.value) / span : 0 }
+}
+
 /** The curve that a trembling hand meant, with its slopes. */
 function steadied(samples: readonly Sample[]): Smoothed[] {
-  return samples.map(({ time }) => {
+  return samples.map(({ time }, at) => {
+    const near = new Set(
+      samples.flatMap((other) => (Math.abs(other.time - time) <= 2 * STEADINESS ? [other.time] : [])),
+    )
+    if (near.size < FEWEST) return unsteadied(samples, at)
     const sums = Array<number>(5).fill(0)
     const right = [0, 0, 0]
     for (const other of samples) {

@@ -1,2 +1,3 @@
 export * from './matrices'
 export * from './scene'
+export * from './views'

@@ -44,7 +44,7 @@ interface SpaceLight {
   unit: number
 }
 
-interface SpaceCamera {
+export interface SpaceCamera {
   viewMatrix: Mat4
   projMatrix: Mat4
   position: Vec3

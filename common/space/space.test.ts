@@ -6,8 +6,12 @@ import {
   lookAt,
   type Mat4,
   multiplyMat4,
+  projectPointToViewport,
+  type SpaceViewName,
   transformVec3,
   type Vec3,
+  viewCamera,
+  wayInView,
 } from '.'
 
 const SOME: Mat4 = [1, 2, 0, 0, -1, 3, 1, 0, 2, 0, 1, 0, 5, 6, 7, 1]
@@ -38,4 +42,40 @@ test.each<[Vec3]>([[[3, 4, 5]], [[0, 9, 0]]])('a view from %j has its aim straig
   const [x, y, z] = transformVec3(lookAt(from, [0, 0, 0]), [0, 0, 0])
   expect([x, y]).toEqual([expect.closeTo(0), expect.closeTo(0)])
   expect(z).toBeCloseTo(-Math.hypot(...from))
+})
+
+const FRAME = { width: 1920, height: 1080 }
+const CORNERS: Vec3[] = [
+  [-960, -540, -700],
+  [960, 540, 2600],
+]
+
+test.each<[SpaceViewName, Vec3, Vec3]>([
+  ['top', [300, 0, 500], [120, 0, -340]],
+  ['front', [300, -200, 500], [120, 70, 0]],
+  ['side', [300, -200, 500], [0, 70, -340]],
+  ['camera', [300, -200, 500], [120, 70, 0]],
+])('from the %s, a thing goes where the hand takes it', (view, from, way) => {
+  const camera = viewCamera(view, CORNERS, FRAME)
+  const seen = (point: Vec3) =>
+    projectPointToViewport(point, camera.viewMatrix, camera.projMatrix, FRAME.width, FRAME.height)
+  const [start, end] = [seen(from), seen([from[0] + way[0], from[1] + way[1], from[2] + way[2]])]
+  expect([start.visible, end.visible]).toEqual([true, true])
+  const found = wayInView(view, camera, from, { x: end.x - start.x, y: end.y - start.y }, FRAME)
+  for (const [axis, value] of found.entries()) expect(value).toBeCloseTo(way[axis]!, 6)
+})
+
+test('from each side all is in sight; nearer to the viewer is lower from the top and left from the side', () => {
+  const seen = (view: SpaceViewName, point: Vec3) => {
+    const { viewMatrix, projMatrix } = viewCamera(view, CORNERS, FRAME)
+    return projectPointToViewport(point, viewMatrix, projMatrix, FRAME.width, FRAME.height)
+  }
+  for (const view of ['top', 'front', 'side'] as const)
+    for (const corner of CORNERS) {
+      const { x, y, visible } = seen(view, corner)
+      expect(visible && x > 0 && x < FRAME.width && y > 0 && y < FRAME.height).toBe(true)
+    }
+  expect(seen('top', [0, 0, 400]).y).toBeGreaterThan(seen('top', [0, 0, 0]).y)
+  expect(seen('side', [0, 0, 400]).x).toBeLessThan(seen('side', [0, 0, 0]).x)
+  expect(seen('camera', [960, 540, 0])).toMatchObject({ x: expect.closeTo(1920), y: expect.closeTo(1080) })
 })

@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import { type Homography, homographyBetween, projected, SAME_PLACE } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { MotionJob } from '../camera'
-import { type GrayPicture, type Patch, patchAt } from '../match'
+import { type GrayPicture, type Patch, patchAt, valueAt } from '../match'
 import { PlaneFollower } from '../plane'
 import { PointFollower } from '../point'
 import type { Stretch } from '../stretch'
@@ -20,6 +20,8 @@ interface Looked {
   scene: Homography
   own: Point
   alike: { scene: number; frame: number; own: number }
+  /** How unlike the surroundings of the hole are if they moved with the scene, and if they stood still. */
+  unlike: { scene: number; still: number }
 }
 
 const MARGIN = 6
@@ -30,11 +32,24 @@ const halfOf = ({ left, right, top, bottom }: Box) =>
 const likeness = (one: Patch, other: Patch) =>
   one.values.reduce((sum, value, i) => sum + value * other.values[i]!, 0)
 
+/** Places around a hole, as far from it as it is large. */
+function placesAround(hole: readonly Point[], { width, height }: { width: number; height: number }): Point[] {
+  const { left, right, top, bottom } = boxAround(hole)
+  const room = Math.max(right - left, bottom - top) / 2 + MARGIN
+  const step = Math.max(1, (2 * room + Math.max(right - left, bottom - top)) / 40)
+  const places: Point[] = []
+  for (let y = Math.max(0, top - room); y < Math.min(height, bottom + room); y += step)
+    for (let x = Math.max(0, left - room); x < Math.min(width, right + room); x += step)
+      if (awayFrom(hole, x, y) > MARGIN / 2) places.push({ x, y })
+  return places
+}
+
 class HoleFollower {
   private readonly scene: PlaneFollower | null
   private readonly own: PointFollower
   private readonly patch: Patch
   private readonly half: number
+  private readonly around: { place: Point; value: number }[]
 
   constructor(
     picture: GrayPicture,
@@ -57,6 +72,22 @@ class HoleFollower {
     this.own = new PointFollower(picture, middle)
     this.half = halfOf(boxAround(hole))
     this.patch = patchAt(picture, middle.x, middle.y, this.half)
+    this.around = placesAround(hole, picture).map((place) => ({
+      place,
+      value: valueAt(picture, place.x, place.y),
+    }))
+  }
+
+  /** Places that went out of the picture say nothing. */
+  private unlike(picture: GrayPicture, move: Homography): number {
+    let [sum, count] = [0, 0]
+    for (const { place, value } of this.around) {
+      const { x, y } = projected(move, place)
+      if (!(x >= 0 && y >= 0 && x < picture.width && y < picture.height)) continue
+      sum += Math.abs(valueAt(picture, x, y) - value)
+      count++
+    }
+    return count ? sum / count : 0
   }
 
   next(picture: GrayPicture): Looked {
@@ -75,6 +106,7 @@ class HoleFollower {
         frame: alikeAt(this.middle),
         own: alikeAt(own),
       },
+      unlike: { scene: this.unlike(picture, scene), still: this.unlike(picture, SAME_PLACE) },
     }
   }
 }
@@ -96,6 +128,7 @@ export async function followHole(
     scene: SAME_PLACE,
     own: middleOf(size),
     alike: { scene: 1, frame: 1, own: 1 },
+    unlike: { scene: 0, still: 0 },
   })
   const { fps, start, small, places } = await throughFilm<Looked>(
     {
@@ -116,6 +149,11 @@ export async function followHole(
   const [scene, frame, own] = [sum('scene'), sum('frame'), sum('own')]
   const goesWith = own > Math.max(scene, frame) + BY_ITSELF ? 'own' : frame > scene + 0.02 ? 'frame' : 'scene'
 
+  // What moves most in a film need not be what the hole lies on.
+  const missed = (kind: keyof Looked['unlike']) =>
+    places.reduce((total, { unlike }) => total + unlike[kind], 0)
+  const isStill = missed('still') <= missed('scene')
+
   const scale = film.width / small.width
   const outline = hole.map((point) => toPixels(point, film))
   const middle = middleOf(small)
@@ -134,7 +172,7 @@ export async function followHole(
     start,
     chosenAt: Math.max(0, Math.floor((job.from - start) * fps + 0.001)),
     seen: places.map((place) => {
-      const move = inFilm(place.scene)
+      const move = isStill ? SAME_PLACE : inFilm(place.scene)
       const way = { x: (place.own.x - middle.x) * scale, y: (place.own.y - middle.y) * scale }
       const moved = outline.map((point) =>
         goesWith === 'scene'

@@ -49,6 +49,12 @@ export const motionToolsFeature: EditorFeature = {
         { type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } },
       ],
     },
+    {
+      id: 'viewer.space',
+      category: 'Werkzeuge',
+      label: '3D-Szene von allen Seiten zeigen',
+      plan: () => [{ type: 'TOGGLE_MULTI_VIEW' }],
+    },
     ...VIEWER_TOOLS.map(({ id, label, takes, start }) => {
       const chosen = (state: EditorState) => {
         const clip = clipById(state, state.selectedClipId)

@@ -1,6 +1,6 @@
 import type { TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
-import { importSources } from '@/ui/editor/media'
+import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { fileNameOf } from '../fileName'
 import { exportInQueue } from '../queue/run'
@@ -24,14 +24,12 @@ export async function renderAndReplace(
   if (!place.success) throw new Error(place.error)
   const outputPath = place.path.replace(/\.mp4$/, `.${format}`)
   const request = clipFilmRequest(editor.getState(), clip, format)
-  const { bytes } = await exportInQueue(
+  await exportInQueue(
     { ...request, outputPath },
     { signal, onProgress: ({ percent }) => onProgress(Math.min(99, percent)) },
   )
-  const source = { name: fileNameOf(outputPath), type: `video/${format}`, size: bytes, path: outputPath }
-  const [medium] = await importSources([source], editor)
+  const render = { path: outputPath, name: fileNameOf(outputPath), type: `video/${format}` }
+  const medium = await importRender(editor, render)
   if (!medium) throw new Error('Der gerenderte Clip konnte nicht ins Projekt übernommen werden.')
-  // The project has its own copy now.
-  if (projectPath) await desktop().exportAPI.removeRender(projectPath, outputPath)
   editor.dispatch({ type: 'REPLACE_WITH_RENDER', payload: { clipId: clip.id, mediaId: medium.id, format } })
 }

@@ -30,6 +30,7 @@ export function GuideOverlayMenu() {
       corner: state.timecodeOverlayPosition,
       captions: state.captionPreviewVisible !== false,
       captionZone: Boolean(state.captionSafeZoneVisible),
+      space: state.multiViewActive,
       safeAreas,
       showSafeMargins,
       responsiveDesignMode,
@@ -108,6 +109,8 @@ export function GuideOverlayMenu() {
             checked: guides.captionZone,
             onSelect: toggle('TOGGLE_CAPTION_SAFE_ZONE'),
           },
+          'divider',
+          { label: '3D-Ansichten', checked: guides.space, onSelect: toggle('TOGGLE_MULTI_VIEW') },
           'divider',
           { label: 'Timecode', checked: guides.timecode, onSelect: toggle('TOGGLE_TIMECODE_OVERLAY') },
           ...(guides.timecode

@@ -9,6 +9,8 @@ export interface ImportSource {
   size: number
   path: string
   file?: File
+  /** Goes as soon as the project has its copy. */
+  isPassing?: boolean
 }
 
 async function contentOf({ file, path }: ImportSource): Promise<Blob> {

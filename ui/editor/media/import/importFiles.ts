@@ -234,8 +234,8 @@ export async function importSources(
       continue
     }
     editor.apply([{ type: 'ADD_MEDIA', payload: item }], step)
-    const { path } = accepted[index]!
-    if (api && path) examine(api, editor, item, path)
+    const { path, isPassing } = accepted[index]!
+    if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
   onProgress(accepted.length, accepted.length)
   showKnown(known, editor, known.length === items.length)

@@ -19,6 +19,7 @@ import { PlaybackRateBadge } from '../overlays/RateBadge'
 import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/region'
 import { SnapshotCompareOverlay } from '../overlays/snapshots'
 import { barePreviews, frameAt, KeptFrame, useRamPreview } from '../ram'
+import { MultiView } from '../tools/multiView/MultiView'
 import { SketchTool } from '../tools/sketch/SketchTool'
 import { TextToolOverlay } from '../tools/TextTool'
 import { ViewerTools } from '../tools/ViewerTools'
@@ -291,6 +292,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
           )}
           {/* The film plays while it is drawn. */}
           {hasTools && <SketchTool {...tool} />}
+          {hasTools && <MultiView clips={visible} scene={scene} />}
           {compared && (
             <ComparisonMarks
               mode={compared}

@@ -1,35 +1,20 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { defaultLight, frameCamera } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { SceneRenderer } from '@/ui/render/space'
 import { UndrawnClipError } from '../frames/latePictures'
 import type { Scene } from '../layers/scene'
 import { useLatePicture } from '../layers/useLatePicture'
 import { useRedraw } from '../layers/useRedraw'
 import { usePreviewScope } from '../panel/previewScope'
 import { type Surfaces, spaceView } from './layers'
+import { sharedRenderer } from './sharedRenderer'
 
 /** Longer side of the picture while editing; a film gets all its pixels. */
 const RESTING_SIZE = 1280
 const PLAYING_SIZE = 960
 
-let renderer: SceneRenderer | null | undefined
-
-/** One graphics context for all rooms. */
-function sharedRenderer(): SceneRenderer | null {
-  if (renderer?.isLost) renderer = undefined
-  if (renderer === undefined)
-    try {
-      renderer = new SceneRenderer(document.createElement('canvas'))
-    } catch (error) {
-      console.warn('[PreviewPanel] 3D layers need WebGL:', error)
-      renderer = null
-    }
-  return renderer
-}
-
-/** Has the room drawn anew whenever one of its clips has another picture. */
-function Feed({ clip, onPicture }: { clip: ActiveClip; onPicture: () => void }) {
+/** Has a room drawn anew whenever one of its clips has another picture. */
+export function Feed({ clip, onPicture }: { clip: ActiveClip; onPicture: () => void }) {
   useRedraw(clip.id, clip.layerKey, onPicture)
   return null
 }

@@ -1,7 +1,7 @@
 import { isRemapped, type Point, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { importSources } from '@/ui/editor/media'
+import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 interface Hole {
@@ -29,7 +29,8 @@ export async function fillClip(
   // Times that were drawn freely mean the whole film.
   const stretch = isRemapped(clip) ? { ...found, start: 0 } : found
   const projectPath = editor.view.get().currentProjectPath
-  const name = `${clip.title || medium?.name || 'Clip'} ohne Entferntes`
+  const title = (clip.title || medium?.name || 'Clip').replace(/\.\w{2,4}$/, '')
+  const name = `${title} ohne Entferntes`
   const place = await desktop().exportAPI.renderPath(name, projectPath)
   if (!place.success) throw new Error(place.error)
   const output = place.path
@@ -37,13 +38,8 @@ export async function fillClip(
     { ...stretch, from, hole: outline, output },
     { signal, onProgress },
   )
-  const file = await desktop().fs.stat(output)
-  if (!file.success) throw new Error(file.error)
-  const source = { name: output.split(/[\\/]/).at(-1)!, type: 'video/mp4', size: file.size, path: output }
-  const [filled] = await importSources([source], editor)
+  const filled = await importRender(editor, { path: output, name: `${name}.mp4`, type: 'video/mp4' })
   if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
-  // The project has its own copy now.
-  if (projectPath) await desktop().exportAPI.removeRender(projectPath, output)
   const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
   const outPoint = clip.outPoint ?? clip.sourceOut
   editor.apply(

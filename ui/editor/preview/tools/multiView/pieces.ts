@@ -1,0 +1,81 @@
+import { shapePropsOf } from '@/common/graphics'
+import {
+  multiplyMat4,
+  projectPointToViewport,
+  type SpaceCamera,
+  scalingMat4,
+  transformVec3,
+  type Vec3,
+  viewerDistance,
+} from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
+import type { Scene } from '../../layers/scene'
+import { clipLayerStyle, expressionOffsetsOf, isInSpace } from '../../layers/style'
+import { MODEL_SHARE, transformMatrix } from '../../space/placement'
+
+interface Size {
+  width: number
+  height: number
+}
+
+export interface SpacePiece {
+  clip: ActiveClip
+  middle: Vec3
+  corners: Vec3[]
+}
+
+/** Width, height and depth of what a clip shows, before it is placed. */
+function measureOf(clip: ActiveClip, { width, height }: Size): Vec3 {
+  if (clip.type === '3dModel') return [height * MODEL_SHARE, height * MODEL_SHARE, height * MODEL_SHARE]
+  const shape = clip.type === 'shape' ? shapePropsOf(clip) : null
+  return [Number(shape?.width) || width, Number(shape?.height) || height, 0]
+}
+
+/** The clips that stand in space, as boxes; a picture is a flat one. */
+export const piecesOf = (clips: readonly ActiveClip[], scene: Scene): SpacePiece[] =>
+  clips.filter(isInSpace).map((clip) => {
+    const { transform } = clipLayerStyle(clip, scene, expressionOffsetsOf(clip, scene))
+    const measure = measureOf(clip, scene)
+    const place = multiplyMat4(transformMatrix(transform, scene), scalingMat4(...measure))
+    const depths = measure[2] ? [-0.5, 0.5] : [0]
+    const corners = depths.flatMap((z) =>
+      [-0.5, 0.5].flatMap((y) => [-0.5, 0.5].map((x) => transformVec3(place, [x, y, z]))),
+    )
+    return { clip, middle: transformVec3(place, [0, 0, 0]), corners }
+  })
+
+/** The frame and who looks at it. */
+export function stageOf({ width, height }: Size) {
+  const frame = [
+    [-1, -1],
+    [1, -1],
+    [1, 1],
+    [-1, 1],
+  ].map(([x, y]): Vec3 => [(x! * width) / 2, (y! * height) / 2, 0])
+  return { frame, viewer: [0, 0, viewerDistance(width, height)] as Vec3 }
+}
+
+export interface Place {
+  x: number
+  y: number
+}
+
+export const seenBy =
+  ({ viewMatrix, projMatrix }: SpaceCamera, { width, height }: Size) =>
+  (point: Vec3): Place =>
+    projectPointToViewport(point, viewMatrix, projMatrix, width, height)
+
+/** The line around some points. */
+export function outlineOf(points: readonly Place[]): Place[] {
+  const sorted = points.toSorted((a, b) => a.x - b.x || a.y - b.y)
+  const turns = (a: Place, b: Place, c: Place) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)
+  const half = (places: readonly Place[]) => {
+    const line: Place[] = []
+    for (const place of places) {
+      while (line.length > 1 && turns(line.at(-2)!, line.at(-1)!, place) <= 0) line.pop()
+      line.push(place)
+    }
+    return line.slice(0, -1)
+  }
+  return [...half(sorted), ...half(sorted.toReversed())]
+}
