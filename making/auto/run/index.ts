@@ -101,7 +101,8 @@ export async function runBackgroundAuto(
       },
       enterLane: acquireRunLane,
       onQueue: (ahead) => tell({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }),
-      onStep(_, { estimate }) {
+      onStep({ label }, { estimate }) {
+        ctl.setLabel(label)
         if (isPriced || !estimate) return
         isPriced = true
         const id = io.nextMsgId()
