@@ -6,7 +6,7 @@ import { startGeneration } from '@/platform/standins/generation'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, prepareChain, testFolder } from './helpers'
+import { click, foldersIn, prepareChain, testFolder, VOICE_ENV } from './helpers'
 
 const folder = testFolder('auto-film')
 const { projectsRoot } = foldersIn(folder)
@@ -19,6 +19,7 @@ async function start() {
     devPage: 'runs',
     ...foldersIn(folder),
     env: {
+      ...VOICE_ENV,
       QWEN_BASE_URL: llm.url,
       COMFYUI_HOME: join(folder, 'server'),
       COMFYUI_PORT: new URL(generation.url).port,

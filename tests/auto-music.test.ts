@@ -7,7 +7,7 @@ import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
+import { click, ffmpeg, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
 
 const folder = testFolder('auto-music')
 const { projectsRoot } = foldersIn(folder)
@@ -38,6 +38,7 @@ prepareTests(async () => {
     devPage: 'runs',
     ...foldersIn(folder),
     env: {
+      ...VOICE_ENV,
       ...stock.env,
       JAMENDO_CLIENT_ID: 'jamendo-key',
       QWEN_BASE_URL: llm.url,

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
@@ -52,6 +52,14 @@ export const foldersIn = (folder: string) => ({
 })
 
 /** The timeline of the project that the editor's development page opens. */
+/** Free voices that speak through eSpeak NG and are set up at once. */
+export const VOICE_ENV = {
+  ZQ_VOICE_ENGINE_DIR: resolve('platform/standins/voices'),
+  ZQ_VOICES_PYTHON: '/usr/bin/python3',
+  VOICE_STUDIO_DIR: '/nowhere',
+  VOICE_STUDIO_URL: 'http://127.0.0.1:9',
+}
+
 export const timelineFileIn = (folder: string) =>
   join(foldersIn(folder).projectsRoot, 'Testfilm/timeline/timeline_v1.json')
 

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
+import { button, click, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('voices')
@@ -15,12 +15,7 @@ test('a free voice is set up with progress, and speaks a text with two roles int
   app = await startApp({
     devPage: 'editor-window',
     ...foldersIn(folder),
-    env: {
-      ZQ_VOICE_ENGINE_DIR: resolve('platform/standins/voices'),
-      ZQ_VOICES_PYTHON: '/usr/bin/python3',
-      VOICE_STUDIO_DIR: '/nowhere',
-      VOICE_STUDIO_URL: 'http://127.0.0.1:9',
-    },
+    env: VOICE_ENV,
   })
   const { page } = app
   await click(page, 'text/Stimmen')

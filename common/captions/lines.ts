@@ -155,7 +155,9 @@ export function buildCaptionClips({
   const full = { ...CAPTION_DEFAULTS, ...style }
   const wordsPerLine = full.wordsPerLine ? Math.max(1, Math.round(full.wordsPerLine)) : DEFAULT_WORDS_PER_LINE
   const words = utterances.flatMap((utterance) => utterance.words)
-  const clips = wordsToCaptionClips({ words, utterances, wordsPerLine, batchId }).map(overlayToTextClip)
+  const clips = wordsToCaptionClips({ words, utterances, wordsPerLine, isWritten: true, batchId }).map(
+    overlayToTextClip,
+  )
   return dropCrowdedCues(clips.map((clip) => ({ ...clip, props: styleCaptionProps(clip.props!, full) })))
 }
 

@@ -97,10 +97,12 @@ export interface Transcript {
   /** What one speaker said in one go; each begins a new caption. */
   utterances?: { words: TranscriptWord[] }[] | null
   wordsPerLine?: number
+  /** The words stand as somebody wrote them, and not as they were heard. */
+  isWritten?: boolean
 }
 
 export function wordsToCaptionClips(transcript: Transcript & { batchId: string }): CaptionOverlay[] {
-  const { words, utterances, wordsPerLine, batchId } = transcript
+  const { words, utterances, wordsPerLine, isWritten, batchId } = transcript
   if (!batchId) throw new Error('wordsToCaptionClips: batchId is required')
   const spoken: CaptionWord[] = (utterances?.length ? utterances : [{ words: words ?? [] }]).flatMap(
     (utterance) =>
@@ -111,7 +113,8 @@ export function wordsToCaptionClips(transcript: Transcript & { batchId: string }
         breakBefore: Boolean(utterances?.length) && index === 0,
       })),
   )
-  return segmentCaptions(spoken, wordsPerLine, { caseMap: buildCaseMap(spoken) }).map((cue, index) =>
+  const caseMap = isWritten ? null : buildCaseMap(spoken)
+  return segmentCaptions(spoken, wordsPerLine, { caseMap }).map((cue, index) =>
     toOverlay(cue, index, batchId),
   )
 }

@@ -128,6 +128,8 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
   clients: Readonly<Partial<Record<string, VideoClient>>>
   tts?: TtsService | null
   voiceCatalogue: readonly CatalogueVoice[]
+  /** Makes a voice from a description of whom it belongs to. */
+  designVoice?(description: string, options: { name: string; seed: number }): Promise<{ voiceId: string }>
   /** What looks things up in the web, and a model that looks at photos. */
   lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null
   /** The library that films take their music from. */

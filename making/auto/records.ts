@@ -9,6 +9,7 @@ import type {
   ReferenceItem,
   ReferenceStory,
   ReferenceStyleMeasure,
+  SeriesBible,
   ShotLayout,
   Storyboard,
   StyleBible,
@@ -237,6 +238,10 @@ export interface AutoVideoManifest {
   voiceRefs?: Record<string, string>
   voiceSamples?: Record<string, unknown>
   speechMode?: 'in-clip' | 'tts'
+  /** The script was brought to the ordered length once. */
+  isFitted?: boolean
+  /** The series as it was before this episode. */
+  series?: SeriesBible | null
 
   /** Facts of the folder whose world the film lives in. */
   details?: ProjectDetails | null

@@ -4,7 +4,7 @@ import type { EditorState } from '@/common/project'
 import { explainLocalModel, withLocalAvailability } from '@/making/generation'
 import { createQwenTransport } from '@/making/model'
 import { realMusicDeps } from '@/making/music'
-import { createDefaultTts } from '@/making/voices'
+import { createDefaultTts, ElevenLabsClient } from '@/making/voices'
 import { hasKey as hasServiceKey } from '@/making/world/proxy'
 import type { AutoDeps } from '../deps'
 import { createDefaultFs } from '../manifest'
@@ -46,6 +46,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     hasKey,
     tts,
     voiceCatalogue,
+    ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
     music: api ? realMusicDeps() : null,
     qwen: api?.qwen ? createQwenTransport() : null,
     clients: videoClients(),

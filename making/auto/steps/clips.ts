@@ -46,6 +46,7 @@ export const clips: AutoStep = {
   id: 'clips',
   label: () => 'Clips werden erzeugt',
   cost(run) {
+    if (!run.estimate) return []
     const { engine } = factsOf(run)
     const seconds = missingShots(run).reduce((sum, { quantisedSeconds }) => sum + quantisedSeconds, 0)
     const usd = seconds * engine.costPerSecondUsd

@@ -7,14 +7,18 @@ import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
 import { script } from './script'
 import { setup } from './setup'
 import { sounds } from './sounds'
+import { speech } from './speech'
+import { voices } from './voices'
 
 /** An automatic film, from the order to the timeline. */
 export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
   askTopic,
   script,
-  plan,
   askVoice,
+  voices,
+  plan,
+  speech,
   sounds,
   clips,
   askMusic,

@@ -12,6 +12,7 @@ import {
 import type { AutoStep, LocalVideoOptions } from '../deps'
 import { factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
+import { frameShotsForLips } from '../speech/lips'
 
 const OVER_BUDGET_USD = 25
 /** Services make several clips at once, the card of this machine one. */
@@ -72,13 +73,18 @@ export const plan: AutoStep = {
     if (!written) throw new Error('Der Lauf hat kein Skript.')
     const { engine, seamless, speechInClip } = factsOf(run)
     const { language } = brief
-    const { storyboard: split, splits } = splitLongLineShots(written, { engine, language })
+    const { storyboard: split, splits } = splitLongLineShots(written, {
+      engine,
+      language,
+      measuredLineSeconds: lineSeconds(run),
+    })
     for (const { shotId, seconds, parts } of splits)
       tell({
         phase: 'warning',
         message: `Der Satz unter ${shotId} dauert ${seconds.toFixed(1).replace('.', ',')} s, länger als ein Clip von ${engine.name} (max. ${durationRange(engine).max} s) — er wird von ${parts} Clips hintereinander getragen.`,
       })
-    const joined = assignShotJoins(split, { cuts: !seamless })
+    const framed = engine.audioDriven ? frameShotsForLips(split) : split
+    const joined = assignShotJoins(framed, { cuts: !seamless })
     const storyboard = { ...joined, styleBible: groundStyleInWorld(joined.styleBible, details) }
     const estimate = estimateOf({ ...run, storyboard }, localVideoOptions)
     return {

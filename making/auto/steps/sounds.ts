@@ -23,7 +23,7 @@ export const sounds: AutoStep = {
   label: () => 'Geräusche werden erzeugt',
   cost: (run, deps) => {
     const seconds = silentShots(run).reduce((sum, shot) => sum + secondsOf(shot), 0)
-    return seconds > 0 && withVoiceSource(deps, run.brief.voiceSource).tts?.soundEffect
+    return run.estimate && seconds > 0 && withVoiceSource(deps, run.brief.voiceSource).tts?.soundEffect
       ? [{ what: 'Geräusche', provider: 'ElevenLabs', usd: seconds * USD_PER_SECOND }]
       : []
   },

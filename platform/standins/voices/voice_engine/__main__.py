@@ -9,6 +9,8 @@ import sys
 import wave
 
 MARK = os.path.join(os.environ["VOICES_MODELS_DIR"], "installed.json")
+# What was asked for, line by line, for tests to look at.
+SPOKEN = os.path.join(os.environ["VOICES_MODELS_DIR"], "spoken.txt")
 ACCENTS = {"de": "de", "en": "en-us"}
 
 
@@ -40,6 +42,8 @@ def run(command, params, tell):
             os.kill(os.getpid(), signal.SIGKILL)
         if params["model"] not in installed():
             raise RuntimeError("No module named " + params["model"])
+        with open(SPOKEN, "a") as log:
+            log.write(params["text"].replace("\n", " ") + "\n")
         length = speak(params["text"], params["outPath"], params.get("language"), params.get("voice") or "")
         return {"path": params["outPath"], "durationS": length, "device": "cpu"}
     if command == "sample":

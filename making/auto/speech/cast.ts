@@ -1,0 +1,92 @@
+import {
+  baseLanguage,
+  type CastEntry,
+  type CatalogueVoice,
+  castVoices,
+  fallbackVoice,
+  isLocalProvider,
+  keepUsableVoices,
+  localVoiceCatalog,
+  needsExpressiveVoice,
+  providerOfVoice,
+  type VoiceCast,
+  voiceProviderOrder,
+} from '@/common/voices'
+import { firstVoicedCharacter, spineFor, spokenLines } from '@/making/script'
+import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { providerAllowed } from '../setup/form'
+
+type Voiced = Pick<AutoDeps, 'voiceCatalogue'>
+
+/** Every voice that can speak the film's language now. */
+export function voicesAtHand(
+  { voiceProviders = {}, brief }: AutoVideoManifest,
+  { voiceCatalogue }: Voiced,
+  dead: ReadonlySet<string>,
+): CatalogueVoice[] {
+  const models = Object.fromEntries(
+    Object.entries(voiceProviders).map(([provider, { ok }]) => [provider, { ready: ok }]),
+  )
+  const language = baseLanguage(brief.language)
+  const local = localVoiceCatalog({ models }).filter(({ languages }) => languages.includes(language))
+  return [...voiceCatalogue, ...local].filter((voice) => !dead.has(providerOfVoice(voice)))
+}
+
+/** Whether a speaker acts, and does not only read. */
+export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
+  const form = spineFor(brief.videoTypeId, { episodeNo: brief.episodeNo }) as { speaker?: string } | null
+  const lines = storyboard ? spokenLines(storyboard) : []
+  const { dialogue } = factsOf({ brief, ...run }).type
+  return (speaker: string) => needsExpressiveVoice(speaker, { lines, form, dialogue })
+}
+
+/** Who reads: the voice that was ordered, else one of the best service that can speak. */
+function narratorOf(
+  run: AutoVideoManifest,
+  catalogue: readonly CatalogueVoice[],
+  dead: ReadonlySet<string>,
+): CastEntry | null {
+  const { brief, voices, voiceProviders = {} } = run
+  const { language, voiceId, voiceProvider, voiceSource } = brief
+  const isUsable = (provider: string) =>
+    !dead.has(provider) && voiceProviders[provider]?.ok !== false && providerAllowed(provider, voiceSource)
+  const known = voices?.narrator
+  if (known && isUsable(known.provider ?? '')) return known
+  if (voiceId && isUsable(voiceProvider ?? '')) return { voiceId, provider: voiceProvider ?? undefined }
+  const states = Object.fromEntries(Object.entries(voiceProviders).filter(([provider]) => isUsable(provider)))
+  const expressive = expressiveIn(run)('narrator')
+  const [best] = voiceProviderOrder({ language, expressive, states, allowInstall: false })
+  if (!best) return null
+  const own = catalogue.filter((voice) => providerOfVoice(voice) === best)
+  const voice = fallbackVoice({ catalogue: own, dead, language })
+  // Services have a voice for whoever names none.
+  return voice ?? (isLocalProvider(best) ? null : { voiceId: '', provider: best })
+}
+
+/** Gives every speaker a voice; who has one keeps it as long as it can speak. */
+export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet<string>): VoiceCast {
+  const { storyboard, brief, voiceProviders, designedVoices = {}, voices = {} } = run
+  const catalogue = voicesAtHand(run, deps, dead)
+  const narrator = narratorOf(run, catalogue, dead)
+  const usable = {
+    allowed: (provider: string) => providerAllowed(provider, brief.voiceSource),
+    dead,
+    states: voiceProviders,
+  }
+  const { form } = factsOf(run)
+  const protagonist = form?.speaker === 'protagonist' ? firstVoicedCharacter(storyboard!.entities) : null
+  const cast = castVoices({
+    storyboard: storyboard!,
+    narrator,
+    catalogue,
+    language: brief.language,
+    states: voiceProviders,
+    expressiveOf: expressiveIn(run),
+    designed: keepUsableVoices(designedVoices, usable),
+    protagonistId: protagonist?.id,
+  })
+  const kept = Object.entries(keepUsableVoices(voices, usable)).filter(([id]) => !designedVoices[id])
+  return { ...cast, ...(narrator && { narrator }), ...Object.fromEntries(kept) }
+}

@@ -1,0 +1,59 @@
+import type { QwenTransport } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import { assignShotJoins, reviseScript, storyboardSpeechSeconds } from '@/making/script'
+import type { AutoDeps } from '../deps'
+import { factsOf, lineSeconds } from '../facts'
+import type { AutoVideoManifest, LineAsset } from '../records'
+import { releaseEngines } from '../room'
+import { linesToSpeak, speakerOf } from './lines'
+
+const MOST_UNDER = 0.08
+const MOST_OVER = 0.05
+
+/**
+ * Rewrites a script whose recorded words miss the ordered length, once. Recordings follow their words; true when some
+ * are new and have to be spoken.
+ */
+export async function fitLength(
+  transport: QwenTransport,
+  deps: AutoDeps,
+  ctl: StepControl<AutoVideoManifest>,
+): Promise<boolean> {
+  const run = ctl.state()
+  const { storyboard, brief, assets, isFitted } = run
+  const { targetSeconds, language } = brief
+  if (!storyboard || isFitted || !targetSeconds) return false
+  const measuredLineSeconds = lineSeconds(run)
+  const spoken = storyboardSpeechSeconds(storyboard, { language, measuredLineSeconds })
+  const delta = targetSeconds - spoken
+  if (delta <= targetSeconds * MOST_UNDER && -delta <= targetSeconds * MOST_OVER) return false
+  const { engine, seamless } = factsOf(run)
+  deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'revise' })
+  await releaseEngines(deps, ctl)
+  const { scenes, warnings } = await reviseScript({
+    ...{ storyboard, brief, transport, engine, measuredLineSeconds },
+    deltaSeconds: delta,
+    throwIfCancelled: ctl.throwIfStopped,
+  })
+  for (const message of warnings) deps.tell({ phase: 'warning', message })
+  deps.tell({ phase: 'script', status: 'done', done: 1, total: 1, title: storyboard.title })
+  if (!scenes) {
+    await ctl.keep({ isFitted: true })
+    return false
+  }
+  const revised = assignShotJoins({ ...storyboard, scenes }, { cuts: !seamless })
+  const keyOf = (text: string, speaker: string) => `${speaker}\0${text}`
+  const recordings = new Map<string, LineAsset[]>()
+  for (const asset of Object.values(assets.lines)) {
+    const key = keyOf(asset.text, asset.speaker)
+    recordings.set(key, [...(recordings.get(key) ?? []), asset])
+  }
+  const lines = Object.fromEntries(
+    linesToSpeak({ ...run, storyboard: revised }).flatMap((line) => {
+      const asset = recordings.get(keyOf(line.text, speakerOf(line)))?.shift()
+      return asset ? [[line.id, asset]] : []
+    }),
+  )
+  await ctl.keep({ storyboard: revised, isFitted: true, assets: { ...assets, lines } })
+  return true
+}

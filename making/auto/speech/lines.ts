@@ -1,0 +1,80 @@
+import { isLocalProvider, providerLabel } from '@/common/voices'
+import type { Cost } from '@/making/runs'
+import { type NarrationLine, spokenLines } from '@/making/script'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+
+/** What services take for a letter, in dollars. */
+const USD_PER_LETTER: Readonly<Record<string, number>> = { elevenlabs: 0.0003, openai: 0.000_02 }
+/** Describing a voice to one of them has it speak a sample. */
+const LETTERS_PER_DESIGN = 1000
+/** Of what was agreed to for the voices, so much more may be spent on lines that have to be spoken again. */
+export const RETAKE_SHARE = 0.25
+
+export const isPaid = (provider?: string | null): boolean => !isLocalProvider(provider)
+
+export const speakerOf = ({ speaker }: { speaker?: string | null }): string => speaker || 'narrator'
+
+/** The lines that need a recording: where clips carry the speech, only the narrator's. */
+export const linesToSpeak = (run: AutoVideoManifest): NarrationLine[] =>
+  run.storyboard
+    ? spokenLines(run.storyboard).filter(
+        (line) => line.text.trim() && (!factsOf(run).speechInClip || speakerOf(line) === 'narrator'),
+      )
+    : []
+
+/** Those without a recording of their words in their voice. */
+export const missingLines = (run: AutoVideoManifest): NarrationLine[] =>
+  linesToSpeak(run).filter((line) => {
+    const asset = run.assets.lines[line.id]
+    return !asset || asset.text !== line.text || asset.speaker !== speakerOf(line)
+  })
+
+export const lettersOf = (lines: readonly Pick<NarrationLine, 'text'>[]): number =>
+  lines.reduce((sum, { text }) => sum + text.length, 0)
+
+/** Who speaks for somebody. */
+export const providerFor = (
+  { voices = {} }: Pick<AutoVideoManifest, 'voices'>,
+  speaker: string,
+): string | undefined => (voices[speaker] ?? voices.narrator)?.provider
+
+/** Characters of a series who get a voice of their own, made from how they are. */
+export const undesigned = ({
+  storyboard,
+  brief,
+  designedVoices = {},
+  voiceProviders,
+  ...run
+}: AutoVideoManifest) =>
+  brief.voiceSource !== 'free' &&
+  voiceProviders?.elevenlabs?.ok &&
+  factsOf({ brief, ...run }).type.dialogue &&
+  !factsOf({ brief, ...run }).speechInClip
+    ? (storyboard?.entities ?? []).filter(
+        ({ id, kind, voice }) => kind === 'character' && voice && !designedVoices[id],
+      )
+    : []
+
+/** What the lines that are still to be spoken cost. */
+export function speechCosts(run: AutoVideoManifest): Cost[] {
+  if (!run.estimate) return []
+  const letters = new Map<string, number>()
+  for (const line of missingLines(run)) {
+    const provider = providerFor(run, speakerOf(line))
+    if (provider) letters.set(provider, (letters.get(provider) ?? 0) + line.text.length)
+  }
+  const designs = undesigned(run).length * LETTERS_PER_DESIGN
+  return [
+    ...[...letters].map(([provider, count]) => ({
+      what: 'Stimmen',
+      provider: providerLabel(provider),
+      usd: count * (USD_PER_LETTER[provider] ?? 0) * (1 + RETAKE_SHARE),
+    })),
+    {
+      what: 'Eigene Stimmen der Figuren',
+      provider: providerLabel('elevenlabs'),
+      usd: designs * USD_PER_LETTER.elevenlabs!,
+    },
+  ].filter(({ usd }) => usd > 0)
+}

@@ -1,0 +1,153 @@
+import { type CastEntry, fallbackVoice, providerLabel, providerOfVoice, recastVoice } from '@/common/voices'
+import type { StepControl } from '@/making/runs'
+import type { NarrationLine } from '@/making/script'
+import { type SpokenLine, synthesiseScript } from '@/making/voices'
+import type { AutoDeps } from '../deps'
+import type { AutoVideoManifest, LineAsset } from '../records'
+import { castFilm, voicesAtHand } from './cast'
+import { isPaid, linesToSpeak, missingLines, providerFor, speakerOf } from './lines'
+
+const LINE_LUFS = -18
+
+/** Speaks lines in the voices of the film. Who fails is replaced, by nobody who costs what wasn't agreed to. */
+export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
+  const { tts, tell, persist, normalizeAudio } = deps
+  const dead = new Set(
+    Object.entries(ctl.state().voiceProviders ?? {}).flatMap(([provider, { ok }]) => (ok ? [] : [provider])),
+  )
+  const agreed = new Set(linesToSpeak(ctl.state()).map((line) => providerFor(ctl.state(), speakerOf(line))))
+  const reported = new Set<string>()
+
+  const entityOf = (speaker: string) => ctl.state().storyboard!.entities.find(({ id }) => id === speaker)
+  const catalogue = () =>
+    voicesAtHand(ctl.state(), deps, dead).filter((voice) => {
+      const provider = providerOfVoice(voice)
+      return !isPaid(provider) || agreed.has(provider)
+    })
+  const keepVoice = (speaker: string, voice: CastEntry) =>
+    void ctl.keep(({ voices }) => ({ voices: { ...voices, [speaker]: voice } }))
+
+  async function keepLine({ blob, ...spoken }: SpokenLine): Promise<void> {
+    const { lineId, text = '', words, durationS, converted, convertError } = spoken
+    const speaker = speakerOf(spoken)
+    if (convertError && !reported.has(speaker)) {
+      reported.add(speaker)
+      const name = entityOf(speaker)?.name ?? speaker
+      tell({
+        phase: 'warning',
+        message: `Stimme von ${name} nicht an die Vorlage angeglichen: ${convertError}`,
+      })
+    }
+    const address = URL.createObjectURL(blob)
+    const { duration, ...file } = await persist(address, 'audio').finally(() => URL.revokeObjectURL(address))
+    await normalizeAudio?.(file.path, { targetLufs: LINE_LUFS }).catch(() => null)
+    const asset: LineAsset = {
+      ...file,
+      durationS: durationS || duration || null,
+      text,
+      speaker,
+      voiceId: spoken.voiceId ?? null,
+      voiceProvider: spoken.voiceProvider ?? null,
+      voiceModel: spoken.voiceModel,
+      words,
+      ...(converted !== undefined && { converted }),
+      ...(convertError && { convertError: convertError.slice(0, 300) }),
+    }
+    await ctl.keep(({ assets }) => ({
+      assets: { ...assets, lines: { ...assets.lines, [lineId]: asset } },
+    }))
+  }
+
+  /** Why lines were not spoken, by their ids. */
+  async function speak(lines: readonly NarrationLine[], retakeRound = 0): Promise<Record<string, string>> {
+    if (lines.length === 0) return {}
+    const { brief, voices } = ctl.state()
+    const total = linesToSpeak(ctl.state()).length
+    const before = total - lines.length
+    tell({ phase: 'tts', status: 'running', done: before, total })
+    const { failures, deadProviders } = await synthesiseScript(
+      lines.map((line) => ({ ...line, speaker: speakerOf(line) })),
+      {
+        tts: tts!,
+        provider: tts!.provider,
+        voices,
+        language: brief.language,
+        deadProviders: dead,
+        throwIfCancelled: ctl.throwIfStopped,
+        ...(retakeRound && { retakeRound }),
+        fallbackVoiceFor(line, _, gone) {
+          const speaker = line.speaker ?? 'narrator'
+          const voice = fallbackVoice({
+            entity: entityOf(speaker),
+            catalogue: catalogue(),
+            dead: gone,
+            speakerId: speaker,
+            language: brief.language,
+          })
+          if (voice) keepVoice(speaker, voice)
+          return voice
+        },
+        onNotice({ provider, error }) {
+          dead.add(provider)
+          const others = [...new Set(catalogue().map(providerOfVoice))].map(providerLabel)
+          const rest =
+            others.length > 0
+              ? `die Stimmen kommen von ${others.join(' und ')}`
+              : 'und kein anderer Anbieter ist da'
+          tell({
+            phase: 'warning',
+            message: `${providerLabel(provider)} kann nicht sprechen (${error}) — ${rest}.`,
+          })
+        },
+        onLine: keepLine,
+        onProgress: (done) => tell({ phase: 'tts', status: 'running', done: before + done, total }),
+      },
+    )
+    for (const provider of deadProviders) dead.add(provider)
+    return Object.fromEntries(failures.map(({ lineId, error }) => [lineId, error]))
+  }
+
+  return {
+    speak,
+    /** New voices for speakers whose lines failed; false when there is none for any of them. */
+    async recast(
+      lines: readonly NarrationLine[],
+      reasons: Readonly<Record<string, string>>,
+    ): Promise<boolean> {
+      const speakers = new Map(lines.map((line) => [speakerOf(line), line]))
+      let hasNew = false
+      for (const [speaker, line] of speakers) {
+        const { voices = {}, brief } = ctl.state()
+        const current = voices[speaker] ?? voices.narrator
+        const voice = recastVoice({
+          speaker,
+          entity: entityOf(speaker),
+          voices,
+          catalogue: catalogue(),
+          avoidProvider: current?.provider,
+          language: brief.language,
+        })
+        if (!voice) continue
+        hasNew = true
+        keepVoice(speaker, voice)
+        tell({
+          phase: 'warning',
+          message: `Stimme für „${entityOf(speaker)?.name ?? 'Erzähler'}“ antwortet nicht: ${reasons[line.id] ?? '?'} — neu besetzt mit ${providerLabel(voice.provider ?? '')}.`,
+        })
+      }
+      return hasNew
+    },
+    /** Voices that cost something, for lines that no other voice can speak; the user is asked for them first. */
+    async offerPaid(): Promise<boolean> {
+      const run = ctl.state()
+      const voices = castFilm({ ...run, voices: {} }, deps, dead)
+      const isNew = (line: NarrationLine) => {
+        const provider = providerFor({ voices }, speakerOf(line))
+        return provider !== undefined && isPaid(provider) && !agreed.has(provider)
+      }
+      if (!missingLines(run).some(isNew)) return false
+      await ctl.keep({ voices })
+      return true
+    },
+  }
+}

@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AudioVerdict } from '@/common/media'
+import type { ProviderStates } from '@/common/voices'
+import { runSteps } from '@/making/runs'
+import { storyboardFromModel } from '@/making/script'
+import type { TtsService } from '@/making/voices'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps } from '../deps'
+import { createManifest } from '../manifest'
+import type { AutoVideoManifest } from '../records'
+import { plan } from '../steps/plan'
+import { speech } from '../steps/speech'
+import { voices } from '../steps/voices'
+import { checkTakes, type Probe } from './takes'
+
+const verdict = (durationS: number, more: Partial<AudioVerdict> = {}): Probe => ({
+  success: true,
+  durationS,
+  silentShare: 0,
+  leadingSilenceS: 0,
+  trailingSilenceS: 0,
+  stuckRuns: [],
+  stuck: false,
+  empty: false,
+  ...more,
+})
+
+test('recordings are judged by how long their words are when they are spoken', () => {
+  const texts: [string, number][] = [
+    ['Die Stadt lag damals hinter hohen Mauern aus Stein.', 3.7],
+    ['Am Fluss standen die Mühlen der reichen Familien.', 3.5],
+    ['Im Jahr 1789 lebten dort 28.437.512 Menschen.', 10.5],
+    ['Und jeden Morgen öffneten sich die drei Tore.', 9],
+    ['Dann kam der Winter.', 1.4],
+  ]
+  const lines = texts.map(([text], index) => ({ id: `l${index}`, text, speaker: null }))
+  const assets = Object.fromEntries(
+    texts.map(([text, durationS], index) => [
+      `l${index}`,
+      { mediaId: '', url: '', path: `/${index}`, text, speaker: 'narrator', durationS } as never,
+    ]),
+  )
+  const probes = Object.fromEntries(texts.map(([, seconds], index) => [`l${index}`, verdict(seconds)]))
+  probes.l4 = verdict(1.4, { empty: true })
+  expect(
+    checkTakes(lines, { assets, probes, language: 'de' }).map(({ lineId, isDoubt }) => [lineId, isDoubt]),
+  ).toEqual([
+    ['l3', true],
+    ['l4', false],
+  ])
+})
+
+const SENTENCES = ['wacht auf', 'läuft los', 'findet Äpfel', 'schläft ein'].map(
+  (what) => `Der Fuchs ${what}, ${'und der Wald rauscht dazu, '.repeat(5)}wie an jedem Morgen.`,
+)
+const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Fuchs', videoTypeId: 'doc', targetSeconds: 8 }
+const { storyboard } = storyboardFromModel(
+  {
+    title: 'Der Fuchs',
+    entities: [{ id: 'fox', kind: 'character', name: 'Fuchs', descriptor: 'red' }],
+    scenes: [
+      {
+        id: 'sc1',
+        title: 'Wald',
+        narration: SENTENCES,
+        shots: SENTENCES.map((action) => ({ action, entity_ids: ['fox'] })),
+      },
+    ],
+  },
+  { brief },
+)
+
+interface Voices {
+  states: ProviderStates
+  speak: TtsService['speak']
+  run?: Partial<AutoVideoManifest>
+}
+
+async function record({ states, speak, run }: Voices) {
+  const asked: string[] = []
+  const costs: string[][] = []
+  let kept = 0
+  const deps = {
+    tell() {},
+    hasKey: () => true,
+    localVideoOptions: { distilled: false } as AutoDeps['localVideoOptions'],
+    voiceCatalogue: [{ id: 'nova', name: 'Nova', gender: 'female', provider: 'openai' }],
+    tts: {
+      provider: 'elevenlabs',
+      preflight: async () => states,
+      speak: async (text, options) => {
+        asked.push(`${options?.provider}: ${text}`)
+        return speak(text, options)
+      },
+    } as Partial<TtsService>,
+    persist: async () => ({ mediaId: `m${++kept}`, url: `/${kept}`, path: `/${kept}`, duration: 2 }),
+  } as Partial<AutoDeps> as AutoDeps
+  let state = { ...createManifest({ runId: 'r1', brief, storyboard, engineId: 'ltx-2.5-local' }), ...run }
+  const end = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [voices, plan, speech],
+    state,
+    world: deps,
+    signal: new AbortController().signal,
+    save: async (saved) => {
+      state = saved
+    },
+    async approve(list) {
+      costs.push(list.map(({ provider }) => provider))
+      return true
+    },
+  }).catch((error: Error) => error)
+  return { end, state, asked, costs }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:x', revokeObjectURL() {} }))
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const sound = async () => new Blob(['x'], { type: 'audio/wav' })
+
+test('voices that cost something stand on the card, and only missing lines are spoken', async () => {
+  const first = await record({ states: { elevenlabs: { ok: true } }, speak: sound })
+  expect(first.costs).toEqual([['ElevenLabs']])
+  expect(first.asked).toHaveLength(4)
+  const { storyboard: made, assets, voices: cast } = first.state
+  const [dropped] = Object.keys(assets.lines)
+  const { [dropped!]: _, ...lines } = assets.lines
+  const next = await record({
+    states: { elevenlabs: { ok: true } },
+    speak: sound,
+    run: { storyboard: made, voices: cast, assets: { ...assets, lines } },
+  })
+  expect(next.asked).toEqual([`elevenlabs: ${SENTENCES[0]}`])
+})
+
+test('a service that gives up is replaced for nothing, or after asking', async () => {
+  const quota = async (_: string, options?: { provider?: string }) => {
+    if (options?.provider === 'elevenlabs') throw Object.assign(new Error('leer'), { faultCode: 'quota' })
+    return sound()
+  }
+  const free = await record({
+    states: { elevenlabs: { ok: true }, piper: { ok: true, local: true } },
+    speak: quota,
+  })
+  expect(free.costs).toHaveLength(1)
+  expect(free.asked.filter((text) => text.startsWith('piper'))).toHaveLength(4)
+  const paid = await record({ states: { elevenlabs: { ok: true }, openai: { ok: true } }, speak: quota })
+  expect(paid.costs).toEqual([['ElevenLabs'], ['OpenAI']])
+  expect(Object.keys(paid.state.assets.lines)).toHaveLength(4)
+})
+
+test('without any voice the run says why', async () => {
+  const { end } = await record({
+    states: { openai: { ok: false, reason: 'Schlüssel abgelehnt' } },
+    speak: sound,
+  })
+  expect(end).toMatchObject({ fault: { faultCode: 'no-voice' } })
+  expect(String(end)).toContain('Schlüssel abgelehnt')
+})

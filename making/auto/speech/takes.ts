@@ -1,0 +1,127 @@
+import type { AudioVerdict } from '@/common/media'
+import type { HandlerResult } from '@/common/results'
+import { estimateSpeechSeconds, type NarrationLine } from '@/making/script'
+import type { LineAsset } from '../records'
+
+const LENGTH_TOLERANCE_S = 0.3
+const CUT_OFF_SHARE = 0.4
+const RATE_TOLERANCE = 0.4
+/** Fewer other lines tell nothing of the usual rate. */
+const FEWEST_OTHERS = 2
+const FEWEST_LETTERS = 20
+/** Letters that are heard for each digit: "1789" is siebzehnhundertneunundachtzig. */
+const LETTERS_A_DIGIT = 8
+
+export type Probe = HandlerResult<AudioVerdict>
+export type CheckedLine = Pick<NarrationLine, 'id' | 'text' | 'speaker'>
+
+interface Recordings {
+  assets: Readonly<Record<string, LineAsset | undefined>>
+  probes: Readonly<Record<string, Probe | undefined>>
+  language: string
+}
+
+/** A recording that has to be made again. */
+export interface TakeFailure {
+  lineId: string
+  text: string
+  faults: string[]
+  /** Only its rate is odd: worth another take, but no reason to stop. */
+  isDoubt: boolean
+}
+
+const speakerOf = ({ speaker }: { speaker?: string | null }) => speaker || 'narrator'
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** How much of a text is heard; numbers are long. */
+export const spokenLetters = (text: string): number =>
+  plain(text)
+    .replace(/(?<=\d)[.\s](?=\d{3})/g, '')
+    .replace(/\d/g, 'x'.repeat(LETTERS_A_DIGIT)).length
+
+function median(values: readonly number[]): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  const middle = sorted.length / 2
+  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle) - 1]!) / 2
+}
+
+const secondsOf = ({ id }: CheckedLine, { assets, probes }: Recordings): number => {
+  const probe = probes[id]
+  return (probe?.success ? probe.durationS : assets[id]?.durationS) ?? 0
+}
+
+function rateOf(line: CheckedLine, recordings: Recordings): number | null {
+  const seconds = secondsOf(line, recordings)
+  const letters = spokenLetters(line.text)
+  return seconds > 0 && letters >= FEWEST_LETTERS ? letters / seconds : null
+}
+
+/** The rate of the other lines: the speaker's own where there are enough. */
+function usualRate(line: CheckedLine, lines: readonly CheckedLine[], recordings: Recordings): number | null {
+  const ratesOf = (list: readonly CheckedLine[]) => list.flatMap((one) => rateOf(one, recordings) ?? [])
+  const others = lines.filter(({ id }) => id !== line.id)
+  const own = ratesOf(others.filter((other) => speakerOf(other) === speakerOf(line)))
+  const rates = own.length >= FEWEST_OTHERS ? own : ratesOf(others)
+  return rates.length >= FEWEST_OTHERS ? median(rates) : null
+}
+
+/** What is wrong with the sound of a recording, whatever its rate. */
+function soundFaults(line: CheckedLine, recordings: Recordings): string[] {
+  const asset = recordings.assets[line.id]
+  if (!asset?.path && !asset?.url) return ['no audio file was saved for this line']
+  const faults: string[] = []
+  if (asset.text && asset.text !== line.text) faults.push('the saved audio was recorded for different words')
+  if (asset.speaker && asset.speaker !== speakerOf(line))
+    faults.push("the saved audio was recorded in another character's voice")
+  const probe = recordings.probes[line.id]
+  if (!probe) return faults
+  if (!probe.success)
+    return [...faults, `the audio file could not be read (${probe.error || 'unknown error'})`]
+  const { durationS, empty, stuck, stuckRuns } = probe
+  if (empty) faults.push('the audio file is silent')
+  const recorded = asset.durationS ?? 0
+  if (durationS > 0 && recorded > 0 && Math.abs(durationS - recorded) > LENGTH_TOLERANCE_S)
+    faults.push(`the file is ${durationS.toFixed(2)} s long but the run recorded ${recorded.toFixed(2)} s`)
+  const expected = estimateSpeechSeconds(line.text, { language: recordings.language })
+  if (durationS > 0 && durationS < CUT_OFF_SHARE * expected)
+    faults.push(
+      `${durationS.toFixed(2)} s is too short for ${line.text.trim().split(/\s+/).length} words (about ${expected.toFixed(1)} s expected) — the take is cut off`,
+    )
+  const [run] = stuckRuns
+  if (stuck)
+    faults.push(
+      `a stuck, repeating sound${run ? ` from ${run.atS.toFixed(1)} s for ${run.forS.toFixed(1)} s` : ''}`,
+    )
+  return faults
+}
+
+/** The recordings that don't fit their lines. */
+export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings): TakeFailure[] {
+  const fileOf = ({ id }: CheckedLine) => recordings.assets[id]?.path || recordings.assets[id]?.url
+  return lines.flatMap((line) => {
+    const faults = soundFaults(line, recordings)
+    const file = fileOf(line)
+    if (file && lines.some((other) => other.id !== line.id && fileOf(other) === file))
+      faults.push('another line points at the same audio file')
+    const isDoubt = faults.length === 0
+    const rate = isDoubt ? rateOf(line, recordings) : null
+    const usual = rate && usualRate(line, lines, recordings)
+    if (rate && usual && Math.abs(rate / usual - 1) > RATE_TOLERANCE)
+      faults.push(
+        `spoken at ${rate.toFixed(1)} characters per second while the rest of the take averages ${usual.toFixed(1)} — this file does not fit these words`,
+      )
+    return faults.length > 0 ? [{ lineId: line.id, text: line.text, faults, isDoubt }] : []
+  })
+}
+
+const LONGEST_QUOTE = 40
+
+/** For people; `hints` say why a line was not recorded. */
+export const failureText = (
+  { lineId, text, faults }: TakeFailure,
+  hints: Readonly<Record<string, string>> = {},
+): string => {
+  const quote = text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE - 1)}…` : text
+  const hint = hints[lineId] ? ` — ${hints[lineId]}` : ''
+  return `${lineId} ("${quote}"): ${faults.join('; ')}${hint}`
+}

@@ -1,0 +1,73 @@
+import { stoppable } from '@/making/model'
+import { assignShotJoins, splitLongLineShots } from '@/making/script'
+import type { AutoStep } from '../deps'
+import { RunFault } from '../events'
+import { factsOf, lineSeconds } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+import { withVoiceSource } from '../setup/form'
+import { castFilm } from '../speech/cast'
+import { checkRecordings } from '../speech/check'
+import { designVoices } from '../speech/design'
+import { fitLength } from '../speech/length'
+import { linesToSpeak, missingLines, speechCosts } from '../speech/lines'
+import { markDialogueShots } from '../speech/lips'
+import { prepareProviders } from '../speech/providers'
+import { createSpeakers } from '../speech/speak'
+
+/** Pictures as long as the words that are heard over them. */
+function fitShots(run: AutoVideoManifest): AutoVideoManifest['storyboard'] {
+  const { engine, seamless, speechInClip } = factsOf(run)
+  const measuredLineSeconds = lineSeconds(run)
+  let storyboard = run.storyboard!
+  if (Object.keys(measuredLineSeconds).length > 0) {
+    const { language } = run.brief
+    const split = splitLongLineShots(storyboard, { engine, language, measuredLineSeconds })
+    storyboard = assignShotJoins(split.storyboard, { cuts: !seamless })
+  }
+  return speechInClip || engine.audioDriven ? markDialogueShots(storyboard) : storyboard
+}
+
+/** Speaks what the script says; what was spoken before stays. */
+export const speech: AutoStep = {
+  id: 'speech',
+  label: () => 'Sprachaufnahme',
+  cost: speechCosts,
+  async run(run, all, ctl) {
+    const deps = withVoiceSource(all, run.brief.voiceSource)
+    if (linesToSpeak(run).length === 0) return { storyboard: fitShots(run) }
+    const isMissing = () => missingLines(ctl.state())
+    let reasons: Record<string, string> = {}
+    if (isMissing().length > 0) {
+      const voiceProviders = await prepareProviders(run, deps, ctl)
+      await ctl.keep({ voiceProviders })
+      await designVoices(deps, ctl)
+      await ctl.keep((state) => ({ voices: castFilm(state, deps, new Set()) }))
+      if (Object.values(voiceProviders).some(({ ok, local }) => ok && local))
+        await releaseEngines(deps, ctl, { chatModel: true, needsRoom: true })
+    }
+    const speakers = createSpeakers(deps, ctl)
+    reasons = await speakers.speak(isMissing())
+    if (isMissing().length > 0 && (await speakers.recast(isMissing(), reasons)))
+      reasons = await speakers.speak(isMissing())
+    if (isMissing().length > 0 && (await speakers.offerPaid())) {
+      ctl.goBackTo('speech')
+      return {}
+    }
+    if (isMissing().length === linesToSpeak(ctl.state()).length)
+      throw new RunFault(
+        `Keine einzige Zeile wurde vertont — ohne Stimme gibt es kein Video. ${[...new Set(Object.values(reasons))].slice(0, 3).join(' | ') || 'Kein Sprachanbieter hat geantwortet.'}`,
+        { faultCode: 'no-voice' },
+      )
+    await checkRecordings(speakers, deps, ctl, reasons)
+    const total = linesToSpeak(ctl.state()).length
+    deps.tell({ phase: 'tts', status: 'done', done: total - isMissing().length, total })
+
+    if (deps.qwen) {
+      const transport = stoppable(deps.qwen)
+      ctl.signal.addEventListener('abort', transport.stop)
+      if (await fitLength(transport, deps, ctl)) ctl.goBackTo('plan')
+    }
+    return { storyboard: fitShots(ctl.state()) }
+  },
+}

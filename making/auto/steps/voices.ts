@@ -1,0 +1,17 @@
+import type { AutoStep } from '../deps'
+import { withVoiceSource } from '../setup/form'
+import { castFilm } from '../speech/cast'
+import { missingLines } from '../speech/lines'
+import { askProviders } from '../speech/providers'
+
+/** Finds out who can speak, so that the costs are known before anything is made. */
+export const voices: AutoStep = {
+  id: 'voices',
+  label: () => 'Stimmen werden besetzt',
+  async run(run, all) {
+    const deps = withVoiceSource(all, run.brief.voiceSource)
+    if (missingLines(run).length === 0 || !deps.tts) return {}
+    const voiceProviders = await askProviders(run, deps)
+    return { voiceProviders, voices: castFilm({ ...run, voiceProviders }, deps, new Set()) }
+  },
+}
