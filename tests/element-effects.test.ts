@@ -127,7 +127,7 @@ async function previewed(state: Partial<EditorState>): Promise<Picture> {
     return { left, top, scale: width / 640 }
   }, state)
   const clip = { x: box.left, y: box.top, width: 640 * box.scale, height: 360 * box.scale }
-  const png = await app.page.screenshot({ clip, path: process.env.ZRQ_SHOT as `${string}.png` | undefined })
+  const png = await app.page.screenshot({ clip })
   return coloursOf(ffmpegPixels(png))
 }
 

@@ -226,7 +226,6 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
     '[data-testid=text-path-tool] [data-mask-vertex="0"]',
   ))!.boundingBox())!
   expect(still.y).toBeLessThan(after.y - 30)
-  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
 })
 
 test('what was circled is gone from a copy of the film, which the clip plays now', async () => {
@@ -242,7 +241,6 @@ test('what was circled is gone from a copy of the film, which the clip plays now
   expect(filled.mediaId).not.toBe(film.mediaId)
   expect(filled.duration).toBeCloseTo(film.duration, 1)
   const media: { id: string }[] = saved().media ?? []
-  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
   // Its own file is looked at, not the one that has gone.
   expect(media.every((medium) => !('missingFrom' in medium))).toBe(true)
   expect(media.map(({ id }) => id)).toEqual(expect.arrayContaining([film.mediaId, filled.mediaId]))
@@ -275,7 +273,6 @@ test('a clip in space is moved in the views from all sides', async () => {
   expect(after.x - before.x).toBeCloseTo(-40, 0)
   expect(after.y - before.y).toBeCloseTo(20, 0)
   expect((await clipNow('ebene')).props!.translateZ).toBe(translateZ)
-  if (process.env.ZRQ_SHOT) await app.page.screenshot({ path: process.env.ZRQ_SHOT as `${string}.png` })
   await app.page.keyboard.press('Escape')
   await app.page.waitForSelector('[data-testid=multi-view]', { hidden: true })
 })

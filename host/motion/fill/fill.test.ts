@@ -45,6 +45,10 @@ beforeAll(async () => {
   await film(pan, 'bare.mp4')
   await film(`${post},${pan}`, 'post.mp4')
   await film(`${pan},${logo}`, 'logo.mp4')
+  const stripes = 'drawbox=w=250:h=ih:color=0xd0d0d0:t=fill,drawbox=x=250:w=150:h=ih:color=0x404040:t=fill'
+  const mark = 'drawbox=x=200:y=200:w=100:h=90:color=0xffd000:t=fill'
+  await film(`${pan},${stripes}`, 'stripes.mp4')
+  await film(`${pan},${stripes},${mark}`, 'mark.mp4')
 }, 120_000)
 
 /** Grey pictures, each a byte a pixel. */
@@ -58,13 +62,21 @@ test.each([
   [
     'a post in a panning shot',
     'post.mp4',
+    'bare.mp4',
     { left: 540, top: 0, right: 576, bottom: 540 },
     (n: number) => 120 - 4 * n,
   ],
-  ['a logo on one', 'logo.mp4', { left: 700, top: 60, right: 820, bottom: 120 }, () => 0],
+  ['a logo on one', 'logo.mp4', 'bare.mp4', { left: 700, top: 60, right: 820, bottom: 120 }, () => 0],
+  [
+    'a mark on something that stands while all else moves',
+    'mark.mp4',
+    'stripes.mp4',
+    { left: 200, top: 200, right: 300, bottom: 290 },
+    () => 0,
+  ],
 ])(
   '%s is not seen again, and nothing flickers',
-  async (_, name, box, shiftAt) => {
+  async (_, name, bareName, box, shiftAt) => {
     const place = ([x, y]: readonly [number, number]) => ({
       x: (100 * x) / FILM.width,
       y: (100 * y) / FILM.height,
@@ -78,7 +90,7 @@ test.each([
     const output = join(folder, `filled-${name}`)
     const made = await fillHole({ path: join(folder, name), start: 0, end: 2, from: 1, hole, output }, job)
     expect(made).toMatchObject({ start: 0, seconds: 2 })
-    const [bare, before, after] = await Promise.all(['bare.mp4', name, `filled-${name}`].map(picturesOf))
+    const [bare, before, after] = await Promise.all([bareName, name, `filled-${name}`].map(picturesOf))
     expect(after).toHaveLength(FRAMES)
     const inside = (picture: Buffer, n: number) => {
       const values: number[] = []
