@@ -93,8 +93,9 @@ async function mergeCloud(): Promise<void> {
 
 /** Its copy in the cloud went with it. */
 async function sendReturned(projectId: string, projectName: string, projectPath: string | null) {
-  const loaded = projectPath && (await globalThis.desktopApi?.timelineAPI.load(projectPath))
-  if (!loaded || !loaded.success) return
+  if (!projectPath) return
+  const loaded = await globalThis.desktopApi?.timelineAPI.load(projectPath)
+  if (!loaded?.success) return
   const { syncSavedProject } = await import('./sync')
   await syncSavedProject({ projectId, projectName, projectPath, timeline: loaded.timeline })
 }

@@ -56,7 +56,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const selection = shownSelection(chosen, entries)
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
-  const { show, showUndo, dismiss } = toasts
+  const { show, showUndo, showWork, tell, dismiss } = toasts
   const isVisible = useRef(visible)
   isVisible.current = visible
   // Back from the editor, the open project looks different.
@@ -106,11 +106,15 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       },
       async onDuplicate(id) {
         // Its media are copied too.
-        const notice = show('Projekt wird dupliziert…', 'info', 0)
+        const text = 'Projekt wird dupliziert…'
+        const stop = new AbortController()
+        const notice = showWork(text, () => stop.abort())
         try {
-          if (await duplicate(id)) show('Projekt dupliziert', 'success', 3000)
+          const onProgress = (percent: number) => tell(notice, `${text} ${percent} %`)
+          if (await duplicate(id, { onProgress, signal: stop.signal }))
+            show('Projekt dupliziert', 'success', 3000)
         } catch (error) {
-          show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
+          if (!stop.signal.aborted) show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
         } finally {
           dismiss(notice)
         }
@@ -118,7 +122,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
       ...(canMove && { onMoveToFolder: setMoveTarget }),
     }),
-    [open, deleteIds, rename, duplicate, setThumbnail, show, dismiss, canMove],
+    [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove],
   )
 
   useHomeKeys(visible, {

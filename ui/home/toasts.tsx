@@ -9,7 +9,7 @@ interface HomeToast {
   id: string
   message: string
   type: HomeToastType
-  onUndo?: () => void
+  action?: { label: string; run: () => void }
 }
 
 const LOOKS: Record<HomeToastType, { icon: string; tone: string }> = {
@@ -36,7 +36,12 @@ export function useHomeToasts() {
       show: (message: string, type: HomeToastType = 'info', duration = 5000) =>
         add({ message, type }, duration),
       showUndo: (message: string, onUndo: () => void, duration = 10_000) =>
-        add({ message, type: 'undo', onUndo }, duration),
+        add({ message, type: 'undo', action: { label: 'Rückgängig', run: onUndo } }, duration),
+      /** Stays until it is dismissed; `tell` changes its words. */
+      showWork: (message: string, onStop: () => void) =>
+        add({ message, type: 'info', action: { label: 'Abbrechen', run: onStop } }, 0),
+      tell: (id: string, message: string) =>
+        setToasts((list) => list.map((toast) => (toast.id === id ? { ...toast, message } : toast))),
     }
   }, [])
   return { toasts, ...actions }
@@ -70,7 +75,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
       aria-live="polite"
       className="pointer-events-none fixed inset-x-0 bottom-6 z-[9000] flex flex-col items-center gap-2 px-6"
     >
-      {toasts.map(({ id, message, type, onUndo }) => {
+      {toasts.map(({ id, message, type, action }) => {
         const look = LOOKS[type] ?? LOOKS.info
         const isTrouble = type === 'error' || type === 'warning'
         return (
@@ -84,17 +89,17 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
               {isTrouble ? inWords(message) : message}
             </span>
             {isTrouble && <CopyButton message={message} />}
-            {onUndo && (
+            {action && (
               <Button
                 size="xs"
                 variant="ghost"
                 className={cx('text-accent!')}
                 onClick={() => {
                   dismiss(id)
-                  onUndo()
+                  action.run()
                 }}
               >
-                Rückgängig
+                {action.label}
               </Button>
             )}
             <IconButton icon="close" size="xs" iconSize={16} title="Schließen" onClick={() => dismiss(id)} />

@@ -54,7 +54,10 @@ export function remove(ids: readonly string[]): Deletion {
 }
 
 /** The copy gets a folder and media of its own; answers its id, or null when there is none. */
-export async function duplicate(id: string): Promise<string | null> {
+export async function duplicate(
+  id: string,
+  watching: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
+): Promise<string | null> {
   const entry = getById(id)
   if (!entry) return null
   const names = takenNames(projectList.get())
@@ -62,8 +65,9 @@ export async function duplicate(id: string): Promise<string | null> {
   if (!entry.path) return create({ ...entry, id: undefined, name })
   // The name becomes a folder's.
   const folderName = name.replace(/[<>:"/\\|?*]+/g, '-')
-  const answer = await globalThis.desktopApi?.projectAPI.copy(entry.path, folderName)
-  if (!answer?.success) throw new Error(answer?.error ?? 'Kopieren geht nur in der Desktop-App.')
+  const api = globalThis.desktopApi?.projectAPI
+  if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
+  const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)
   await loadProjects()
   return answer.projectId
 }

@@ -18,6 +18,8 @@ export interface LinkOptions {
   quality?: 'best' | 'analysis'
   /** Two letters; the video's own sound otherwise. */
   language?: string
+  /** Seconds; a longer video is not loaded, and its length is told. */
+  longestS?: number
 }
 
 export interface LoadedLink {
@@ -35,7 +37,10 @@ export interface LinkProgress {
 }
 
 export const link = {
-  download: request('link:download', of<(url: string, opts?: LinkOptions) => HandlerResult<LoadedLink>>()),
+  download: request(
+    'link:download',
+    of<(url: string, opts?: LinkOptions) => HandlerResult<LoadedLink, { lengthS: number }>>(),
+  ),
   cancel: request('link:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
   urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
   onProgress: notice('link:progress', of<LinkProgress>()),

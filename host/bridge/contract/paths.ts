@@ -25,6 +25,7 @@ export const PATH_ARGUMENTS = {
   'project:setRoot': ['0'],
   'project:settle': ['0'],
   'project:copy': ['0'],
+  'project:duplicate': ['1.projectPath'],
   'project:moveToFolder': ['0', '1'],
   'project:setName': ['0'],
   'project:setThumbnail': ['0'],

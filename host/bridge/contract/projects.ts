@@ -196,6 +196,15 @@ export const projectAPI = {
     'project:copy',
     of<(projectPath: string, name: string) => HandlerResult<{ projectPath: string; projectId: string }>>(),
   ),
+  /** The same for whoever waits for it: a project can be as large as a disk. Progress in percent. */
+  duplicate: job(
+    'project:duplicate',
+    of<{
+      input: { projectPath: string; name: string }
+      progress: number
+      result: { projectPath: string; projectId: string }
+    }>(),
+  ),
   moveToFolder: request(
     'project:moveToFolder',
     of<

@@ -1,5 +1,5 @@
 import { failed } from '@/host/ground'
-import { handleAnswering } from '@/host/handlers'
+import { handleAnswering, handleJob } from '@/host/handlers'
 import { followCurrentProject, refusalToWrite } from '../opening/currentProject'
 import {
   copyProject,
@@ -26,6 +26,11 @@ export function registerFolderHandlers() {
     return answer
   })
   handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
+  handleJob('project:duplicate', async ({ projectPath, name }, { progress: onProgress, signal }) => {
+    const copied = await copyProject(projectPath, name, { onProgress, signal })
+    if (!copied.success) throw new Error(copied.error)
+    return copied
+  })
   handleAnswering('project:setName', async (_, projectPath, name, options) => {
     const refusal = await refusalToWrite(projectPath)
     return refusal ? failed(refusal) : setProjectName(projectPath, name, options ?? {})

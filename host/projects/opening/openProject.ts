@@ -42,13 +42,17 @@ type OpenAnswer =
   | { success: false; error: string; notFound?: true }
   | { success: false; error: string; locked: true; lockInfo: ProjectLock }
 
+/** What a disk says that takes nothing. */
+const PROTECTED = new Set(['EROFS', 'EACCES', 'EPERM'])
+
 const LOCKED = 'Dieses Projekt ist in einem anderen Programm geöffnet.'
 const GONE = 'Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht oder verschoben.'
 
 export async function openProject(
   projectPath: string,
-  { readOnly = false, force = false }: { readOnly?: boolean; force?: boolean } = {},
+  { readOnly: isWanted = false, force = false }: { readOnly?: boolean; force?: boolean } = {},
 ): Promise<OpenAnswer> {
+  let readOnly = isWanted
   console.log(`[ProjectManager] Opening project: "${projectPath}"`)
   try {
     await stat(projectPath)
@@ -64,8 +68,15 @@ export async function openProject(
     const { issues } = await validateProjectIntegrity(projectPath)
     if (issues.length > 0) console.warn('[ProjectManager] Project integrity issues:', issues)
     if (!readOnly) {
-      const taken = await acquireLock(projectPath, { force })
-      if (!taken.success) return { ...taken, error: LOCKED }
+      const taken = await acquireLock(projectPath, { force }).catch((error) => {
+        if (!PROTECTED.has(codeOf(error) ?? '')) throw error
+        console.warn('[ProjectManager] The project can only be looked at:', messageOf(error))
+        return null
+      })
+      if (taken && !taken.success) return { ...taken, error: LOCKED }
+      readOnly = taken === null
+    }
+    if (!readOnly) {
       await clearLeftovers(projectPath)
       // A disk that takes no folders may still show what it holds.
       const mending = takeInRecords(projectPath).then(() => mendFolders(projectPath))

@@ -1,4 +1,4 @@
-import { chmod, cp, readFile, stat, writeFile } from 'node:fs/promises'
+import { chmod, cp, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -49,4 +49,26 @@ test('a folder copied by hand becomes a project of its own, and the original kee
   expect(ids.Urlaub).toBe(made.projectId)
   expect(ids.Sicherung).not.toBe(made.projectId)
   expect(await idsByFolder()).toEqual(ids)
+})
+
+test('a copy tells how far it is, and one that is stopped leaves nothing', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  for (const name of ['a', 'b', 'c'])
+    await writeFile(join(made.projectPath, `assets/media/video/${name}.mp4`), Buffer.alloc(3_000_000, name))
+  await symlink('a.mp4', join(made.projectPath, 'assets/media/video/link.mp4'))
+  const percents: number[] = []
+  const watching = { onProgress: (percent: number) => void percents.push(percent) }
+  expect(await copyProject(made.projectPath, 'Ganz', watching)).toMatchObject({ success: true })
+  expect([percents.length > 2, percents.at(-1)]).toEqual([true, 99])
+  // The copy stands on its own.
+  expect(await readlink(join(place.root, 'Ganz/assets/media/video/link.mp4'))).toBe('a.mp4')
+
+  const stop = new AbortController()
+  const copying = copyProject(made.projectPath, 'Halb', {
+    onProgress: (percent) => percent > 30 && stop.abort(),
+    signal: stop.signal,
+  })
+  await expect(copying).rejects.toMatchObject({ name: 'AbortError' })
+  expect((await readdir(place.root)).sort()).toEqual(['Ganz', 'Urlaub'])
 })

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { constants } from 'node:fs'
-import { cp, lstat, realpath } from 'node:fs/promises'
-import { dirname, relative, resolve } from 'node:path'
+import { realpath } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
@@ -10,21 +9,28 @@ import { placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
+import { copyTree, sizeOfTree } from './copyTree'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
 /** What belongs to the original alone. Edits that it has not saved yet are offered there. */
 const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs', 'timeline/unsaved.json'])
 
-/** A pipe, or what a save has removed since its folder was listed, ends no copy. */
-const isCopied = (path: string) =>
-  lstat(path).then(
-    (found) => found.isFile() || found.isDirectory() || found.isSymbolicLink(),
-    () => false,
-  )
+const isCopied = (name: string) =>
+  !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
+
+interface Watching {
+  /** Percent. */
+  onProgress?(percent: number): void
+  signal?: AbortSignal
+}
 
 /** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
-export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
+export async function copyProject(
+  projectPath: string,
+  name: string,
+  { onProgress, signal }: Watching = {},
+): Promise<CopyAnswer> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
   try {
@@ -36,14 +42,10 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
     await makeFolder(target, async (folder) => {
-      await cp(source, folder, {
-        recursive: true,
-        mode: constants.COPYFILE_FICLONE,
-        filter: async (path) =>
-          !UNFINISHED.test(path) &&
-          !LEFT_BEHIND.has(relative(source, path).replaceAll('\\', '/')) &&
-          (await isCopied(path)),
-      })
+      const all = onProgress ? (await sizeOfTree(source, isCopied)) || 1 : 1
+      let done = 0
+      const onBytes = (bytes: number) => onProgress?.(Math.min(99, Math.floor(((done += bytes) / all) * 100)))
+      await copyTree(source, folder, { isWanted: isCopied, onBytes, signal })
       await makeWritable(folder)
       // Of a project whose disk was pulled out, the copy has only a part.
       await readManifest(source)
@@ -51,6 +53,7 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
     })
     return { success: true, projectPath: target, projectId }
   } catch (error) {
+    signal?.throwIfAborted()
     console.error('[ProjectManager] Error copying project:', error)
     return failed(error)
   }

@@ -101,6 +101,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
     return (
       <div className="flex h-full items-center justify-center bg-surface">
         <Spinner size={40} />
+        <QuestionHost />
       </div>
     )
   return (

@@ -7,7 +7,7 @@ const SNAPSHOTS_OFFERED = 10
 
 type OpenedProject =
   | { kind: 'refused'; message: string }
-  | { kind: 'opened'; path: string; manifest: ProjectManifest; timeline: TimelineFile }
+  | { kind: 'opened'; path: string; manifest: ProjectManifest; timeline: TimelineFile; readOnly: boolean }
   | {
       kind: 'unreadable'
       path: string
@@ -26,19 +26,26 @@ const EMPTY_ID = 'empty'
 
 export const isCloudPath = (path: string) => path.startsWith(CLOUD_PREFIX)
 
-export async function openProject(api: DesktopApi, projectPath: string): Promise<OpenedProject> {
-  const opened = await api.projectAPI.open(projectPath)
+export async function openProject(
+  api: DesktopApi,
+  projectPath: string,
+  /** Whether the user only wants to look at what somebody else works on. */
+  asksToLook: (why: string) => Promise<boolean> = async () => false,
+): Promise<OpenedProject> {
+  let opened = await api.projectAPI.open(projectPath)
+  if (!opened.success && opened.locked && opened.lockInfo) {
+    const { user, hostname } = opened.lockInfo
+    const message = `Projekt ist bereits geöffnet von ${user} auf ${hostname}`
+    if (!(await asksToLook(message))) return { kind: 'refused', message }
+    opened = await api.projectAPI.open(projectPath, { readOnly: true })
+  }
   if (!opened.success) {
-    if (opened.locked && opened.lockInfo) {
-      const { user, hostname } = opened.lockInfo
-      return { kind: 'refused', message: `Projekt ist bereits geöffnet von ${user} auf ${hostname}` }
-    }
     const message = opened.notFound ? opened.error : `Projekt konnte nicht geöffnet werden: ${opened.error}`
     return { kind: 'refused', message }
   }
-  const { projectPath: path, manifest } = opened
+  const { projectPath: path, manifest, readOnly = false } = opened
   const loaded = await api.timelineAPI.load(path)
-  if (loaded.success) return { kind: 'opened', path, manifest, timeline: loaded.timeline }
+  if (loaded.success) return { kind: 'opened', path, manifest, timeline: loaded.timeline, readOnly }
   console.warn('[EditorLayout] Failed to load timeline:', loaded.error)
   const versions = await listVersions(api, path)
   return { kind: 'unreadable', path, manifest, error: loaded.error, versions }

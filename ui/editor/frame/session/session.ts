@@ -273,12 +273,20 @@ export function createEditorSession(): EditorSession {
       await withProjectAlone(projectPath, async () => {
         await left
         if (signal.aborted) return
-        const opened = await openProject(desktop(), projectPath)
+        const opened = await openProject(desktop(), projectPath, (text) =>
+          askConfirm({ title: 'Projekt ist schon offen', text, confirmLabel: 'Nur ansehen' }),
+        )
         if (signal.aborted) return
         if (opened.kind === 'refused') return refuse(opened.message)
         showProject(opened.path, opened.manifest)
-        if (opened.kind === 'opened') await showTimeline(opened.path, opened.timeline)
-        else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
+        if (opened.kind === 'opened') {
+          if (opened.readOnly)
+            globalToast.info(
+              'Dieses Projekt lässt sich nur ansehen. Mit „Datei“ › „Speichern unter…“ arbeitest du in einer Kopie weiter.',
+              12_000,
+            )
+          await showTimeline(opened.path, opened.timeline)
+        } else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
       })
     } catch (error) {
       if (!signal.aborted)

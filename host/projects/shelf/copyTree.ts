@@ -1,0 +1,66 @@
+import { constants, createReadStream, createWriteStream } from 'node:fs'
+import { copyFile, lstat, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promises'
+import { dirname, join, relative, resolve } from 'node:path'
+import { Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { codeOf, isEqualOrUnder } from '@/host/ground'
+
+interface CopyOptions {
+  /** By its name inside of the folder, with slashes. */
+  isWanted(name: string): boolean
+  onBytes?(bytes: number): void
+  signal?: AbortSignal
+}
+
+/** Where the file system can, both share their bytes until one changes. */
+async function copyBytes(from: string, to: string, size: number, { onBytes, signal }: CopyOptions) {
+  const isShared = await copyFile(from, to, constants.COPYFILE_FICLONE_FORCE).then(
+    () => true,
+    () => false,
+  )
+  if (isShared) return onBytes?.(size)
+  await rm(to, { force: true })
+  const meter = new Transform({
+    transform(chunk: Buffer, _, done) {
+      onBytes?.(chunk.length)
+      done(null, chunk)
+    },
+  })
+  const reading = createReadStream(from, { highWaterMark: 1024 * 1024 })
+  await pipeline(reading, meter, createWriteStream(to, { flags: 'wx' }), { signal })
+}
+
+/** Copies what a folder holds. What is removed meanwhile, and what is neither file nor folder, ends no copy. */
+export async function copyTree(source: string, target: string, options: CopyOptions): Promise<void> {
+  const copy = async (inside: string) => {
+    options.signal?.throwIfAborted()
+    const [from, to] = [join(source, inside), join(target, inside)]
+    const found = await lstat(from)
+    if (found.isDirectory()) {
+      if (inside) await mkdir(to)
+      for (const entry of await readdir(from)) {
+        const name = inside ? `${inside}/${entry}` : entry
+        if (!options.isWanted(name)) continue
+        await copy(name).catch((error) => {
+          if (codeOf(error) !== 'ENOENT') throw error
+        })
+      }
+    } else if (found.isSymbolicLink()) {
+      const aim = resolve(dirname(from), await readlink(from))
+      // The copy still gets its name, so what leads to another part of it must not say where that is.
+      await symlink(isEqualOrUnder(aim, source) ? relative(dirname(from), aim) : aim, to)
+    } else if (found.isFile()) await copyBytes(from, to, found.size, options)
+  }
+  await copy('')
+}
+
+/** What copying a folder takes, as far as that can be told before. */
+export async function sizeOfTree(folder: string, isWanted: (name: string) => boolean): Promise<number> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  const sizes = entries.map(async (entry) => {
+    const path = join(entry.parentPath, entry.name)
+    if (!entry.isFile() || !isWanted(relative(folder, path).replaceAll('\\', '/'))) return 0
+    return (await lstat(path).catch(() => null))?.size ?? 0
+  })
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+}
