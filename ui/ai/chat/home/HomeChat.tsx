@@ -53,7 +53,8 @@ export function HomeChat(props: HomeChatProps) {
     [],
   )
   const handOff: ProjectHandoff = useCallback(
-    (text, mode, { fromChatId, fromDraft }) => start({ prompt: text, mode, fromChatId, fromDraft }),
+    (text, mode, { fromChatId, fromDraft, attachments }) =>
+      start({ prompt: text, mode, fromChatId, fromDraft, attachments }),
     [start],
   )
   // Runs that need a project of their own ask the home page for it.

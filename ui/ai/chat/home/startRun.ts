@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import { requestOpenChatTab, runTargetFor } from '@/making/chat/handoff'
+import { requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
+import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { loadChatList, projectChatId, projectIdFromChatId } from '@/making/chat/storage'
@@ -16,6 +17,7 @@ export interface RunRequest {
   /** The chat that it was written in; without one the new project opens. */
   fromChatId?: string
   fromDraft?: boolean
+  attachments?: readonly StoredAttachment[]
   name?: string
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
@@ -41,9 +43,9 @@ interface Place {
 }
 
 /** What was ordered last, and the project that such a film needs. */
-async function filmOrder() {
+async function filmOrder(attachments: RunRequest['attachments']) {
   const { loadAutoBrief } = await import('@/making/auto')
-  const brief = loadAutoBrief()
+  const brief = await withVideos(loadAutoBrief(), attachments)
   const ratio = aspectRatioById(brief.ratioId)
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId) }
 }
@@ -60,14 +62,18 @@ export async function startRunForPrompt(
   }: Surroundings,
 ): Promise<HandoffResult> {
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
-  const film = mode === 'auto' ? await filmOrder() : null
+  const film = mode === 'auto' ? await filmOrder(request.attachments) : null
   const start = (place: Place): HandoffResult => {
     const run = registry.startRun({
       ...(film ? { kind: 'auto', brief: film.brief } : { kind: 'standard' }),
       ...place,
       prompt,
       userMessage: true,
-      preview: chatTitleFrom(prompt),
+      attachments: request.attachments,
+      preview: chatTitleFrom(
+        prompt,
+        request.attachments?.map(({ fileName }) => fileName),
+      ),
     })
     if (!run) return { ok: false, error: 'In diesem Chat läuft bereits ein Lauf.' }
     return { ok: true, chatId: place.chatId, finished: run.finished }

@@ -1,4 +1,6 @@
 import type { AutoVideoManifest } from '@/making/auto'
+import { withVideos } from '@/making/chat/handoff'
+import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
 import { patchChatRun } from '@/making/chat/records'
 import { runRegistry, type StartedRun } from '@/making/runs'
@@ -16,13 +18,14 @@ interface AutoStart {
   prompt: string
   /** Where an interrupted run goes on. */
   resume?: AutoVideoManifest | null
+  attachments?: readonly StoredAttachment[]
 }
 
 /** Has a film made from a request; null when it may not start. */
 export async function startAutoRun(
   chat: Chat,
   inputs: AIChatInputs,
-  { prompt, resume = null }: AutoStart,
+  { prompt, resume = null, attachments }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
   const { loadAutoBrief } = await import('@/making/auto')
@@ -32,7 +35,7 @@ export async function startAutoRun(
     chatId,
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
-    brief: { ...(resume?.brief ?? loadAutoBrief()) },
+    brief: { ...(resume?.brief ?? (await withVideos(loadAutoBrief(), attachments))) },
     resume,
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
   })

@@ -23,6 +23,7 @@ import {
   upsertChatMessages,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
+import { NO_ATTACHMENTS } from './attachments/types'
 import type { AIChatInputs, AIChatState } from './types'
 
 const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE
@@ -53,6 +54,7 @@ export function createChat(inputs: () => AIChatInputs) {
     stylePickerWanted: false,
     aiVideos: aiVideosFor(first.chatId),
     startingLocalServer: false,
+    attachments: NO_ATTACHMENTS,
   })
   const patch = (change: Partial<AIChatState>) => state.set((now) => ({ ...now, ...change }))
   const refreshChatList = () => patch({ chatList: loadChatList() })
@@ -116,7 +118,13 @@ export function createChat(inputs: () => AIChatInputs) {
     const stopped = isStreaming ? takeStoppedText() : null
     if (stopped) saveChatMessages(chatId, [...messages, stopped], token)
     if (isDraft) dropChatData(chatId)
-    patch({ isStreaming: false, streamingText: '', lastPickReason: null, error: null })
+    patch({
+      isStreaming: false,
+      streamingText: '',
+      lastPickReason: null,
+      error: null,
+      attachments: NO_ATTACHMENTS,
+    })
   }
 
   /** Brings another chat here. */

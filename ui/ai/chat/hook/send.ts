@@ -1,6 +1,6 @@
 import { inWords } from '@/common/reasons'
 import { handoffMessages } from '@/making/chat/handoff'
-import type { ChatMessage } from '@/making/chat/messages'
+import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import {
   type ChatModeId,
   CONTINUE_PATTERN,
@@ -25,6 +25,7 @@ import { runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
+import { NO_ATTACHMENTS, storedAttachments } from './attachments/types'
 import { orderAs, startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
@@ -36,15 +37,22 @@ const AT_ANY_TIME = new Set(['help', 'style'])
 
 const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
 
-const userMessage = (text: string): ChatMessage => ({
+const userMessage = (text: string, attachments: Videos = []): ChatMessage => ({
   id: newMessageId(),
   role: 'user',
   text,
-  attachments: [],
+  attachments: [...attachments],
   createdAt: Date.now(),
 })
 
+const titleOf = (text: string, attachments: Videos) =>
+  chatTitleFrom(
+    text,
+    attachments.map(({ fileName }) => fileName),
+  )
+
 type Hold = (chatId: string) => void
+type Videos = readonly StoredAttachment[]
 
 export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   const { state, patch, say } = chat
@@ -95,11 +103,11 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     else globalToast.error(error)
   }
 
-  async function handOff(text: string, mode: ChatModeId): Promise<void> {
+  async function handOff(text: string, mode: ChatModeId, attachments: Videos): Promise<void> {
     const { chatId, isDraft, chatType, aiVideos } = state.get()
     let reason: string
     try {
-      const options = { fromChatId: chatId, fromDraft: isDraft, shown: true }
+      const options = { fromChatId: chatId, fromDraft: isDraft, shown: true, attachments }
       const result = await inputs().onProjectHandoff!(text, mode, options)
       if (result.ok && result.chatId) {
         storeChatType(result.chatId, chatType)
@@ -115,7 +123,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       fail(chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
     }
     if (isShown(chatId)) patch({ returnedPrompt: text })
-    say(chatId, userMessage(text), {
+    say(chatId, userMessage(text, attachments), {
       id: newMessageId(),
       role: 'model',
       error: true,
@@ -125,10 +133,18 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   /** Makes the project of a new chat and answers its chat; null when there is none to be had. */
-  async function settleDraft(text: string, mode: ChatModeId, hold: Hold): Promise<string | null> {
+  async function settleDraft(
+    text: string,
+    mode: ChatModeId,
+    hold: Hold,
+    attachments: Videos,
+  ): Promise<string | null> {
     const { chatId, chatType, aiVideos } = state.get()
     try {
-      const projectId = await inputs().onCreateProjectForPrompt?.(text, { mode, fileNames: [] })
+      const projectId = await inputs().onCreateProjectForPrompt?.(text, {
+        mode,
+        fileNames: attachments.map(({ fileName }) => fileName),
+      })
       const target = projectChatId(projectId)
       if (!target) throw new Error(NO_DESKTOP)
       hold(target)
@@ -149,26 +165,26 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     text: string,
     mode: ChatModeId,
     hold: Hold,
-    isWritten = false,
+    { shown: isWritten = false, attachments = [] }: SendOptions,
   ): Promise<StartedRun | null> {
     const { modelId, resolvedMode, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })
     const { chatId: here, isDraft } = state.get()
-    const chatId = isDraft ? await settleDraft(text, resolvedMode, hold) : here
+    const chatId = isDraft ? await settleDraft(text, resolvedMode, hold, attachments) : here
     if (!chatId) return null
     if (!inputs().agent) {
       fail(chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }
-    if (!isWritten) say(chatId, userMessage(text))
+    if (!isWritten) say(chatId, userMessage(text, attachments))
     upsertChatListEntry(chatId, {
-      preview: chatTitleFrom(text),
+      preview: titleOf(text, attachments),
       provider: 'qwen',
       model: modelId,
       messageCount: loadChatMessages(chatId).length,
     })
     return mode === 'auto'
-      ? startAutoRun(chat, inputs(), { prompt: text }, chatId)
+      ? startAutoRun(chat, inputs(), { prompt: text, attachments }, chatId)
       : startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
   }
 
@@ -188,11 +204,41 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     return isLong
   }
 
-  async function sendPrompt(given: string, _fromQueue = false, options: SendOptions = {}): Promise<void> {
+  /** The videos beside the field, once all are looked at; null when one can't be had. */
+  async function attachedVideos(text: string): Promise<Videos | null> {
+    const { chatId } = state.get()
+    const all = () => [state.get().attachments.reference, ...state.get().attachments.targets]
+    await new Promise<void>((resolve) => {
+      const look = () => {
+        if (all().some((one) => one?.state === 'optimizing')) return
+        stop()
+        resolve()
+      }
+      const stop = state.subscribe(look)
+      look()
+    })
+    const failed = all().find((one) => one?.state === 'error')
+    if (!failed) return storedAttachments(state.get().attachments)
+    const reason = `„${failed.fileName}“ lässt sich nicht mitschicken: ${failed.errorMessage}`
+    fail(chatId, `${reason} Entferne das Video oder versuche es noch einmal.`, text)
+    return null
+  }
+
+  async function sendPrompt(given: string, _fromQueue = false, wanted: SendOptions = {}): Promise<void> {
     const text = given.trim()
-    if (!text) return
     const command = parseSlashCommand(text)
-    if (isBusy() && !AT_ANY_TIME.has(command?.name ?? '')) return queue(text, options)
+    const attachments = wanted.attachments ?? (command ? [] : await attachedVideos(text))
+    if (!attachments || (!text && attachments.length === 0)) return
+    const options = { ...wanted, ...(attachments.length > 0 && { attachments }) }
+    const slots = state.get().attachments
+    const clearSlots = () => {
+      const { attachments: now } = state.get()
+      if (!wanted.attachments && !command && now === slots) patch({ attachments: NO_ATTACHMENTS })
+    }
+    if (isBusy() && !AT_ANY_TIME.has(command?.name ?? '')) {
+      queue(text, options)
+      return clearSlots()
+    }
     patch({ error: null })
     if (command) {
       const environment = commandEnvironment(chat, inputs())
@@ -203,8 +249,10 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     const mode = options.mode ?? sendModeFor(state.get()).mode
     rememberSentChatType(state.get().chatType)
     if (mode === 'auto') await orderAs(state.get().chatType)
-    if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode), text)
-    const started = await whilePreparing((hold) => startHere(text, mode, hold, options.shown))
+    if (!inputs().agent && inputs().onProjectHandoff)
+      return whilePreparing(() => handOff(text, mode, attachments), text)
+    const started = await whilePreparing((hold) => startHere(text, mode, hold, options))
+    if (started) clearSlots()
     await started?.finished
   }
 

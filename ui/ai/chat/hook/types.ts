@@ -1,11 +1,15 @@
-import type { BlockedDecision, ChatMessage, ReviewAnswer } from '@/making/chat/messages'
+import type { BlockedDecision, ChatMessage, ReviewAnswer, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
 import type { QueuedChatMessage, SendOptions } from '../queue'
+import type { AttachmentOperations } from './attachments/operations'
+import type { Attachments } from './attachments/types'
 
 interface HandoffOptions {
   fromChatId: string
+  /** Videos that go along. */
+  attachments: readonly StoredAttachment[]
   fromDraft: boolean
   shown: boolean
 }
@@ -76,9 +80,11 @@ export interface AIChatState {
   readonly aiVideos: boolean
   /** The generation server is on its way for a film that waits for it. */
   readonly startingLocalServer: boolean
+  /** Videos that go along with the next request. */
+  readonly attachments: Attachments
 }
 
-export interface AIChat extends AIChatState {
+export interface AIChat extends AIChatState, AttachmentOperations {
   readonly isPinned: boolean
   /** A request whose project is being made; it stands in no chat yet. */
   readonly preparedRequest: string | null

@@ -10,6 +10,7 @@ import {
   releaseChatQueueOwner,
   subscribeChatQueue,
 } from '../queue'
+import { createAttachments } from './attachments/operations'
 import { createChat } from './chat'
 import { closeGate, decideBlocked } from './decisions'
 import { drainQueue } from './drain'
@@ -27,10 +28,15 @@ function createOperations(inputs: () => AIChatInputs) {
   const chat = createChat(inputs)
   const sender = createSender(chat, inputs)
   const { sendPrompt } = sender
+  const attachments = createAttachments({
+    get: () => chat.state.get().attachments,
+    set: (next) => chat.patch({ attachments: next }),
+  })
   return {
     chat,
     sender,
     operations: {
+      ...attachments,
       sendPrompt,
       stopStreaming() {
         const run = runRegistry.activeRunForChat(chat.state.get().chatId)

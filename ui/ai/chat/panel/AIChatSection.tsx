@@ -5,6 +5,7 @@ import { type EditorAgent, runRegistry } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
 import { ChatHeader } from './ChatHeader'
+import { AttachmentRow } from './composer/AttachmentRow'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
@@ -80,6 +81,15 @@ export function AIChatSection(props: AIChatSectionProps) {
     setSeedPrompt('')
     clearReturnedPrompt()
   }, [clearReturnedPrompt])
+
+  const [linksLoading, setLinksLoading] = useState(0)
+  const { reference, targets } = chat.attachments
+  const attached = {
+    signature: [reference?.id, ...targets.map(({ id }) => id)],
+    linksLoading,
+    hasReference: reference !== null,
+    hasTargets: targets.length > 0,
+  }
 
   const runBusy = activeRun !== null && activeRun.status !== 'waiting'
   const busy = isStreaming || runBusy || preparedRequest !== null
@@ -159,6 +169,8 @@ export function AIChatSection(props: AIChatSectionProps) {
         <ChatInput
           key={chat.visit}
           chatId={chat.chatId}
+          attached={attached}
+          attachments={<AttachmentRow chat={chat} onLinksLoading={setLinksLoading} />}
           isStreaming={busy}
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={preparedRequest === null ? chat.stopStreaming : undefined}

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 
 export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
@@ -11,6 +12,8 @@ export interface SendOptions {
   shown?: boolean
   /** The turn that "/undo" is to take back. */
   undoCard?: string | null
+  /** Videos that were attached when it was written. */
+  attachments?: readonly StoredAttachment[]
 }
 
 export interface QueuedChatMessage {

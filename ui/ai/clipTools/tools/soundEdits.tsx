@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate'
 import { useEffect, useState } from 'react'
-import { SCRIPT_LANGUAGES } from '@/common/speech'
+import { base64Of } from '@/common/media'
 import { createStore } from '@/common/store'
 import {
   addAIResultToMediaLibrary,
@@ -14,15 +14,8 @@ import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
 import { loadAudioSource, loadClipSourceFile, typeByName } from '../source'
+import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSource } from './picture'
-
-const base64Of = async (file: Blob) => {
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 0x8000)
-    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  return btoa(text)
-}
 
 /** Counts how often the local server was asked: its answer decides what can start. */
 const looks = createStore(0)
@@ -117,23 +110,6 @@ export const voiceSwap: MediaTool = {
 
 /** What the next recording is translated into. */
 const language = createStore<string>('en')
-const nameOf = (id: string) => new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
-
-function LanguageChoice() {
-  const chosen = useStoreSelector(language, (id) => id)
-  return (
-    <MenuButton
-      icon="translate"
-      size="xs"
-      title={`Sprache des Tons: ${nameOf(chosen)}`}
-      entries={SCRIPT_LANGUAGES.map(({ id }) => ({
-        label: nameOf(id),
-        checked: id === chosen,
-        onSelect: () => language.set(id),
-      }))}
-    />
-  )
-}
 
 export const dubbing: MediaTool = {
   id: 'dubbing',
@@ -143,10 +119,10 @@ export const dubbing: MediaTool = {
   kind: 'audio',
   isBeside: true,
   choice: language,
-  Leading: LanguageChoice,
+  Leading: () => <LanguageChoice title="Sprache des Tons" store={language} />,
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media),
   about: () =>
-    `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${nameOf(language.get())}. Der Ton geht zu ElevenLabs.`,
+    `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     const target = language.get()
     setPhase('Lade Audio')
@@ -173,7 +149,7 @@ export const dubbing: MediaTool = {
         return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
       },
     })
-    return { url: URL.createObjectURL(dubbed), name: `${name} (${nameOf(target)})` }
+    return { url: URL.createObjectURL(dubbed), name: `${name} (${germanName(target)})` }
   },
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
+import type { LinkAnswer } from '../../hook'
 import { type LinkItem, type LinkProgress, linksIn, newLinkItem, progressText, type Slot } from './links'
 
 interface LinkLoaderProps {
@@ -8,14 +9,14 @@ interface LinkLoaderProps {
     slot: Slot,
     url: string,
     onProgress: (progress: LinkProgress) => void,
-  ): Promise<{ ok: boolean; error?: string | null }>
+    options?: { isLongFine?: boolean },
+  ): Promise<LinkAnswer>
   /** How many links are on their way. */
   onBusyChange: (count: number) => void
-  onFailed: (item: LinkItem) => void
 }
 
 /** Links and what became of them; they load one after the other. */
-function useLinks({ onDownload, onBusyChange, onFailed }: LinkLoaderProps) {
+function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
   const [items, setItems] = useState<readonly LinkItem[]>([])
   const queue = useRef(Promise.resolve())
   const change = (id: number, fields: Partial<LinkItem>) =>
@@ -27,23 +28,21 @@ function useLinks({ onDownload, onBusyChange, onFailed }: LinkLoaderProps) {
   tell.current = onBusyChange
   useEffect(() => tell.current(busy), [busy])
 
-  async function load(item: LinkItem): Promise<void> {
-    change(item.id, { status: 'Startet…' })
+  async function load(item: LinkItem, options?: { isLongFine?: boolean }): Promise<void> {
+    change(item.id, { status: 'Startet…', error: null })
     const onProgress = (progress: LinkProgress) => change(item.id, { status: progressText(progress) })
-    const answer = await onDownload(item.slot, item.url, onProgress).catch((error: unknown) => ({
-      ok: false,
-      error: messageOf(error),
-    }))
+    const answer = await onDownload(item.slot, item.url, onProgress, options).catch(
+      (error: unknown): LinkAnswer => ({ ok: false, error: messageOf(error) }),
+    )
     if (answer.ok) return remove(item.id)
-    const failed = { ...item, status: '', error: answer.error || 'Fehler' }
-    change(item.id, failed)
-    onFailed(failed)
+    change(item.id, { status: '', error: answer.error || 'Fehler', isLong: answer.isLong })
   }
 
   return {
     items,
     busy,
     remove,
+    loadAnyway: (item: LinkItem) => void load(item, { isLongFine: true }),
     add(slot: Slot, urls: readonly string[]) {
       const added = urls.map((url) => newLinkItem(slot, url))
       setItems((all) => [...all, ...added])
@@ -52,7 +51,13 @@ function useLinks({ onDownload, onBusyChange, onFailed }: LinkLoaderProps) {
   }
 }
 
-function LinkRow({ item, onBack }: { item: LinkItem; onBack: () => void }) {
+interface LinkRowProps {
+  item: LinkItem
+  onBack: () => void
+  onAnyway: () => void
+}
+
+function LinkRow({ item, onBack, onAnyway }: LinkRowProps) {
   return (
     <li className="flex items-center gap-2 text-xs">
       <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
@@ -66,6 +71,9 @@ function LinkRow({ item, onBack }: { item: LinkItem; onBack: () => void }) {
           <span className="max-w-40 truncate text-error" title={item.error}>
             {item.error}
           </span>
+          {item.isLong && (
+            <IconButton icon="download" iconSize={14} size="xs" title="Trotzdem laden" onClick={onAnyway} />
+          )}
           <IconButton icon="replay" iconSize={14} size="xs" title="Link zurück ins Feld" onClick={onBack} />
         </>
       )}
@@ -128,6 +136,7 @@ export function LinkLoader(props: LinkLoaderProps) {
               <LinkRow
                 key={item.id}
                 item={item}
+                onAnyway={() => links.loadAnyway(item)}
                 onBack={() => {
                   links.remove(item.id)
                   setText((now) => (now.trim() ? `${now.trimEnd()}\n${item.url}` : item.url))

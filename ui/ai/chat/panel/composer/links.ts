@@ -6,6 +6,8 @@ export interface LinkItem {
   url: string
   status: string
   error: string | null
+  /** It loads if the user insists. */
+  isLong?: boolean
 }
 
 export interface LinkProgress {

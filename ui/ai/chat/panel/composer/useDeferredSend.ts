@@ -38,18 +38,16 @@ export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOp
   const latest = useRef(send)
   latest.current = send
   const isOfOther = waiting !== null && waiting.chatId !== chatId
-  const isDue =
-    waiting !== null &&
-    !isOfOther &&
-    attached.linksLoading === 0 &&
-    !busy &&
-    !isSame(attached.signature, waiting.signature)
+  const isOver = waiting !== null && !isOfOther && attached.linksLoading === 0
+  // Its link has failed: what to do with the message is the user's to say.
+  const isLost = isOver && isSame(attached.signature, waiting.signature)
+  const isDue = isOver && !isLost && !busy
   useEffect(() => {
-    if (isOfOther) setWaiting(null)
+    if (isOfOther || isLost) setWaiting(null)
     if (!isDue || !waiting) return
     setWaiting(null)
     latest.current(waiting.text)
-  }, [isDue, isOfOther, waiting])
+  }, [isDue, isOfOther, isLost, waiting])
   return {
     isWaiting: waiting !== null && !isOfOther,
     defer: (text: string) => setWaiting({ chatId, text, signature: attached.signature }),

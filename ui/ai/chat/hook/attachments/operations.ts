@@ -1,0 +1,133 @@
+import { inWords } from '@/common/reasons'
+import type { LinkProgress } from '@/host/bridge'
+import { globalToast } from '@/ui/shell/toast'
+import type { Attachments, ChatAttachment, Slot } from './types'
+
+const NEEDS_DESKTOP = 'Links laden geht nur in der Desktop-App.'
+const CAME_LATE = (name: string) =>
+  `„${name}“ kam nach der neueren Referenz an — als Ziel hinzugefügt (falls falsch: entfernen).`
+/** A longer video is asked for twice: it takes long, and much room. */
+const LONGEST_S = 3600
+
+export interface LinkAnswer {
+  ok: boolean
+  error?: string | null
+  /** It would load if the user insisted. */
+  isLong?: boolean
+}
+
+interface Held {
+  get(): Attachments
+  set(next: Attachments): void
+}
+
+let attachments = 0
+const newAttachment = (
+  fields: Partial<ChatAttachment> & Pick<ChatAttachment, 'fileName'>,
+): ChatAttachment => ({
+  id: ++attachments,
+  file: null,
+  path: null,
+  thumbnailUrl: null,
+  state: 'optimizing',
+  errorMessage: null,
+  ...fields,
+})
+
+/** The videos beside a chat's field: how they get there, and what becomes of them. */
+export function createAttachments({ get, set }: Held) {
+  /** A reference that comes from a link may be late. */
+  let references = 0
+
+  /** Whatever stands in another place by now stays as it is. */
+  function update(id: number, fields: Partial<ChatAttachment>) {
+    const change = (one: ChatAttachment) => (one.id === id ? { ...one, ...fields } : one)
+    const { reference, targets } = get()
+    set({ reference: reference && change(reference), targets: targets.map(change) })
+  }
+
+  function place(slot: Slot, added: ChatAttachment) {
+    const { reference, targets } = get()
+    if (slot === 'reference') return set({ reference: added, targets })
+    const isSame = ({ file, path }: ChatAttachment) =>
+      (file !== null && file === added.file) || (path !== null && path === added.path)
+    const known = targets.findIndex(isSame)
+    set({ reference, targets: known < 0 ? [...targets, added] : targets.with(known, added) })
+  }
+
+  /** Finds out where the video lies, and how it looks. */
+  async function prepare({ id, file, path, fileName }: ChatAttachment) {
+    update(id, { state: 'optimizing', errorMessage: null })
+    try {
+      const { describeVideoAt, referenceFilePath } = await import('@/making/generation')
+      const place = path ?? (await referenceFilePath(file!))
+      const { thumbnailUrl } = await describeVideoAt(place, fileName)
+      update(id, { path: place, thumbnailUrl, state: 'ready' })
+    } catch (error) {
+      const errorMessage = inWords(error) || 'Video konnte nicht vorbereitet werden'
+      update(id, { state: 'error', errorMessage })
+    }
+  }
+
+  function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0]) {
+    const added = newAttachment(fields)
+    place(slot, added)
+    return prepare(added)
+  }
+
+  const ofFile = (file: File) => ({ file, fileName: file.name })
+
+  return {
+    attachReferenceVideo(file: File) {
+      references++
+      void attach('reference', ofFile(file))
+    },
+    attachTargetVideo(files: readonly File[]) {
+      for (const file of files) void attach('target', ofFile(file))
+    },
+    async attachLink(
+      slot: Slot,
+      link: string,
+      onProgress: (progress: LinkProgress) => void,
+      { isLongFine = false } = {},
+    ): Promise<LinkAnswer> {
+      const api = globalThis.desktopApi?.link
+      if (!api) return { ok: false, error: NEEDS_DESKTOP }
+      const jobId = crypto.randomUUID()
+      const number = slot === 'reference' ? ++references : references
+      const stop = api.onProgress((progress) => {
+        if (progress.jobId === jobId) onProgress(progress)
+      })
+      // A reference is only looked at.
+      const quality = slot === 'reference' ? 'analysis' : 'best'
+      const loaded = await api
+        .download(link, { jobId, quality, ...(!isLongFine && { longestS: LONGEST_S }) })
+        .finally(stop)
+      if (!loaded.success)
+        return {
+          ok: false,
+          error: loaded.error || 'Das Video konnte nicht geladen werden.',
+          isLong: loaded.lengthS !== undefined,
+        }
+      const isLate = slot === 'reference' && number < references
+      if (isLate) globalToast.info(CAME_LATE(loaded.fileName))
+      const { path, fileName } = loaded
+      await attach(isLate ? 'target' : slot, { path, fileName, sourceUrl: link.trim() })
+      return { ok: true }
+    },
+    retryAttachment(id: number) {
+      const { reference, targets } = get()
+      const failed = [reference, ...targets].find((one) => one?.id === id && one.state === 'error')
+      if (failed) void prepare(failed)
+    },
+    removeAttachment(id: number) {
+      const { reference, targets } = get()
+      set({
+        reference: reference?.id === id ? null : reference,
+        targets: targets.filter((one) => one.id !== id),
+      })
+    },
+  }
+}
+
+export type AttachmentOperations = ReturnType<typeof createAttachments>

@@ -1,0 +1,43 @@
+import type { StoredAttachment } from '@/making/chat/messages'
+
+/** A video that goes along with the next request. */
+export interface ChatAttachment {
+  /** Tells it from another one that takes its place. */
+  id: number
+  fileName: string
+  /** As it was chosen; missing for one from a link. */
+  file: File | null
+  /** Where it lies, once that is known. */
+  path: string | null
+  thumbnailUrl: string | null
+  state: 'optimizing' | 'ready' | 'error'
+  errorMessage: string | null
+  sourceUrl?: string
+  saved?: { id: string; kind: string; name: string }
+}
+
+export type Slot = StoredAttachment['slot']
+
+export interface Attachments {
+  readonly reference: ChatAttachment | null
+  readonly targets: readonly ChatAttachment[]
+}
+
+export const NO_ATTACHMENTS: Attachments = { reference: null, targets: [] }
+
+const stored =
+  (slot: Slot) =>
+  ({ fileName, thumbnailUrl, path, sourceUrl, saved }: ChatAttachment): StoredAttachment => ({
+    slot,
+    fileName,
+    thumbnailUrl,
+    sourcePath: path,
+    ...(sourceUrl && { sourceUrl }),
+    ...(saved && { saved }),
+  })
+
+/** What a message keeps of them. */
+export const storedAttachments = ({ reference, targets }: Attachments): StoredAttachment[] => [
+  ...(reference ? [stored('reference')(reference)] : []),
+  ...targets.map(stored('target')),
+]

@@ -1,0 +1,65 @@
+import type { AIChat, ChatAttachment } from '../../hook'
+import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
+import { LinkLoader } from './LinkLoader'
+
+const SAVED_HINTS: Readonly<Record<string, string>> = {
+  editing_style: 'Gespeicherter Stil',
+  editing_plan: 'Gespeicherter Schnittplan',
+  plan_target: 'Ziel des Schnittplans',
+}
+const hintOf = ({ saved }: ChatAttachment) => saved && (SAVED_HINTS[saved.kind] ?? 'Gespeicherte Analyse')
+
+const itemOf = ({ path, ...attachment }: ChatAttachment): AttachmentSlotItem => ({
+  ...attachment,
+  sourcePath: path,
+})
+
+interface AttachmentRowProps {
+  chat: AIChat
+  onLinksLoading: (count: number) => void
+}
+
+/** Videos that go along with the next request: one to follow, and those to work with. */
+export function AttachmentRow({ chat, onLinksLoading }: AttachmentRowProps) {
+  const { reference, targets } = chat.attachments
+  const filled = (attachment: ChatAttachment) => ({
+    compact: true,
+    video: itemOf(attachment),
+    onAttach: () => {},
+    onRetry: () => chat.retryAttachment(attachment.id),
+    onRemove: () => chat.removeAttachment(attachment.id),
+  })
+  return (
+    <div className="flex flex-wrap items-center gap-2 pb-1">
+      {reference ? (
+        <AttachmentSlot {...filled(reference)} label="Referenzvideo" hint={hintOf(reference)} />
+      ) : (
+        <AttachmentSlot
+          compact
+          label="Referenzvideo"
+          hint="Optional · Stil"
+          video={null}
+          onAttach={([file]) => file && chat.attachReferenceVideo(file)}
+        />
+      )}
+      {targets.map((target, index) => (
+        <AttachmentSlot
+          key={target.id}
+          {...filled(target)}
+          label={targets.length > 1 ? `Zielvideo ${index + 1}` : 'Zielvideo'}
+          hint={hintOf(target)}
+        />
+      ))}
+      <AttachmentSlot
+        compact
+        multiple
+        accent="cyan"
+        label={targets.length > 0 ? 'Zielvideo hinzufügen' : 'Zielvideo'}
+        hint={targets.length > 0 ? 'Weitere Clips, nacheinander' : 'Optional · Zu bearbeiten'}
+        video={null}
+        onAttach={chat.attachTargetVideo}
+      />
+      <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinksLoading} />
+    </div>
+  )
+}

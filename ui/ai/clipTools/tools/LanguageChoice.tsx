@@ -1,0 +1,30 @@
+import { SCRIPT_LANGUAGES } from '@/common/speech'
+import type { Store } from '@/common/store'
+import { MenuButton } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+
+/** What a language is called in German. */
+export const germanName = (id: string): string =>
+  new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
+
+interface LanguageChoiceProps {
+  title: string
+  store: Store<string>
+}
+
+/** Picks the language that somebody speaks after a translation. */
+export function LanguageChoice({ title, store }: LanguageChoiceProps) {
+  const chosen = useStoreSelector(store, (id) => id)
+  return (
+    <MenuButton
+      icon="translate"
+      size="xs"
+      title={`${title}: ${germanName(chosen)}`}
+      entries={SCRIPT_LANGUAGES.map(({ id }) => ({
+        label: germanName(id),
+        checked: id === chosen,
+        onSelect: () => store.set(id),
+      }))}
+    />
+  )
+}
