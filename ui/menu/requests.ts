@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { firstFreeName } from '@/common/names'
+import { editorSettings } from '@/ui/settings'
 import { globalToast } from '@/ui/shell/toast'
 
 interface Openers {
@@ -17,7 +18,10 @@ export async function makeNewProject() {
   const { projectAPI } = globalThis.desktopApi!
   const { projects } = await projectAPI.listAll()
   const names = new Set(projects.map(({ name }) => name))
-  const answer = await projectAPI.create(firstFreeName('Neues Projekt', (name) => names.has(name)))
+  const answer = await projectAPI.create(
+    firstFreeName('Neues Projekt', (name) => names.has(name)),
+    { fps: Number(editorSettings.get('project.defaultFps')) || 30 },
+  )
   if (answer.success) opener?.open(answer.projectPath)
   else globalToast.error(answer.error)
 }

@@ -14,7 +14,7 @@ import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { withKey } from '@/ui/settings'
+import { editorSettings, withKey } from '@/ui/settings'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues, hasCaptions } from '../captions/cues'
 import {
@@ -88,7 +88,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const { canvas } = project
   const [typedName, setTypedName] = useState(project.name)
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas))
-  const [withHardware, setWithHardware] = useState(true)
+  const [withHardware, setWithHardware] = useState(
+    () => editorSettings.get('export.hardwareAcceleration') !== false,
+  )
   const [matchLoudness, setMatchLoudness] = useState(false)
   const [captions, setCaptions] = useState(project.captions)
   const changeCaptions = (wish: CaptionWish) => {

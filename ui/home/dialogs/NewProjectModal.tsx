@@ -4,6 +4,7 @@ import { namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { HomeProjectEntry } from '@/ui/projects'
+import { editorSettings } from '@/ui/settings'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -74,7 +75,7 @@ export function NewProjectModal({
   const isGraphic = projectType === 'graphic'
   const [name, setName] = useProjectName(isGraphic)
   const [resolution, setResolution] = useState('1080p')
-  const [fps, setFps] = useState(30)
+  const [fps, setFps] = useState(() => Number(editorSettings.get('project.defaultFps')) || 30)
   const [creating, setCreating] = useState(false)
   const [created, setCreated] = useState('')
 

@@ -56,6 +56,7 @@ export function SettingsDialog({ onClose, withoutAccount }: SettingsDialogProps)
           >
             <h3 className="mb-4 text-base font-semibold">{active.name}</h3>
             <StoreSection group={active.id} />
+            {active.id === 'general' && <StoreSection group="project" />}
             <Suspense>{active.Section && <active.Section onClose={onClose} />}</Suspense>
           </section>
         </div>

@@ -10,7 +10,8 @@ export function StoreSection({ group }: { group: string }) {
     const { label, description } = row
     const value = editorSettings.get(path)
     const set = (next: unknown) => {
-      editorSettings.set(path, next)
+      // A list answers texts.
+      editorSettings.set(path, typeof value === 'number' ? Number(next) : next)
       redraw((count) => count + 1)
     }
     const common = { label, description }

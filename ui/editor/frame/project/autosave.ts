@@ -7,14 +7,20 @@ const AFTER_FAILURE_MS = 10_000
 interface AutosaveOptions {
   subscribe(listener: () => void): () => void
   isDirty(): boolean
-  save(): Promise<boolean>
+  /** With or without a state that one can return to. */
+  save(keepsVersion: boolean): Promise<boolean>
 }
+
+const isBackupDue = (last: number) =>
+  editorSettings.get('project.createBackups') !== false &&
+  Date.now() - last >= (Number(editorSettings.get('project.backupInterval')) || 300) * 1000
 
 /** Saves a while after the last edit, and at the latest after the interval that the user set. */
 export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): () => void {
   let afterEdit: ReturnType<typeof setTimeout> | null = null
   let latest: ReturnType<typeof setTimeout> | null = null
   let hasEnded = false
+  let backedUpAt = Date.now()
   const clear = () => {
     if (afterEdit) clearTimeout(afterEdit)
     if (latest) clearTimeout(latest)
@@ -23,7 +29,9 @@ export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): ()
   const run = () => {
     clear()
     if (!isDirty()) return
-    void save().then((isSaved) => {
+    const keepsVersion = isBackupDue(backedUpAt)
+    void save(keepsVersion).then((isSaved) => {
+      if (isSaved && keepsVersion) backedUpAt = Date.now()
       if (!isSaved && !hasEnded) afterEdit ??= setTimeout(run, AFTER_FAILURE_MS)
     })
   }

@@ -1,5 +1,6 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
+  type EditorState,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
@@ -26,6 +27,7 @@ import {
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
+import { editorSettings } from '@/ui/settings'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { leaveField } from '../keys/focus'
@@ -62,6 +64,15 @@ export interface EditorSession {
 }
 
 const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
+
+/** What a new project begins with, by the user's settings. */
+const wishedForNewProjects = (): Partial<EditorState> => ({
+  snapping: editorSettings.get('timeline.snapToClips') !== false,
+  showSafeMargins: editorSettings.get('preview.showSafeZones') === true,
+  gridVisible: editorSettings.get('preview.showGrid') === true,
+  loopPlayback: editorSettings.get('playback.loopPlayback') === true,
+  audioScrubEnabled: editorSettings.get('playback.audioScrubbing') !== false,
+})
 
 /** Whoever leaves a project and comes right back must find what was just written, and the project free. */
 let lastLeaving: Promise<unknown> = Promise.resolve()
@@ -227,6 +238,8 @@ export function createEditorSession(): EditorSession {
     const payload = loadProjectPayload(timeline, view.get().projectManifest)
     // The home page may have renamed the project since it was saved.
     payload.projectName = view.get().projectManifest?.name || payload.projectName
+    // Nobody has worked in it yet.
+    if (!timeline.editorExtensions) Object.assign(payload, wishedForNewProjects())
     dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     becomeReady()
@@ -366,7 +379,7 @@ export function createEditorSession(): EditorSession {
       const stopAutosave = startAutosave({
         subscribe: history.subscribe,
         isDirty: saver.isDirty,
-        save: () => saver.save(false),
+        save: saver.save,
       })
       // The window asks before it closes; until the answer the work is safe.
       const keepUnsaved = (event: BeforeUnloadEvent) => {

@@ -1,5 +1,6 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
+import { editorSettings } from '@/ui/settings'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
 import { HEADER_WIDTH } from '../geometry'
@@ -55,7 +56,8 @@ export function PlayheadLine() {
       const time = playhead.getTime()
       if (time === last) return
       moveTo(time)
-      if (!stage.isScrubbing) followPlayhead(stage, last, time)
+      if (!stage.isScrubbing && editorSettings.get('timeline.scrollFollowsPlayhead') !== false)
+        followPlayhead(stage, last, time)
       last = time
     })
   }, [moveTo, playhead, stage])
