@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
 import { findingsOf } from './findings'
+import { knowledgeOf } from './knowledge'
 
 const shots = [
   { start_s: 0, end_s: 20, camera_motion: 'static' },
@@ -60,4 +61,13 @@ test.each<[string, Vdm2Record, object]>([
   ['an analysis that was stopped at once', { run: { cancelled: true } }, {}],
 ])('says of %s what helps with cutting', (_, record, rows) => {
   expect(Object.fromEntries(findingsOf(record))).toEqual(rows)
+})
+
+test('the assistant reads the same, with the cuts and what is said', () => {
+  const asr = { segments: [{ start: 1, end: 2, text: 'Guten Tag.' }] }
+  expect(knowledgeOf({ stages: { shots: { shots }, asr } })).toEqual({
+    summary: expect.stringContaining('Gesprochen: Guten Tag.'),
+    sceneTimes: [20],
+    transcriptSegments: asr.segments,
+  })
 })

@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest'
 import type { MediaItem } from '@/common/project'
 import { startAnalysis, useAnalysisRun } from './runs'
 
-const analyse = vi.hoisted(() => vi.fn())
+const [analyse, noted] = vi.hoisted(() => [vi.fn(), vi.fn()])
 vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read() }))
+vi.mock('./knowledge', () => ({ noteFindings: noted }))
 vi.mock('@/making/analysis/client', () => ({ analyzeClipLocal: analyse }))
 
 test('a new analysis that fails leaves what an earlier one found', async () => {
@@ -15,6 +16,7 @@ test('a new analysis that fails leaves what an earlier one found', async () => {
     .mockResolvedValueOnce(found)
   await startAnalysis(item, '/p', 'balanced')
   await startAnalysis(item, '/p', 'balanced')
+  expect(noted.mock.calls).toEqual([['/p', 'lake', found.record]])
   expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done', error: 'Kein Platz' })
   await startAnalysis(item, '/p', 'balanced')
   expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: '/p/vdm2.json' })

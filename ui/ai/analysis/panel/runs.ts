@@ -10,6 +10,7 @@ import {
   readAnalysisRecord,
 } from '@/making/analysis'
 import { globalToast } from '@/ui/shell/toast'
+import { noteFindings } from './knowledge'
 import { stageWords } from './words'
 
 /** What is known about the analysis of one medium. */
@@ -82,6 +83,7 @@ export async function startAnalysis(item: MediaItem, projectPath: string | null,
     })
     const { record, reportPath, keptPath: kept } = result
     change(id, { status: 'done', record, reportPath, keptPath: kept })
+    if (projectPath) await noteFindings(projectPath, id, record)
     if (!controller.signal.aborted) tellEnd(item)
   } catch (error) {
     const status = before.record ? 'done' : 'idle'

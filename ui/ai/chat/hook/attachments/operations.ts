@@ -9,6 +9,12 @@ const CAME_LATE = (name: string) =>
 /** A longer video is asked for twice: it takes long, and much room. */
 const LONGEST_S = 3600
 
+export interface LinkOptions {
+  /** It may take as long as it likes. */
+  isLongFine?: boolean
+  signal?: AbortSignal
+}
+
 export interface LinkAnswer {
   ok: boolean
   error?: string | null
@@ -89,7 +95,7 @@ export function createAttachments({ get, set }: Held) {
       slot: Slot,
       link: string,
       onProgress: (progress: LinkProgress) => void,
-      { isLongFine = false } = {},
+      { isLongFine = false, signal }: LinkOptions = {},
     ): Promise<LinkAnswer> {
       const api = globalThis.desktopApi?.link
       if (!api) return { ok: false, error: NEEDS_DESKTOP }
@@ -100,9 +106,14 @@ export function createAttachments({ get, set }: Held) {
       })
       // A reference is only looked at.
       const quality = slot === 'reference' ? 'analysis' : 'best'
+      const cancel = () => void api.cancel(jobId)
+      signal?.addEventListener('abort', cancel)
       const loaded = await api
         .download(link, { jobId, quality, ...(!isLongFine && { longestS: LONGEST_S }) })
-        .finally(stop)
+        .finally(() => {
+          stop()
+          signal?.removeEventListener('abort', cancel)
+        })
       if (!loaded.success)
         return {
           ok: false,

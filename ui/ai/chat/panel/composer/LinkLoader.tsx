@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
-import type { LinkAnswer } from '../../hook'
+import type { LinkAnswer, LinkOptions } from '../../hook'
 import { type LinkItem, type LinkProgress, linksIn, newLinkItem, progressText, type Slot } from './links'
 
 interface LinkLoaderProps {
@@ -9,7 +9,7 @@ interface LinkLoaderProps {
     slot: Slot,
     url: string,
     onProgress: (progress: LinkProgress) => void,
-    options?: { isLongFine?: boolean },
+    options: LinkOptions,
   ): Promise<LinkAnswer>
   /** How many links are on their way. */
   onBusyChange: (count: number) => void
@@ -27,14 +27,26 @@ function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
   const tell = useRef(onBusyChange)
   tell.current = onBusyChange
   useEffect(() => tell.current(busy), [busy])
+  const latest = useRef(items)
+  latest.current = items
+  // Its videos were meant for the chat that is left.
+  useEffect(
+    () => () => {
+      for (const { stop } of latest.current) stop.abort()
+      tell.current(0)
+    },
+    [],
+  )
 
-  async function load(item: LinkItem, options?: { isLongFine?: boolean }): Promise<void> {
+  async function load(item: LinkItem, isLongFine = false): Promise<void> {
+    const { signal } = item.stop
+    if (signal.aborted) return
     change(item.id, { status: 'Startet…', error: null })
     const onProgress = (progress: LinkProgress) => change(item.id, { status: progressText(progress) })
-    const answer = await onDownload(item.slot, item.url, onProgress, options).catch(
+    const answer = await onDownload(item.slot, item.url, onProgress, { isLongFine, signal }).catch(
       (error: unknown): LinkAnswer => ({ ok: false, error: messageOf(error) }),
     )
-    if (answer.ok) return remove(item.id)
+    if (answer.ok || signal.aborted) return remove(item.id)
     change(item.id, { status: '', error: answer.error || 'Fehler', isLong: answer.isLong })
   }
 
@@ -42,7 +54,7 @@ function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
     items,
     busy,
     remove,
-    loadAnyway: (item: LinkItem) => void load(item, { isLongFine: true }),
+    loadAnyway: (item: LinkItem) => void load(item, true),
     add(slot: Slot, urls: readonly string[]) {
       const added = urls.map((url) => newLinkItem(slot, url))
       setItems((all) => [...all, ...added])
@@ -55,9 +67,10 @@ interface LinkRowProps {
   item: LinkItem
   onBack: () => void
   onAnyway: () => void
+  onStop: () => void
 }
 
-function LinkRow({ item, onBack, onAnyway }: LinkRowProps) {
+function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
   return (
     <li className="flex items-center gap-2 text-xs">
       <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
@@ -65,10 +78,13 @@ function LinkRow({ item, onBack, onAnyway }: LinkRowProps) {
         {item.url}
       </span>
       {item.error === null ? (
-        <span className="shrink-0 text-muted">{item.status}</span>
+        <>
+          <span className="shrink-0 text-muted">{item.status}</span>
+          <IconButton icon="close" iconSize={14} size="xs" title="Nicht mehr laden" onClick={onStop} />
+        </>
       ) : (
         <>
-          <span className="max-w-40 truncate text-error" title={item.error}>
+          <span className="max-w-52 truncate text-error" title={item.error}>
             {item.error}
           </span>
           {item.isLong && (
@@ -137,6 +153,10 @@ export function LinkLoader(props: LinkLoaderProps) {
                 key={item.id}
                 item={item}
                 onAnyway={() => links.loadAnyway(item)}
+                onStop={() => {
+                  item.stop.abort()
+                  links.remove(item.id)
+                }}
                 onBack={() => {
                   links.remove(item.id)
                   setText((now) => (now.trim() ? `${now.trimEnd()}\n${item.url}` : item.url))

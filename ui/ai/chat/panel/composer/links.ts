@@ -8,6 +8,8 @@ export interface LinkItem {
   error: string | null
   /** It loads if the user insists. */
   isLong?: boolean
+  /** Ends it, also while it waits. */
+  stop: AbortController
 }
 
 export interface LinkProgress {
@@ -36,4 +38,5 @@ export const newLinkItem = (slot: Slot, url: string): LinkItem => ({
   url,
   status: 'Wartet…',
   error: null,
+  stop: new AbortController(),
 })
