@@ -66,6 +66,13 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   useEffect(() => {
     if (cloudProject) void cloudConnected.then(() => reload())
   }, [reload])
+  const { reload: reloadFolders, forgetError } = folders
+  // The disk is back, or another one is used.
+  useEffect(() => {
+    if (projects.trouble) return
+    forgetError()
+    void reloadFolders()
+  }, [projects.trouble, forgetError, reloadFolders])
   const open = useCallback(
     async (id: string) => {
       const entry = getById(id)

@@ -53,7 +53,7 @@ const NOT_FOUND_HERE = {
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
   const [viewMode, setViewMode] = useState<ViewMode>('grid')
-  const hasFolders = kind === 'video' && folders.available
+  const hasFolders = kind === 'video' && folders.available && !props.trouble
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
       <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
@@ -71,7 +71,7 @@ export function ProjectSection(props: ProjectSectionProps) {
           }}
         />
       )}
-      <div className="flex flex-col gap-3">
+      <div hidden={Boolean(props.trouble) && entries.length === 0} className="flex flex-col gap-3">
         <ProjectsHeader
           title={kind === 'graphic' ? 'Grafiken' : 'Projekte'}
           projectCount={entries.length}
