@@ -65,11 +65,12 @@ function savedFilm(): TimelineFile {
 const clipsOf = ({ tracks }: TimelineFile) =>
   tracks.flatMap(({ clips, type }) => (type === 'video' ? clips : []))
 
-/** The seed that a request was made with. */
-const seedOf = (graph: (typeof generation.seen.graphs)[number]) =>
-  Object.values(graph)
-    .map(({ inputs }) => inputs.seed ?? inputs.noise_seed)
-    .find((seed) => typeof seed === 'number')
+/** The seeds of all clips that were asked for; those that are only enlarged have none. */
+const seeds = () =>
+  generation.seen.graphs.flatMap((graph) => {
+    const nodes = Object.values(graph).map(({ inputs }) => inputs.seed ?? inputs.noise_seed)
+    return nodes.find((seed) => typeof seed === 'number') ?? []
+  })
 
 test('one sentence on the home page becomes a film on the timeline; a clip that stands still is made again', async () => {
   const { page } = app
@@ -85,9 +86,8 @@ test('one sentence on the home page becomes a film on the timeline; a clip that 
   // Ordered were 20 s, and the words ask for some more.
   expect(clips.at(-1)!.start).toBeGreaterThan(20)
   expect(film.media).toHaveLength(6)
-  const seeds = generation.seen.graphs.map(seedOf)
-  expect(seeds).toHaveLength(7)
-  expect(new Set(seeds).size).toBe(7)
+  expect(seeds()).toHaveLength(7)
+  expect(new Set(seeds()).size).toBe(7)
   await click(page, 'button ::-p-text(Clips werden erzeugt)')
   await page.waitForSelector('text/s lang still (ab Bild')
 })
@@ -97,8 +97,8 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   await click(app.page, 'button ::-p-text(Neuer Chat)')
   await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
   await say(ADVERT.brief.prompt)
-  const before = generation.seen.graphs.length
-  await expect.poll(() => generation.seen.graphs.length).toBe(before + 3)
+  const before = seeds().length
+  await expect.poll(() => seeds().length).toBe(before + 3)
   const ended = new Promise((resolve) => app.host.once('exit', resolve))
   app.host.kill('SIGKILL')
   await ended
@@ -110,6 +110,6 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   await page.waitForSelector('text/Lauf fortsetzen (2 von 6 Clips fertig) …')
   await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
   // The interrupted one once more, and the three after it.
-  expect(generation.seen.graphs).toHaveLength(before + 3 + 4)
+  expect(seeds()).toHaveLength(before + 3 + 4)
   expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
 })

@@ -4,11 +4,12 @@ import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
 import type { DesktopApi, SystemMemory } from '@/host/bridge'
 import type { CraftSession } from '@/making/craft'
-import type { VideoOptions } from '@/making/generation'
+import type { generateFoley, upscaleVideo, VideoOptions } from '@/making/generation'
 import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
 import type { MusicDeps } from '@/making/music'
 import type { Step } from '@/making/runs'
+import type { upscaleFile } from '@/making/upscale'
 import type { TtsService } from '@/making/voices'
 import type { AutoBrief } from './brief'
 import type { AutoPhaseEvent } from './events'
@@ -96,6 +97,17 @@ export interface CardServices {
   restartLocalServer?(): Promise<boolean>
 }
 
+/** Lets mouths follow recordings. What fails is raised. */
+export interface LipsEngine {
+  probe(): Promise<{ ready: boolean; installable: boolean; reason: string }>
+  install(): Promise<void>
+  sync(
+    videoPath: string,
+    audioPath: string,
+  ): Promise<{ path: string; framesWithFace: number; seconds: number }>
+  unload(): Promise<unknown>
+}
+
 /** Which optional files the generation server has. */
 export interface LocalVideoOptions {
   distilled: boolean
@@ -113,6 +125,8 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
   /** Tells the user how far the run is. */
   tell(event: AutoPhaseEvent): void
   fs: RunStateFs | null
+  /** Where series are remembered; null outside of the application. */
+  libraryPath?: string | null
   /** Keeps a file that the run made; it gets among the project's media only when the film uses it. */
   persist(address: string, kind: MediaKind): Promise<KeptFile>
 
@@ -130,6 +144,12 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
   voiceCatalogue: readonly CatalogueVoice[]
   /** Makes a voice from a description of whom it belongs to. */
   designVoice?(description: string, options: { name: string; seed: number }): Promise<{ voiceId: string }>
+  lips?: LipsEngine | null
+  /** Makes the sounds of what a clip shows; only where the server has the model. */
+  generateFoley?: typeof generateFoley
+  /** Two roads to a larger clip; the first is quick, and closed on some machines. */
+  upscaleFile?: typeof upscaleFile
+  upscaleVideo?: typeof upscaleVideo
   /** What looks things up in the web, and a model that looks at photos. */
   lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null
   /** The library that films take their music from. */

@@ -120,7 +120,10 @@ async function makeClips({ takes, engineId = 'ltx-2.5-local', more }: Server) {
     frameOf: async () => picture,
     ...more,
   } as AutoDeps
-  let state: AutoVideoManifest = createManifest({ runId: 'r1', brief, storyboard, engineId })
+  let state: AutoVideoManifest = {
+    ...createManifest({ runId: 'r1', brief, storyboard, engineId }),
+    estimate: {} as AutoVideoManifest['estimate'],
+  }
   const asked: number[] = []
   const end = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [clips],

@@ -59,6 +59,7 @@ beforeEach(() => {
   let imported = 0
   vi.stubGlobal('desktopApi', {
     ...disk.api,
+    system: { getPath: async () => null },
     assetAPI: {
       ...disk.api.assetAPI,
       import: async (_: string, file: string) => ({

@@ -1,9 +1,16 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
-import { explainLocalModel, withLocalAvailability } from '@/making/generation'
+import {
+  explainLocalModel,
+  generateFoley,
+  isLocalModelReady,
+  upscaleVideo,
+  withLocalAvailability,
+} from '@/making/generation'
 import { createQwenTransport } from '@/making/model'
 import { realMusicDeps } from '@/making/music'
+import { upscaleFile } from '@/making/upscale'
 import { createDefaultTts, ElevenLabsClient } from '@/making/voices'
 import { hasKey as hasServiceKey } from '@/making/world/proxy'
 import type { AutoDeps } from '../deps'
@@ -12,6 +19,7 @@ import { cardServices, localVideoOptions } from './card'
 import { videoClients, voicesOf } from './clients'
 import { footageServices } from './footage'
 import { createKeeper } from './keep'
+import { lipsEngine } from './lips'
 import { lookupServices } from './lookups'
 
 interface DepsRequest {
@@ -32,9 +40,10 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     console.warn(`[autovideo] ${what} not available:`, messageOf(error))
     return null
   }
-  const [tts, voiceCatalogue] = await Promise.all([
+  const [tts, voiceCatalogue, libraryPath] = await Promise.all([
     createDefaultTts({ hasKey }).catch(orNone('speech')),
     voicesOf(hasKey),
+    api?.system.getPath('userData').catch(() => null),
   ])
   const keeper = createKeeper(project.projectPath, runId, fs)
   return {
@@ -43,10 +52,14 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     ...lookupServices(),
     ...(api?.ffmpeg && footageServices(keeper)),
     fs,
+    libraryPath: libraryPath || null,
     hasKey,
     tts,
     voiceCatalogue,
     ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
+    lips: lipsEngine(),
+    ...(isLocalModelReady('foley') && { generateFoley }),
+    ...(api && { upscaleFile, upscaleVideo }),
     music: api ? realMusicDeps() : null,
     qwen: api?.qwen ? createQwenTransport() : null,
     clients: videoClients(),

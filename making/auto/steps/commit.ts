@@ -44,7 +44,7 @@ export const commit: AutoStep = {
     })
     const { title } = made.storyboard
     deps.tell({ phase: 'commit', status: 'done', title, summary: describe(summary) })
-    return { phase: 'done', warnings: closingWarnings(ctl.state(), warnings), summary }
+    return { warnings: closingWarnings(ctl.state(), warnings), summary }
   },
 }
 

@@ -1,10 +1,13 @@
 import type { AutoStep } from '../deps'
+import { chronicle } from './chronicle'
 import { clips } from './clips'
 import { commit } from './commit'
+import { finish } from './finish'
 import { music } from './music'
 import { plan } from './plan'
 import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
 import { script } from './script'
+import { series } from './series'
 import { setup } from './setup'
 import { sounds } from './sounds'
 import { speech } from './speech'
@@ -13,6 +16,7 @@ import { voices } from './voices'
 /** An automatic film, from the order to the timeline. */
 export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
+  series,
   askTopic,
   script,
   askVoice,
@@ -21,8 +25,10 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   speech,
   sounds,
   clips,
+  finish,
   askMusic,
   music,
   askTextStyle,
   commit,
+  chronicle,
 ]

@@ -35,7 +35,7 @@ async function write(
   ctl: StepControl,
   research: ResearchResults,
 ) {
-  const { brief, referenceStyle, mix, details } = run
+  const { brief, referenceStyle, mix, details, series } = run
   const { engine, style } = factsOf(run)
   const onProgress: ScriptProgress = (stage, done, total, { attempt, attempts } = {}) =>
     deps.tell({ phase: 'script', status: 'running', stage, done, total, attempt, attempts })
@@ -47,6 +47,7 @@ async function write(
       styleFallback: style,
       styleLocked: Boolean(referenceStyle?.styleBible),
       projectDetails: details,
+      series,
       referenceStory: referenceStyle?.story,
       referenceContinues: Boolean(referenceStyle?.story && detectEpisodeRequest(brief.prompt)),
       worldContext: mix?.context,

@@ -129,6 +129,7 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
       ...bible.referenceFaces,
       ...Object.fromEntries(referenceFaces.map((id) => [id, true as const])),
     },
-    episodes: [...bible.episodes, entry],
+    // A run that is taken up again has its episode there already.
+    episodes: [...bible.episodes.filter((other) => !runId || other.runId !== runId), entry],
   }
 }

@@ -73,7 +73,7 @@ function episode(bible: SeriesBible, title: string, episodeNo?: number) {
     },
     { brief: { episodeNo } },
   )
-  return addEpisodeToSeries(bible, { runId: 'r', storyboard: storyboard!, record })
+  return addEpisodeToSeries(bible, { runId: title, storyboard: storyboard!, record })
 }
 
 test('an episode has the number it was ordered with, in the story so far and in the series', () => {

@@ -1,0 +1,136 @@
+import { messageOf } from '@/common/basics'
+import type { ProjectDetailsPatch } from '@/common/details'
+import type { QwenTransport } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import {
+  askForProjectDetailsUpdate,
+  cameraAndEditingFromStyle,
+  detectEpisodeRequest,
+  type Entity,
+} from '@/making/script'
+import { addProjectDetailsImages, updateProjectDetails } from '@/making/world/details'
+import type { AutoDeps } from '../deps'
+import type { AutoVideoManifest } from '../records'
+import { referenceName } from '../setup/series'
+
+const SUMMARY_LETTERS = 1500
+
+export type Packs = AutoVideoManifest['references']['packs']
+
+/** Sheets of the run with their places in the folder, where later films find them. */
+async function copySheets(
+  { references }: AutoVideoManifest,
+  folder: { path: string },
+): Promise<{ packs: Packs; imagesOf: (id: string) => string[]; count: number }> {
+  const sheets = Object.entries(references.packs).flatMap(([id, pack]) =>
+    Object.entries(pack).flatMap(([view, sheet]) => (sheet.path ? [{ id, view, sheet }] : [])),
+  )
+  const files = sheets.map(({ id, view, sheet }) => ({ sourcePath: sheet.path, name: `${id}__${view}` }))
+  const paths = files.length > 0 ? await addProjectDetailsImages(folder, files) : []
+  const separator = folder.path.includes('\\') ? '\\' : '/'
+  const packs: Packs = {}
+  const images = new Map<string, string[]>()
+  for (const [index, { id, view, sheet }] of sheets.entries()) {
+    const path = paths[index]
+    if (!path) continue
+    packs[id] = { ...packs[id], [view]: { ...sheet, path: folder.path + separator + path } }
+    images.set(id, [...(images.get(id) ?? []), path])
+  }
+  return { packs, imagesOf: (id) => images.get(id) ?? [], count: paths.filter(Boolean).length }
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** People, places and things as the film shows them. */
+function fromStoryboard(entities: readonly Entity[], imagesOf: (id: string) => string[]) {
+  const ofKind = (kind: Entity['kind']) => entities.filter((entity) => entity.kind === kind)
+  return {
+    characters: ofKind('character').map(({ id, name, descriptor: appearance, wardrobe }) => ({
+      ...{ name, appearance, wardrobe, images: imagesOf(id) },
+    })),
+    places: ofKind('environment').map(
+      ({ id, name, descriptor: description, anchors, lighting: light, ambience }) => ({
+        ...{ name, description, anchors, light, ambience, images: imagesOf(id) },
+      }),
+    ),
+    objects: ofKind('object').map(({ id, name, descriptor: description }) => ({
+      ...{ name, description, images: imagesOf(id) },
+    })),
+  }
+}
+
+/** What a reference film says of camera and cuts; words of the model go before it. */
+function cameraOf({ referenceStyle, brief, details }: AutoVideoManifest, own: unknown) {
+  const name = referenceName(brief)
+  const measured = cameraAndEditingFromStyle(referenceStyle?.rhythm, { referenceName: name })
+  const look = details?.cameraAndEditing?.summary ? null : referenceStyle?.styleBible
+  const seen = look && {
+    summary: look.look,
+    cameraMoves: look.camera,
+    colour: [look.grade, look.palette.join(', ')].filter(Boolean).join(' — '),
+    source: `Referenz: ${name || 'Video'}`,
+  }
+  return measured || seen ? { ...seen, ...measured, ...(own as object) } : own
+}
+
+/** Writes what a film has shown into the facts of its folder. Answers the sheets as they lie there now. */
+export async function updateDetails(
+  run: AutoVideoManifest,
+  transport: QwenTransport | null,
+  { tell, projectPath }: AutoDeps,
+  { throwIfStopped }: StepControl,
+): Promise<{ packs: Packs | null; warnings: string[] }> {
+  const { brief, details, referenceStyle } = run
+  const storyboard = run.storyboard!
+  const folder = brief.projectFolder
+  if (!folder?.path || !details) return { packs: null, warnings: [] }
+  const { name } = folder
+  const warnings: string[] = []
+  const episode = Number(brief.episodeNo) || 1
+  tell({ phase: 'projectDetails', status: 'running', folder: name })
+  try {
+    const { packs, imagesOf, count } = await copySheets(run, folder)
+    const request = { storyboard, details, episodeNo: episode, brief, projectPath }
+    const written = transport && (await askForProjectDetailsUpdate({ transport, ...request }))
+    throwIfStopped()
+    if (!written)
+      warnings.push(
+        'Die Projekt-Details wurden nur knapp ergänzt — das Modell hat keine ausführliche Fortschreibung geliefert.',
+      )
+    const plain = { n: episode, title: storyboard.title, summary: storyboard.logline, projectPath }
+    const patch: ProjectDetailsPatch = written ?? { episodes: [plain] }
+    const shown = fromStoryboard(storyboard.entities, imagesOf)
+    const story = referenceStyle?.story
+    const isFirst = story && detectEpisodeRequest(brief.prompt) && details.episodes.length === 0
+    const before = isFirst
+      ? [
+          {
+            n: 1,
+            title: `Referenz: ${referenceName(brief) || 'Video'}`,
+            summary: story.text.slice(0, SUMMARY_LETTERS),
+            projectPath: '',
+          },
+        ]
+      : []
+    const whole = {
+      ...patch,
+      characters: [...shown.characters, ...listOf(patch.characters)],
+      places: [...shown.places, ...listOf(patch.places)],
+      objects: [...shown.objects, ...listOf(patch.objects)],
+      episodes: [...before, ...listOf(patch.episodes)],
+      cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
+    } as ProjectDetailsPatch
+    const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })
+    tell({
+      ...{ phase: 'projectDetails', status: 'saved', folder: name, images: count },
+      characters: characters.length,
+      chronicle: chronicle.length,
+    })
+    return { packs, warnings }
+  } catch (error) {
+    throwIfStopped()
+    warnings.push(`Die Projekt-Details von „${name}“ konnten nicht gespeichert werden: ${messageOf(error)}`)
+    tell({ phase: 'projectDetails', status: 'unsaved', folder: name })
+    return { packs: null, warnings }
+  }
+}

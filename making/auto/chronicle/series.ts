@@ -1,0 +1,54 @@
+import { mergeDesignedVoices, type VoiceCast } from '@/common/voices'
+import type { QwenTransport } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import { addEpisodeToSeries, askForEpisodeRecord, loadSeriesBible, saveSeriesBible } from '@/making/script'
+import type { AutoDeps } from '../deps'
+import type { AutoVideoManifest } from '../records'
+import type { Packs } from './details'
+
+const textIn = (spine: Record<string, unknown> | null, member: string): string[] => {
+  const value = spine?.[member]
+  return typeof value === 'string' && value ? [value] : []
+}
+
+/** Adds the episode to its series, so that the next one knows of it. Answers what went wrong. */
+export async function addEpisode(
+  run: AutoVideoManifest,
+  packs: Packs | null,
+  transport: QwenTransport | null,
+  { fs, libraryPath, tell }: AutoDeps,
+  { throwIfStopped }: StepControl,
+): Promise<string[]> {
+  const { series, brief, runId, designedVoices = {}, voices = {}, world, references, referenceFaces } = run
+  const storyboard = run.storyboard!
+  if (!series) return []
+  const episodeNo = Number(brief.episodeNo) || 1
+  const answer = transport && (await askForEpisodeRecord({ transport, storyboard, episodeNo }))
+  throwIfStopped()
+  const record = answer ?? {
+    summary: storyboard.logline || storyboard.title,
+    endState: { characters: {}, places: {} },
+    openThreads: textIn(storyboard.spine, 'hook'),
+    planted: textIn(storyboard.spine, 'planted'),
+  }
+  // Another run may have added one since this one began.
+  const latest = (await loadSeriesBible(fs, libraryPath, series.id)) ?? series
+  const after = addEpisodeToSeries(latest, {
+    runId,
+    storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
+    record,
+    world,
+    packs: packs && Object.keys(packs).length > 0 ? packs : references.packs,
+    voices: mergeDesignedVoices(designedVoices as VoiceCast, voices),
+    referenceFaces,
+  })
+  const isSaved = await saveSeriesBible(fs, libraryPath, after)
+  const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!
+  tell({
+    ...{ phase: 'series', status: isSaved ? 'saved' : 'unsaved', seriesId: after.id, episodeNo },
+    ...{ title: after.title, summary, openThreads },
+  })
+  return isSaved || !libraryPath
+    ? []
+    : ['Die Serien-Bibel konnte nicht gespeichert werden — die nächste Folge kennt diese nicht.']
+}

@@ -1,0 +1,53 @@
+import { messageOf } from '@/common/basics'
+import type { StepControl } from '@/making/runs'
+import { withAsset } from '../clips/work'
+import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
+import { loadReferenceImage } from '../manifest'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+
+const isLtx = (engineId: string | null) => /^ltx/.test(engineId ?? '')
+
+/** Brings clips of engines that draw small to the size of the film. */
+export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Promise<void> {
+  const { localVideoOptions, upscaleFile, upscaleVideo, persist, fs, tell } = deps
+  const run = ctl.state()
+  const { engine, ratio } = factsOf(run)
+  if (!isLtx(engine.id) || !localVideoOptions.upscale || !(upscaleFile || upscaleVideo)) return
+  const clips = Object.entries(run.assets.shots).filter(
+    ([, { kind, upscaled, engineId }]) => kind === 'video' && !upscaled && isLtx(engineId ?? engine.id),
+  )
+  if (clips.length === 0) return
+  const beganAt = Date.now()
+  const size = { width: ratio.width, height: ratio.height }
+  const count = `${clips.length} ${clips.length === 1 ? 'Clip wird' : 'Clips werden'}`
+  tell({ phase: 'reference', message: `${count} auf ${size.width}×${size.height} vergrößert…` })
+  await releaseEngines(deps, ctl)
+  let done = 0
+  let streamed = 0
+  for (const [id, clip] of clips) {
+    ctl.throwIfStopped()
+    const options = { ...size, signal: ctl.signal }
+    try {
+      const quick = await upscaleFile?.({ path: clip.path, ...options }).catch(() => null)
+      ctl.throwIfStopped()
+      const video = quick ? null : await loadReferenceImage(fs, clip.path)
+      const large =
+        quick ??
+        (video && (await upscaleVideo?.({ base64: video.base64, mimeType: video.mimeType }, options)))
+      if (!large) continue
+      const { duration: _, ...file } = await persist(large.url, 'video')
+      await ctl.keep(withAsset(id, { ...clip, ...file, upscaled: { from: clip.path } }))
+      done++
+      if (quick) streamed++
+    } catch (error) {
+      ctl.throwIfStopped()
+      tell({ phase: 'warning', message: `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}` })
+    }
+  }
+  const upscaleS = Math.round((Date.now() - beganAt) / 1000)
+  await ctl.keep(({ timings }) => ({ timings: { ...timings, upscaleS, upscaleStreamed: streamed } }))
+  tell({ phase: 'reference', message: `${done} von ${clips.length} Clips vergrößert (${upscaleS} s).` })
+  await releaseEngines(deps, ctl)
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { runSteps } from '@/making/runs'
+import { loadSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps } from '../deps'
+import type { AutoPhaseEvent } from '../events'
+import { createManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+import type { AutoVideoManifest } from '../records'
+import { chronicle } from '../steps/chronicle'
+import { series } from '../steps/series'
+
+const { fs } = filesInMemory()
+
+/** A film that was written at once, and its place among the series. */
+async function makeEpisode(runId: string, prompt: string, title: string, more: Partial<AutoBrief> = {}) {
+  const brief = { ...DEFAULT_AUTO_BRIEF, videoTypeId: 'series', prompt, ...more }
+  const events: AutoPhaseEvent[] = []
+  const write = {
+    id: 'write',
+    label: () => '',
+    run: async (run: AutoVideoManifest): Promise<{ storyboard: Storyboard }> => {
+      const scene = { id: 'sc1', narration: [], shots: [{ action: 'wartet', entity_ids: ['anna'] }] }
+      const anna = { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall' }
+      const model = { title, entities: [anna], scenes: [scene] }
+      return { storyboard: storyboardFromModel(model, { brief: run.brief }).storyboard! }
+    },
+  }
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [series, write, chronicle],
+    state: createManifest({ runId, brief }),
+    world: {
+      fs,
+      libraryPath: '/data',
+      projectPath: '/film',
+      tell: (event) => events.push(event),
+    } as Partial<AutoDeps> as AutoDeps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  const warning = events.find(({ phase }) => phase === 'warning')?.message
+  return { state, warning, chosenBy: events.find(({ status }) => status === 'chosen')?.chosenBy }
+}
+
+test('a series goes on where it ended, whatever part is asked for', async () => {
+  const first = await makeEpisode('r1', 'Zwei Schwestern erben eine Bäckerei', 'Die Bäckerei')
+  expect(first.state).toMatchObject({ phase: 'done', brief: { episodeNo: 1 } })
+  await makeEpisode('r2', 'Ein Detektiv am Meer', 'Der Detektiv')
+
+  const next = await makeEpisode('r3', 'Folge 5 der Bäckerei', 'Der Ofen')
+  expect(next).toMatchObject({ chosenBy: 'title', state: { brief: { episodeNo: 2 } } })
+  expect(next.warning).toContain('das wird Folge 2')
+  expect(next.state.brief.seriesId).toBe(first.state.brief.seriesId)
+
+  // Killed between the film and its series, a run is taken up again.
+  const { seriesId } = next.state.brief
+  await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [chronicle],
+    state: next.state,
+    world: { fs, libraryPath: '/data', tell() {} } as Partial<AutoDeps> as AutoDeps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  const bible = await loadSeriesBible(fs, '/data', seriesId)
+  expect(bible!.episodes.map(({ n, title }) => [n, title])).toEqual([
+    [1, 'Die Bäckerei'],
+    [2, 'Der Ofen'],
+  ])
+})
+
+test('who asks for a part of nothing gets the first one', async () => {
+  const empty = filesInMemory().fs
+  const warnings: (string | undefined)[] = []
+  const deps = {
+    fs: empty,
+    libraryPath: '/data',
+    tell: ({ message }: AutoPhaseEvent) => warnings.push(message),
+  }
+  const brief = { ...DEFAULT_AUTO_BRIEF, videoTypeId: 'series', prompt: 'Folge 2 bitte' }
+  const run = createManifest({ runId: 'r', brief })
+  const { brief: fitted } = (await series.run(run, deps as never, {} as never)) as AutoVideoManifest
+  expect(fitted.episodeNo).toBe(1)
+  expect(warnings.join()).toContain('es gibt noch keine Serie')
+})

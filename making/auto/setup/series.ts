@@ -1,0 +1,132 @@
+import {
+  contentWords,
+  createSeriesBible,
+  detectEpisodeRequest,
+  listSeries,
+  loadSeriesBible,
+  nextEpisodeNumber,
+  pickSeriesForPrompt,
+  type SeriesBible,
+} from '@/making/script'
+import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+
+const PREMISE_LETTERS = 400
+const SUMMARY_LETTERS = 1800
+
+type ChosenBy = 'folder' | 'reference' | 'title' | 'newest' | null
+
+interface Choice {
+  series: SeriesBible
+  chosenBy: ChosenBy
+}
+
+export const referenceName = ({ reference }: AutoVideoManifest['brief']): string => {
+  const name = (reference as { name?: string } | null)?.name ?? ''
+  return name.replace(/\.[a-z0-9]+$/i, '')
+}
+
+/** A reference film that is to go on is the first episode. */
+function afterReference(series: SeriesBible, { brief, referenceStyle }: AutoVideoManifest): SeriesBible {
+  const story = referenceStyle?.story
+  if (!story || series.episodes.length > 0 || !detectEpisodeRequest(brief.prompt)) return series
+  const name = referenceName(brief)
+  const first = {
+    n: 1,
+    runId: null,
+    title: `Referenz: ${name || 'Video'}`,
+    logline: '',
+    spine: null,
+    createdAt: new Date().toISOString(),
+    summary: story.text.slice(0, SUMMARY_LETTERS),
+    endState: { characters: {}, places: {} },
+    openThreads: [],
+    planted: [],
+  }
+  return {
+    ...series,
+    title: series.title || name,
+    premise: series.premise || story.text.slice(0, PREMISE_LETTERS),
+    episodes: [first],
+  }
+}
+
+type Files = Pick<AutoDeps, 'fs' | 'libraryPath' | 'tell'>
+
+const load = ({ fs, libraryPath, tell }: Files, id: string) =>
+  loadSeriesBible(fs, libraryPath, id, { onNotice: (message) => tell({ phase: 'warning', message }) })
+
+/** The series of a folder: one folder, one series. */
+async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
+  const { projectFolder, prompt } = run.brief
+  const { id, name } = projectFolder!
+  const seriesId = `folder-${id || name}`
+  const premise = run.details?.overview.premise || prompt.slice(0, PREMISE_LETTERS)
+  const known = (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise })
+  const series = afterReference(known, run)
+  return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
+}
+
+/** The series that the request goes on with, or a new one. */
+async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
+  const { brief, referenceStyle } = run
+  const wish = detectEpisodeRequest(brief.prompt)
+  const story = referenceStyle?.story
+  const premise = (story?.text ?? brief.prompt).slice(0, PREMISE_LETTERS)
+  if (story)
+    return {
+      series: afterReference(createSeriesBible({ premise }), run),
+      chosenBy: wish ? 'reference' : null,
+    }
+  const picked =
+    wish && pickSeriesForPrompt(brief.prompt, await listSeries(deps.fs, deps.libraryPath), contentWords)
+  const known = picked && (await load(deps, picked.row.id))
+  if (known) return { series: known, chosenBy: picked.chosenBy }
+  if (wish)
+    deps.tell({
+      phase: 'warning',
+      message:
+        'Der Prompt verlangt eine Fortsetzung, aber es gibt noch keine Serie — das wird Folge 1 einer neuen Serie.',
+    })
+  return { series: createSeriesBible({ premise }), chosenBy: null }
+}
+
+/** Which series a film belongs to, and which of its episodes it becomes. */
+export async function chooseSeries(
+  run: AutoVideoManifest,
+  deps: Files,
+): Promise<Pick<AutoVideoManifest, 'brief' | 'series' | 'designedVoices'>> {
+  const { brief, details } = run
+  const { projectFolder } = brief
+  const next = (details?.episodes.length ?? 0) + 1
+  if (!factsOf(run).type.dialogue)
+    return { brief: projectFolder ? { ...brief, episodeNo: next } : brief, series: null }
+
+  const { series, chosenBy } = await (projectFolder ? ofFolder : ofRequest)(run, deps)
+  const episodeNo = Math.max(nextEpisodeNumber(series), projectFolder ? next : 1)
+  const { episodes } = series
+  deps.tell({
+    phase: 'series',
+    status: 'chosen',
+    seriesId: series.id,
+    episodeNo,
+    title: series.title || projectFolder?.name,
+    episodes: episodes.map(({ n, title }) => ({ n, title })),
+    chosenBy,
+  })
+  const wished = detectEpisodeRequest(brief.prompt)?.episodeNo
+  if (chosenBy && chosenBy !== 'folder' && wished && wished !== episodeNo) {
+    const count = episodes.length === 1 ? 'eine Folge' : `${episodes.length} Folgen`
+    deps.tell({
+      phase: 'warning',
+      message: `Der Prompt verlangt Teil ${wished}, die Serie hat erst ${count} — das wird Folge ${episodeNo}.`,
+    })
+  }
+  return {
+    brief: { ...brief, seriesId: series.id, episodeNo },
+    series,
+    // People sound as they did before.
+    designedVoices: series.voices as AutoVideoManifest['designedVoices'],
+  }
+}

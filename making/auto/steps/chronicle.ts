@@ -1,0 +1,17 @@
+import { stoppable } from '@/making/model'
+import { updateDetails } from '../chronicle/details'
+import { addEpisode } from '../chronicle/series'
+import type { AutoStep } from '../deps'
+
+/** Writes down what later films have to know; the film itself stands in the project by now. */
+export const chronicle: AutoStep = {
+  id: 'chronicle',
+  label: () => 'Für die nächste Folge wird mitgeschrieben',
+  async run(run, deps, ctl) {
+    const transport = deps.qwen ? stoppable(deps.qwen) : null
+    if (transport) ctl.signal.addEventListener('abort', transport.stop)
+    const { packs, warnings } = await updateDetails(run, transport, deps, ctl)
+    const more = await addEpisode(run, packs, transport, deps, ctl)
+    return { phase: 'done', warnings: [...(run.warnings ?? []), ...warnings, ...more] }
+  },
+}
