@@ -1,5 +1,5 @@
 export { fitFileName } from './fit'
 export { findFreeName, firstFreeName } from './free'
 export * from './projects'
-export { DELETED_NAME, DELETED_SUFFIX, validateProjectName } from './rules'
+export { asFolderName, DELETED_NAME, DELETED_SUFFIX, validateProjectName } from './rules'
 export { sanitizeName } from './sanitize'

@@ -23,3 +23,11 @@ export function validateProjectName(name: string | null | undefined): NameCheck 
   const broken = RULES.find((rule) => rule.broken(name ?? ''))
   return broken ? { valid: false, error: broken.error } : { valid: true }
 }
+
+/** A wished name as every disk takes it: for projects, their folders and their copies alike. */
+export const asFolderName = (wished: string): string =>
+  wished
+    .replace(/[<>:"/\\|?*]+/g, '-')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/^\.+/, '')

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { takenNames, uniqueProjectName } from '@/common/names'
+import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import type { TimelineFile } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
@@ -21,8 +21,7 @@ export async function openCloudProject(projectId: string, { asCopy = false } = {
   const timeline = manifest.timelineJson as unknown as Partial<TimelineFile>
   const { projectAPI } = desktop()
   const wanted = `${manifest.projectName || 'Cloud-Projekt'}${asCopy ? ' (Cloud)' : ''}`
-  const folderName = wanted.replace(/[<>:"/\\|?*]+/g, '-')
-  const name = uniqueProjectName(folderName, takenNames(await projectAPI.listAll()))
+  const name = uniqueProjectName(asFolderName(wanted), takenNames(await projectAPI.listAll()))
   const { width, height } = timeline.canvasSettings ?? {}
   const created = await projectAPI.create(name, {
     aside: true,

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
+import { asFolderName } from '@/common/names'
 import type { HomeProjectEntry } from '@/ui/projects'
 import type { ProjectHandlers } from './cards'
 import { cardActions } from './cards/actions'
-import { cleanFolderName } from './folders/kinds'
 import { homeKey } from './keyboard'
 import { shownEntries, shownSelection } from './view'
 
@@ -55,7 +55,7 @@ it.each([
 })
 
 it('makes folder names that every disk takes', () => {
-  expect(cleanFolderName(' Folge: 1/2 ')).toBe('Folge- 1-2')
+  expect(asFolderName(' Folge: 1/2 ')).toBe('Folge- 1-2')
 })
 
 it.each([

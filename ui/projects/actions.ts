@@ -1,4 +1,4 @@
-import { takenNames, uniqueProjectName } from '@/common/names'
+import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
 import { projectCompanions } from './companions'
 import { type Deletion, deleteProjects } from './deletion'
@@ -64,7 +64,7 @@ export async function duplicate(
   const name = uniqueProjectName(`${entry.name} (Kopie)`, names)
   if (!entry.path) return create({ ...entry, id: undefined, name })
   // The name becomes a folder's.
-  const folderName = name.replace(/[<>:"/\\|?*]+/g, '-')
+  const folderName = asFolderName(name)
   const api = globalThis.desktopApi?.projectAPI
   if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
   const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
-import { namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
+import { asFolderName, namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { HomeProjectEntry } from '@/ui/projects'
@@ -87,7 +87,7 @@ export function NewProjectModal({
       return { id, path: id, projectPath: id }
     }
     const { width, height } = PRESETS[resolution] ?? PRESETS['1080p']!
-    const answer = await createNamed(api, name.trim(), {
+    const answer = await createNamed(api, asFolderName(name), {
       fps,
       resolution: { width, height },
       sampleRate: 48_000,
@@ -102,14 +102,14 @@ export function NewProjectModal({
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
-    if (creating || !name.trim()) return
+    if (creating || !asFolderName(name)) return
     setCreating(true)
     setCreated('')
     try {
       const project = await makeProject()
       if (!project) return
       setCreated(name)
-      await onCreate({ name: name.trim(), resolution, fps, projectType, ...project })
+      await onCreate({ name: asFolderName(name), resolution, fps, projectType, ...project })
       onClose()
     } catch (error) {
       globalToast.error(`Fehler: ${messageOf(error)}`)

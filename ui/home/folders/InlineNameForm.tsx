@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { asFolderName } from '@/common/names'
 import { Button, inputClass } from '@/ui/shell/kit'
-import { cleanFolderName } from './kinds'
 
 interface InlineNameFormProps {
   initial?: string
@@ -11,7 +11,7 @@ interface InlineNameFormProps {
 
 export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }: InlineNameFormProps) {
   const [text, setText] = useState(initial)
-  const name = cleanFolderName(text)
+  const name = asFolderName(text)
   return (
     <form
       className="flex items-center gap-1.5"

@@ -1,4 +1,5 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
+import { asFolderName } from '@/common/names'
 import {
   type EditorState,
   forgottenAssets,
@@ -140,15 +141,14 @@ export function createEditorSession(): EditorSession {
   /** Goes on in a copy under another name; the old project stays as it is saved. */
   async function saveCopy() {
     const { projectName } = getState()
-    const name = (
-      await askText({
-        title: 'Speichern unter',
-        text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
-        label: 'Name',
-        value: `${projectName} Kopie`,
-        confirmLabel: 'Speichern',
-      })
-    )?.trim()
+    const wished = await askText({
+      title: 'Speichern unter',
+      text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
+      label: 'Name',
+      value: `${projectName} Kopie`,
+      confirmLabel: 'Speichern',
+    })
+    const name = asFolderName(wished ?? '')
     if (!name) return
     if (!(await saver.save(true))) return saveElsewhere(name)
     const path = view.get().currentProjectPath
