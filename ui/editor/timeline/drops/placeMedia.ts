@@ -15,10 +15,14 @@ import { newTrack } from '../newTrack'
 export const snappedDropTime = (time: number, snapping: boolean) =>
   snapping ? Math.round(time * 2) / 2 : time
 
-const addClip = (track: TimelineTrack, media: MediaItem, start: number) => ({
-  type: 'ADD_CLIP_TO_TRACK' as const,
-  payload: { trackId: track.id, clip: clipOfMedium(media, start) },
-})
+/** What was dropped is what the next keys mean. */
+function addClip(track: TimelineTrack, media: MediaItem, start: number): EditorAction[] {
+  const clip = clipOfMedium(media, start)
+  return [
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
+}
 
 /** Edits that put a medium on the track where it was dropped, or null where it can't go. */
 export function mediaDropActions(
@@ -32,7 +36,7 @@ export function mediaDropActions(
   const start = snappedDropTime(time, state.snapping)
   if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
   if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
-  return [addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)]
+  return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
 }
 
 /** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */
@@ -63,7 +67,7 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
       !isSfxTrack(track) &&
       placeClip(track, clip).clips.at(-1)!.start === start,
   )
-  return free ? [addClip(free, media, start)] : onNewSoundTrack(state, media, start)
+  return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
 }
 
 /** Sound dropped on pictures goes to the first ordinary audio track. */
@@ -71,24 +75,23 @@ function soundActions(state: EditorState, media: MediaItem, start: number): Edit
   const free = state.tracks.find(
     (track) => track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && !track.locked,
   )
-  return free ? [addClip(free, media, start)] : onNewSoundTrack(state, media, start)
+  return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
 }
 
 function onNewSoundTrack(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const track = newTrack(state, 'audio')
   return [
     { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
-    addClip(track, media, start),
+    ...addClip(track, media, start),
   ]
 }
 
-/** Edits that put files dropped beside the lanes one after another at the end of the first fitting track. */
+/** Edits that put files dropped beside the lanes one after another at the end of the main track, or of a sound track. */
 export function appendMediaActions(state: EditorState, media: MediaItem): EditorAction[] {
   const type = media.type === 'audio' ? 'audio' : 'video'
-  const fitting = state.tracks.find(
-    (track) => track.type === type && !track.locked && !track.isMainAudioTrack,
-  )
+  const open = state.tracks.filter((track) => track.type === type && !track.locked && !track.isMainAudioTrack)
+  const fitting = open.find(isMainTrack) ?? open[0]
   const track = fitting ?? newTrack(state, type)
   const place = addClip(track, media, trackEnd(track))
-  return fitting ? [place] : [{ type: 'ADD_TRACK', payload: { track } }, place]
+  return fitting ? place : [{ type: 'ADD_TRACK', payload: { track } }, ...place]
 }
