@@ -78,13 +78,13 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   }
 
   /** The request as the first message of its run. */
-  function writeRequest(run: LiveRun, job: RunJob, preview?: string | null): void {
+  function writeRequest(run: LiveRun, job: RunJob, { preview, attachments = [] }: StartRunOptions): void {
     const { chatId, prompt, kind, projectId, projectPath, projectName } = job
     run.writer.push({
       id: run.writer.nextId(),
       role: 'user',
       text: prompt,
-      attachments: [],
+      attachments: [...attachments],
       createdAt: now(),
     })
     try {
@@ -142,7 +142,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   }
 
   function startRun(options: StartRunOptions): StartedRun | null {
-    const { kind = 'auto', chatId, prompt, userMessage, preview, onRunId, seedMessages = [] } = options
+    const { kind = 'auto', chatId, prompt, userMessage, onRunId, seedMessages = [] } = options
     const runner = options.runner ?? runners.get(kind) ?? defaultRunner
     if (!mayStart(options) || !runner) return null
     const id = mintId()
@@ -187,7 +187,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     })
     const run = createLiveRun({ id, writer, jobs, agents, now, startRun })
     live.set(id, run)
-    if (userMessage) writeRequest(run, job, preview)
+    if (userMessage) writeRequest(run, job, options)
     const { brief = {}, resume = null, turn = null } = options
     const io = typeof onRunId === 'function' ? { ...run.io, onRunId } : run.io
     return { id, finished: work(run, runner, { job, brief, resume, turn, io, ctl: run.ctl }) }

@@ -9,6 +9,7 @@ import type {
   ReviewCard,
   RunEstimate,
   RunOutcomeName,
+  StoredAttachment,
 } from '@/making/chat/messages'
 
 export type RunKind = 'auto' | 'pro' | 'standard'
@@ -178,6 +179,8 @@ export interface StartRunOptions extends ProjectRef {
   brief?: Record<string, unknown>
   /** Writes the request into the chat. */
   userMessage?: boolean
+  /** Videos that came with it. */
+  attachments?: readonly StoredAttachment[]
   preview?: string | null
   resume?: unknown
   onRunId?: ((id: string) => void) | null

@@ -17,6 +17,7 @@ interface Wish {
   quality: 'best' | 'analysis'
   language: string
   section: Section | null
+  longestS?: number
 }
 
 const NO_LINK = 'Das ist kein Link.'
@@ -46,7 +47,8 @@ function linked(link: unknown, options: LinkOptions): Wish {
   if (!url || !/^https?:$/.test(url.protocol)) throw new Error(NO_LINK)
   url.hash = ''
   const quality = options.quality === 'analysis' ? 'analysis' : 'best'
-  return { url: url.href, quality, language: languageOf(options), section: sectionOf(options) }
+  const { longestS } = options
+  return { url: url.href, quality, language: languageOf(options), section: sectionOf(options), longestS }
 }
 
 async function fill(folder: string, wish: Wish, file: LinkedFile | null, steps: Steps) {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { cancelNamed, onHostEvent, runNamed } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { downloadLink } from './download'
+import { TooLong } from './page'
 import { keepFor, linkOfFile, removeLeftovers } from './store'
 
 const nameOf = (jobId: string) => `link ${jobId}`
@@ -15,7 +16,12 @@ export function registerLinkDownloadHandlers() {
         signal,
         onProgress: (progress) => sender.notify('link:progress', { jobId, ...progress }),
       })
-    return { success: true as const, ...(await runNamed(nameOf(jobId), work, sender.gone)) }
+    try {
+      return { success: true as const, ...(await runNamed(nameOf(jobId), work, sender.gone)) }
+    } catch (error) {
+      if (!(error instanceof TooLong)) throw error
+      return { success: false as const, error: error.message, lengthS: error.lengthS }
+    }
   })
   handle('link:cancel', (_, jobId) => ({ success: true as const, cancelled: cancelNamed(nameOf(jobId)) }))
   handleAnswering('link:urlForPath', async (_, path) => ({

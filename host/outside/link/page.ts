@@ -9,7 +9,14 @@ export interface PageSteps {
   onProgress: (progress: Omit<LinkProgress, 'jobId'>) => void
 }
 
-type Wish = Pick<LinkOptions, 'section' | 'quality' | 'language'>
+type Wish = Pick<LinkOptions, 'section' | 'quality' | 'language' | 'longestS'>
+
+/** More than whoever asked wants to have. */
+export class TooLong extends Error {
+  constructor(readonly lengthS: number) {
+    super(`Das Video ist ${Math.round(lengthS / 60)} Minuten lang.`)
+  }
+}
 
 /** Best picture with best sound, in the language asked for where the video has it. */
 function formatsFor({ language }: Wish): string {
@@ -43,10 +50,11 @@ export async function loadPage(link: string, folder: string, wish: Wish, steps: 
   const onPhase = (phase: LinkProgress['phase']) => onProgress({ phase })
   const { page, json } = await readPage(link, { signal, onPhase })
   if (page.is_live) throw new Error('Das ist eine laufende Übertragung: Sie lässt sich erst danach laden.')
+  const { section, longestS = Number.POSITIVE_INFINITY } = wish
+  if (!section && page.duration && page.duration > longestS) throw new TooLong(page.duration)
   const facts = join(folder, 'facts.json')
   await writeFile(facts, json)
   onProgress({ phase: 'download', percent: 0 })
-  const { section } = wish
   const program = resolveFfmpegPath()
   await runDownloader(
     [

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 
 type KeyValues = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
@@ -10,8 +11,7 @@ interface OpenChatTabRequest {
   projectPath?: string | null
 }
 
-const normalized = (path: unknown) =>
-  typeof path === 'string' ? path.replaceAll('\\', '/').replace(/\/+$/, '') : ''
+const normalized = (path: unknown) => (typeof path === 'string' ? withSlashes(path).replace(/\/+$/, '') : '')
 
 /** Asks the next editor that opens this project to show its chat. */
 export function requestOpenChatTab(

@@ -1,5 +1,6 @@
 import { markOffScreen } from '@/common/editing'
 import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
 import { loadRestoredChatMessages } from '@/making/chat/storage'
 import { clearCardForQwenIfIdle } from '@/making/generation'
@@ -9,6 +10,7 @@ import { type FollowedProject, followProject, type ProjectApi } from '@/making/w
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
 import { contextNoteFor } from './context'
 import { conversationAfter } from './conversation'
+import { attachedVideos, takeMaterial } from './material'
 import { reportTo } from './progress'
 import { toolsFor } from './tools'
 
@@ -16,6 +18,9 @@ import { toolsFor } from './tools'
 const OPEN_REQUEST_WAIT_MS = 20_000
 /** And of one that somebody may open by chance, before it writes the file itself. */
 const HEADLESS_GRACE_MS = 3000
+
+/** Somebody who sends videos without a word wants to see them. */
+const ONLY_VIDEOS = 'Put the attached videos on the timeline, one after the other.'
 
 interface Services {
   api?: ProjectApi
@@ -69,9 +74,12 @@ export async function runBackgroundStandard(
       clearCardForQwenIfIdle().catch(() => false),
       ctl.signal,
     )
+    const notice = (content: string) =>
+      io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
+    const material = await takeMaterial(project, attachedVideos(messages), api ?? desktop(), notice)
     return runQwenAgentLoop({
       project,
-      instruction,
+      instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
       conversation,
       contextNote,
       reviewMode,

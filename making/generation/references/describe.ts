@@ -1,3 +1,4 @@
+import { describeVideoAt } from './atPath'
 import { referenceFilePath } from './filePath'
 import {
   captureImageThumbnail,
@@ -80,6 +81,9 @@ export function nearestAspectId<Id extends string = (typeof ASPECT_IDS)[number]>
 
 interface Attachment {
   file?: File | null
+  /** Of a video that lies on this computer. */
+  path?: string | null
+  name?: string
   sourceUrl?: string
   saved?: SavedReference | null
 }
@@ -98,8 +102,13 @@ const origin = ({ sourceUrl, saved }: Attachment) => ({
   ...(saved && { saved }),
 })
 
-async function sizeOf(file: File | null | undefined): Promise<Size | null> {
-  return file && (!file.type || file.type.startsWith('video/')) ? readVideoSize(file) : null
+async function sizeOf(file: File): Promise<Size | null> {
+  return !file.type || file.type.startsWith('video/') ? readVideoSize(file) : null
+}
+
+async function lookedAt({ file, path, name }: Attachment) {
+  if (path) return describeVideoAt(path, name)
+  return file ? { ...(await describeReferenceFile(file)), shape: await sizeOf(file) } : null
 }
 
 /** What attached files add to a brief. */
@@ -111,19 +120,22 @@ export async function buildBriefMix({
   targets?: readonly Attachment[]
 }): Promise<BriefMix> {
   const brief: BriefMix = { mix: { sources: [], saved: null } }
-  if (referenceVideo?.file)
-    brief.reference = { ...(await describeReferenceFile(referenceVideo.file)), ...origin(referenceVideo) }
-  else if (referenceVideo?.saved) brief.mix.saved = referenceVideo.saved
-
-  const sizing = referenceVideo?.file ?? targets.find(({ file }) => file)?.file
-  const ratioId = nearestAspectId({ source_size: await sizeOf(sizing) }, ['16:9', '9:16'])
-  if (ratioId) brief.ratioId = ratioId
+  const reference = referenceVideo && (await lookedAt(referenceVideo))
+  let shape = reference?.shape
+  if (reference) {
+    const { shape: _, ...described } = reference
+    brief.reference = { ...described, ...origin(referenceVideo) }
+  } else if (referenceVideo?.saved) brief.mix.saved = referenceVideo.saved
 
   for (const target of targets) {
-    if (!target.file) continue
-    const { thumbnailUrl: _, ...source } = await describeReferenceFile(target.file)
+    const found = await lookedAt(target)
+    if (!found) continue
+    const { thumbnailUrl: _, shape: own, ...source } = found
+    shape ??= own
     brief.mix.sources.push({ ...source, ...origin(target) })
   }
+  const ratioId = nearestAspectId({ source_size: shape }, ['16:9', '9:16'])
+  if (ratioId) brief.ratioId = ratioId
   return brief
 }
 

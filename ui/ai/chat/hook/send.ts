@@ -35,6 +35,8 @@ import type { AIChatInputs } from './types'
 /** They answer at once, whatever runs. */
 const AT_ANY_TIME = new Set(['help', 'style'])
 
+const LEFT_TOO_EARLY =
+  'Die Nachricht wurde nicht gesendet: Ihre Videos waren noch nicht bereit, als du den Chat verlassen hast.'
 const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
 
 const userMessage = (text: string, attachments: Videos = []): ChatMessage => ({
@@ -217,6 +219,10 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       const stop = state.subscribe(look)
       look()
     })
+    if (!isShown(chatId)) {
+      fail(chatId, LEFT_TOO_EARLY)
+      return null
+    }
     const failed = all().find((one) => one?.state === 'error')
     if (!failed) return storedAttachments(state.get().attachments)
     const reason = `„${failed.fileName}“ lässt sich nicht mitschicken: ${failed.errorMessage}`
@@ -227,7 +233,8 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   async function sendPrompt(given: string, _fromQueue = false, wanted: SendOptions = {}): Promise<void> {
     const text = given.trim()
     const command = parseSlashCommand(text)
-    const attachments = wanted.attachments ?? (command ? [] : await attachedVideos(text))
+    const hasVideos = state.get().attachments !== NO_ATTACHMENTS
+    const attachments = wanted.attachments ?? (command || !hasVideos ? [] : await attachedVideos(text))
     if (!attachments || (!text && attachments.length === 0)) return
     const options = { ...wanted, ...(attachments.length > 0 && { attachments }) }
     const slots = state.get().attachments

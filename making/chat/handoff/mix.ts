@@ -1,0 +1,20 @@
+import type { StoredAttachment } from '../messages'
+
+const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) => ({
+  path: sourcePath,
+  name: fileName,
+  ...(sourceUrl && { sourceUrl }),
+  ...(saved ? { saved: saved as { id: string; name?: string } } : {}),
+})
+
+/** An order for a film, with what the attached videos add to it. */
+export async function withVideos<Brief extends object>(
+  brief: Brief,
+  attachments: readonly StoredAttachment[] = [],
+): Promise<Brief> {
+  if (attachments.length === 0) return brief
+  const { buildBriefMix } = await import('@/making/generation')
+  const reference = attachments.find(({ slot }) => slot === 'reference')
+  const targets = attachments.filter(({ slot }) => slot === 'target').map(sourceOf)
+  return { ...brief, ...(await buildBriefMix({ referenceVideo: reference && sourceOf(reference), targets })) }
+}

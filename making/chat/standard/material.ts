@@ -1,0 +1,66 @@
+import { mean, messageOf } from '@/common/basics'
+import type { OpenProject } from '@/common/editing'
+import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { type DesktopApi, desktop } from '@/host/bridge'
+import type { ChatMessage, StoredAttachment } from '../messages'
+
+type Api = Pick<DesktopApi, 'assetAPI'>
+
+/** Longer films tell their rhythm by their beginning. */
+const RHYTHM_WITHIN_S = 120
+
+/** The videos that came along with the last request. */
+export function attachedVideos(messages: readonly ChatMessage[]): readonly StoredAttachment[] {
+  const request = messages.findLast(({ role }) => role === 'user')
+  const attachments = request?.role === 'user' ? (request.attachments ?? []) : []
+  return attachments.filter(({ sourcePath }) => sourcePath)
+}
+
+async function imported(project: OpenProject, path: string, { assetAPI }: Api): Promise<MediaItem> {
+  const { uuids } = await assetAPI.ofFile(project.path, path)
+  const known = project.state().media.find(({ id }) => uuids.includes(id))
+  if (known) return known
+  const answer = await assetAPI.import(project.path, path, 'copy', { type: 'video' })
+  if (!answer.success) throw new Error(answer.error)
+  const item = mediaItemOfAsset(answer.uuid, answer.metadata, project.path, undefined)
+  project.apply([{ type: 'ADD_MEDIA', payload: item }], { label: 'Video importieren' })
+  return item
+}
+
+/** How a film is cut that the user wants to be followed. */
+async function rhythmOf(path: string): Promise<string> {
+  const found = await desktop()
+    .ffmpegEncodeAPI.shotStarts(path, { startS: 0, durS: RHYTHM_WITHIN_S })
+    .catch(() => null)
+  const times = found?.success ? found.times : []
+  const shots = times.slice(1).map((time, index) => time - times[index]!)
+  if (shots.length === 0) return 'it has no cuts'
+  const pace = mean(shots).toFixed(1)
+  return `its cuts come at ${times.map((time) => time.toFixed(1)).join(', ')} s, a shot lasts ${pace} s on average`
+}
+
+/**
+ * Brings attached videos among the project's media and answers what the model has to know of them. One that can't be
+ * had is told, and the request goes on.
+ */
+export async function takeMaterial(
+  project: OpenProject,
+  attachments: readonly StoredAttachment[],
+  api: Api,
+  tell: (text: string) => void,
+): Promise<string | null> {
+  const lines: string[] = []
+  for (const { slot, fileName, sourcePath } of attachments)
+    try {
+      if (slot === 'reference') {
+        const rhythm = await rhythmOf(sourcePath!)
+        lines.push(`- "${fileName}" is only the example to follow, never put it into the film: ${rhythm}.`)
+      } else {
+        const { id, duration = 0 } = await imported(project, sourcePath!, api)
+        lines.push(`- "${fileName}" is the medium ${id}, ${duration.toFixed(1)} s long.`)
+      }
+    } catch (error) {
+      tell(`„${fileName}“ konnte nicht übernommen werden: ${messageOf(error)}`)
+    }
+  return lines.length > 0 ? `The user attached these videos to this request:\n${lines.join('\n')}` : null
+}

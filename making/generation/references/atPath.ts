@@ -1,0 +1,36 @@
+import { desktop } from '@/host/bridge'
+import type { ReferenceDescriptor } from './describe'
+import type { Size } from './mediaFacts'
+
+const THUMBNAIL_WIDTH = 160
+const AT_S = 0.5
+
+/** A video of this computer, looked at where it lies: however large it is, no page reads it. */
+export async function describeVideoAt(
+  path: string,
+  name = path.split(/[\\/]/).at(-1)!,
+): Promise<ReferenceDescriptor & { shape: Size | null }> {
+  const { ffmpeg, ffmpegEncodeAPI } = desktop()
+  const facts = await ffmpeg.getMetadata(path)
+  if (!facts.success) throw new Error(facts.error)
+  const { duration, size, width = 0, height = 0 } = facts
+  if (!width) throw new Error('Die Datei enthält kein Bild.')
+  const atS = Math.min(AT_S, duration / 2)
+  const frame = await ffmpegEncodeAPI
+    .extractFrame(path, {
+      atS,
+      width: THUMBNAIL_WIDTH,
+      height: Math.round((THUMBNAIL_WIDTH * height) / width),
+    })
+    .catch(() => ({ success: false as const }))
+  return {
+    kind: 'video',
+    name,
+    sourcePath: path,
+    sizeBytes: size,
+    mimeType: 'video/mp4',
+    durationS: duration,
+    thumbnailUrl: frame.success ? `data:${frame.mimeType};base64,${frame.base64}` : null,
+    shape: height > 0 ? { w: width, h: height } : null,
+  }
+}
