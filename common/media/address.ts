@@ -1,10 +1,13 @@
 const LOCAL_MEDIA = 'local-media://'
 
 /** The address under which pages load a local file; addresses pass through. */
+/** As Windows takes them too. Elsewhere a backslash is a letter like others, and may stand in a name. */
+export const withSlashes = (path: string) => (path.startsWith('/') ? path : path.replaceAll('\\', '/'))
+
 export function toLocalMediaUrl(path: string | null | undefined): string | null {
   if (!path) return null
   if (/^(local-media|blob|data|https?):/.test(path)) return path
-  return LOCAL_MEDIA + encodeURIComponent(path.replaceAll('\\', '/'))
+  return LOCAL_MEDIA + encodeURIComponent(withSlashes(path))
 }
 
 /** The file path behind a local media address; any other text as it is. */

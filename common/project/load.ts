@@ -1,3 +1,4 @@
+import { withSlashes } from '@/common/media'
 import { toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
@@ -49,8 +50,6 @@ export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<Proj
 }
 
 export type LoadProjectPayload = ReturnType<typeof loadProjectPayload>
-
-const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
 /** A path as saved, which may be relative to the project folder, as an absolute one. */
 export function toAbsMediaPath(path: string, projectPath: string): string {

@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { AssetFacts, MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { downloadStockAsset } from './download'
@@ -56,7 +56,7 @@ const attributionOf = ({
 
 /** The host writes the file into the project by itself; only its address comes back here. */
 async function intoProject(api: DesktopApi, item: StockItem, projectPath: string) {
-  const folder = `${projectPath.replaceAll('\\', '/')}/assets/media/${FOLDERS[item.type]}`
+  const folder = `${withSlashes(projectPath)}/assets/media/${FOLDERS[item.type]}`
   const target = `${folder}/${stockFileName(item, Date.now())}`
   console.log('[StockMediaService] Streaming stock asset to:', target)
   const streamed = await api.download.urlToFile(item.downloadUrl, target, projectPath)

@@ -1,4 +1,4 @@
-import { filePathOf } from '@/common/media'
+import { filePathOf, withSlashes } from '@/common/media'
 import { fromOriginPath } from '@/common/windowAddresses'
 import { cleanupVideoElement } from '@/ui/shell/kit'
 
@@ -10,10 +10,10 @@ export function fileBehind(address: string): string {
   return local.startsWith('local-file://f/') ? decodeURIComponent(local.slice('local-file://f/'.length)) : ''
 }
 
-const withSlashes = (path: string) => path.replaceAll('\\', '/').replace(/\/+$/, '')
+const plain = (path: string) => withSlashes(path).replace(/\/+$/, '')
 
 export const isInFolder = (file: string, folder: string): boolean =>
-  withSlashes(file).startsWith(`${withSlashes(folder)}/`)
+  plain(file).startsWith(`${plain(folder)}/`)
 
 /** Lets go of the files of a project that is about to be deleted. */
 export function releaseProjectMedia(projectPath: string): void {

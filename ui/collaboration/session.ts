@@ -8,6 +8,7 @@ import {
   sharedContent,
   withRemoteChange,
 } from '@/common/collaboration'
+import { withSlashes } from '@/common/media'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { inFolder, withoutFolder } from './folder'
@@ -47,7 +48,7 @@ export class CollaborationSession {
 
   constructor(editor: EditorContextValue, folder: string, { id, name }: Person) {
     this.#editor = editor
-    this.#folder = folder.replaceAll('\\', '/')
+    this.#folder = withSlashes(folder)
     this.#confirmed = this.#seen = sharedContent(editor.getState())
     const service = new CollaborationService(id, name)
     this.service = service

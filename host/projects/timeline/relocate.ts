@@ -1,7 +1,5 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { AssetIndex, TimelineFile } from '@/common/project'
-
-const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
 /** The folder that the project had when its timeline was saved, as far as its own media tell. */
 function formerFolder({ media }: TimelineFile, { assets }: AssetIndex): string | null {

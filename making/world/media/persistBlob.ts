@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 
 const EXTENSIONS: Record<string, string> = {
@@ -34,7 +34,7 @@ export async function persistBlobToProjectPath(
   const api = globalThis.desktopApi
   if (!api || !projectPath) return null
   try {
-    const folder = projectPath.replaceAll('\\', '/')
+    const folder = withSlashes(projectPath)
     const blob = await (await fetch(blobAddress)).blob()
     const extension = EXTENSIONS[blob.type.split(';')[0]!] ?? BY_KIND[kind] ?? '.bin'
     const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`

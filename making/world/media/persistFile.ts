@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { PersistedMedium } from './persistBlob'
@@ -15,7 +15,7 @@ export async function registerFile(
   const imported = await desktop().assetAPI.import(projectPath, filePath, 'link', { type: kind, source })
   if (!imported.success || !imported.uuid)
     throw new Error((!imported.success && imported.error) || 'Import fehlgeschlagen')
-  const path = `${projectPath.replaceAll('\\', '/')}/${imported.metadata.local_path}`
+  const path = `${withSlashes(projectPath)}/${imported.metadata.local_path}`
   return { id: imported.uuid, path, url: toLocalMediaUrl(path)! }
 }
 
@@ -27,7 +27,7 @@ export async function persistFileToProject(
   source = 'ai-generated',
 ): Promise<PersistedMedium> {
   const { fs } = desktop()
-  const folder = projectPath.replaceAll('\\', '/')
+  const folder = withSlashes(projectPath)
   const extension = /\.\w+$/.exec(filePath)?.[0] ?? ''
   const name = `${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
   const copied = await fs.copyFile(filePath, `${folder}/assets/media/${FOLDERS[kind]}/${name}`)

@@ -1,7 +1,9 @@
+import { withSlashes } from '@/common/media'
+
 const lines = new Map<string, Promise<unknown>>()
 
 /** One form for a folder, however it was written. */
-export const samePath = (path: string) => path.replaceAll('\\', '/').replace(/\/+$/, '')
+export const samePath = (path: string) => withSlashes(path).replace(/\/+$/, '')
 
 /**
  * Reading a project to change it, and writing it again, happens alone: an editor that opens waits for a run that

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { withSlashes } from '@/common/media'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { importSources } from './import/importFiles'
 
@@ -11,7 +12,6 @@ export function useHostEvents() {
   useEffect(() => {
     const api = globalThis.desktopApi
     if (!api || !folder) return
-    const withSlashes = (path: string) => path.replaceAll('\\', '/')
     const ends = [
       api.proxyAPI.onCompleted(({ assetUuid, proxyPath, absProxyPath }) => {
         if (!assetUuid || !proxyPath) return

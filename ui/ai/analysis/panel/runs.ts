@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { safeId, type Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { filePathOf } from '@/common/media'
+import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import {
   type AnalysisEvent,
@@ -103,7 +103,7 @@ export function stopAnalysis(id: string) {
 /** Shows what an earlier session found. */
 export async function loadEarlierAnalysis({ id }: MediaItem, projectPath: string | null) {
   if (runs.has(id) || !projectPath) return
-  const folder = `${projectPath.replaceAll('\\', '/')}/analysis/${safeId(id)}`
+  const folder = `${withSlashes(projectPath)}/analysis/${safeId(id)}`
   const jsonPath = `${folder}/vdm2.json`
   const { exists } = await globalThis.desktopApi!.fs.exists(jsonPath)
   if (!exists) return

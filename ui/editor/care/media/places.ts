@@ -1,12 +1,10 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/timeline'
 import { globalToast } from '@/ui/shell/toast'
-
-const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
 const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
 

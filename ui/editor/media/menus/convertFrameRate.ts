@@ -1,4 +1,4 @@
-import { filePathOf } from '@/common/media'
+import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -37,8 +37,8 @@ export async function convertFrameRate({ dispatch, view }: EditorContextValue, i
   const conformedPath = answer.outputPath
   dispatch({ type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps } })
   // Without this the next opening would play the old file again.
-  const folder = view.get().currentProjectPath?.replaceAll('\\', '/')
-  const written = conformedPath.replaceAll('\\', '/')
+  const folder = withSlashes(view.get().currentProjectPath ?? '')
+  const written = withSlashes(conformedPath)
   if (folder && written.startsWith(`${folder}/`))
     await api.assetAPI.update(folder, mediaId, {
       local_path: written.slice(folder.length + 1),

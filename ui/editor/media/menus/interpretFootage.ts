@@ -1,4 +1,4 @@
-import { assetNeedsProxy, filePathOf, toLocalMediaUrl } from '@/common/media'
+import { assetNeedsProxy, filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaInterpretation, MediaItem } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -36,7 +36,7 @@ export async function interpretFootage(
     dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   change({ interpretation })
   const api = globalThis.desktopApi
-  const folder = view.get().currentProjectPath?.replaceAll('\\', '/')
+  const folder = withSlashes(view.get().currentProjectPath ?? '')
   if (!api || !folder || item.type !== 'video' || !source.startsWith(`${folder}/`)) return
 
   const use = async (path: string, facts: { duration?: number; fps?: number }) => {
