@@ -67,14 +67,31 @@ function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string
   return insets ? insetShape(insets) : undefined
 }
 
-/** Looks and place of a clip's layer at the scene's time, around the middle of its box. */
-export function clipLayerStyle(
+/** Where the middle of a clip's box stands, in pixels from the frame's; degrees, and a factor for its size. */
+export interface ClipPlace {
+  x: number
+  y: number
+  scale: number
+  flipX: 1 | -1
+  flipY: 1 | -1
+  rotation: number
+  opacity: number
+}
+
+interface LaidOut {
+  place: ClipPlace
+  /** What else moves the layer: around its own place, and on it. */
+  around: string[]
+  on: string | undefined
+  looks: Omit<ClipLayerStyle, 'opacity' | 'transform'>
+}
+
+function layOut(
   clip: ActiveClip,
   scene: Scene,
   offsets?: Readonly<Record<string, number>>,
-  /** Size of a picture that is shown whole in the frame. */
   picture: Size | null = null,
-): ClipLayerStyle {
+): LaidOut {
   const { props = {} } = clip
   const place = placementOf(clip)
   for (const key of PLACEMENT) place[key] += offsets?.[key] ?? 0
@@ -99,25 +116,52 @@ export function clipLayerStyle(
     flipY: props.flipV ? (-1 as const) : (1 as const),
     transform: transition.transform,
   }
-  const steps = [
+  const around = [
     // The page sees a tilted clip from where a room's viewer stands.
     isInSpace(clip) && clip.type !== 'shape' && `perspective(${viewerDistance(scene.width, scene.height)}px)`,
     steadyEdges(clip, scene, place, pose),
     ...parentTransforms(clip, scene.clips),
     pinTransform(props, (key) => clipPropertyAt<number | undefined>(clip, key, undefined), scene),
-    ownTransform(clip, [pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation], offsets),
-    transition.transform,
-  ]
+  ].filter((step): step is string => Boolean(step))
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
   const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, pictureTimeOf(clip))
   const filter = [exposure, look, accent.filter, transition.filter].filter(Boolean).join(' ')
   const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
+  const { transform: on, ...posed } = pose
   return {
-    opacity: Math.max(0, opacity) * (transition.opacity ?? 1),
-    transform: steps.filter(Boolean).join(' '),
-    ...(filter && { filter }),
-    ...(clipPath && { clipPath }),
-    ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
-    ...(isInSpace(clip) && { transformStyle: 'preserve-3d' as const }),
+    place: { ...posed, opacity: Math.max(0, opacity) * (transition.opacity ?? 1) },
+    around,
+    on,
+    looks: {
+      ...(filter && { filter }),
+      ...(clipPath && { clipPath }),
+      ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
+      ...(isInSpace(clip) && { transformStyle: 'preserve-3d' as const }),
+    },
   }
+}
+
+/** Looks and place of a clip's layer at the scene's time, around the middle of its box. */
+export function clipLayerStyle(
+  clip: ActiveClip,
+  scene: Scene,
+  offsets?: Readonly<Record<string, number>>,
+  /** Size of a picture that is shown whole in the frame. */
+  picture: Size | null = null,
+): ClipLayerStyle {
+  const { place, around, on, looks } = layOut(clip, scene, offsets, picture)
+  const { x, y, scale, flipX, flipY, rotation, opacity } = place
+  const own = ownTransform(clip, [x, y, scale * flipX, scale * flipY, rotation], offsets)
+  return { opacity, transform: [...around, own, on].filter(Boolean).join(' '), ...looks }
+}
+
+/** The same as numbers, for whoever draws without a page; null for a layer that is more than placed. */
+export function placeOf(
+  clip: ActiveClip,
+  scene: Scene,
+  offsets?: Readonly<Record<string, number>>,
+): ClipPlace | null {
+  const { place, around, on, looks } = layOut(clip, scene, offsets)
+  const isMore = clip.type === 'shape' || on || around.length > 0 || Object.keys(looks).length > 0
+  return isMore ? null : place
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
-import { clipLayerStyle } from '.'
+import { clipLayerStyle, placeOf } from '.'
 
 const clip = (extra: Partial<ActiveClip> = {}) =>
   ({ id: 'c', type: 'video', duration: 4, timelineClipTime: 1, trackGauge: 100, ...extra }) as ActiveClip
@@ -18,6 +18,33 @@ describe('the layer of a clip', () => {
     expect(styleOf(clip({ props, trackGauge: 50 }))).toEqual({
       opacity: 0.4,
       transform: 'translate(10px, -5px) scale(-0.5, 0.5) rotate(30deg)',
+    })
+  })
+
+  test.each<[string, Partial<ActiveClip>, object | null]>([
+    [
+      'placed',
+      { props: { posX: 10, posY: -5, scale: 50, rotation: 30, opacity: 80, flipH: true }, trackGauge: 50 },
+      { x: 10, y: -5, scale: 0.5, rotation: 30, flipX: -1, flipY: 1, opacity: 0.4 },
+    ],
+    [
+      'on its way',
+      { props: { scale: 30 }, keyframes: { posX: line(0, 100), opacity: line(100, 40) } },
+      { x: 50, y: 0, scale: 0.3, rotation: 0, flipX: 1, flipY: 1, opacity: 0.7 },
+    ],
+    ['turned in space', { props: { rotationX: 20 }, enable3D: true }, null],
+    ['cropped', { props: { cropLeft: 10 } }, null],
+    ['a shape, which stretches', { type: 'shape', props: { scaleX: 50 } }, null],
+  ])('of a clip that is %s, the numbers say what the style does', (_, extra, place) => {
+    const subject = clip(extra)
+    const scene = { clips: [subject], fps: 30, width: 1920, height: 1080 } as unknown as Scene
+    const found = placeOf(subject, scene)
+    expect(found).toEqual(place)
+    if (!found) return
+    const { x, y, scale, flipX, flipY, rotation, opacity } = found
+    expect(clipLayerStyle(subject, scene)).toEqual({
+      opacity,
+      transform: `translate(${x}px, ${y}px) scale(${scale * flipX}, ${scale * flipY}) rotate(${rotation}deg)`,
     })
   })
 
