@@ -25,7 +25,7 @@ interface ModelQuestion<T extends object> extends AttemptListeners {
   temperature: number
   maxTokens: number
   /** Learns which attempt it is, so that it can be strict at first and lenient in the end. */
-  validate: (answer: unknown, attempt: number, attempts: number) => Verdict<T>
+  validate: (answer: unknown, attempt: number, attempts: number) => Verdict<T> | Promise<Verdict<T>>
   attempts?: number
 }
 
@@ -91,7 +91,7 @@ export async function askModelJson<T extends object>({
     )
     const answer = parseModelJson(fullText)
     const verdict: Verdict<T> = answer
-      ? validate(answer, attempt, attempts)
+      ? await validate(answer, attempt, attempts)
       : { ok: false, errors: ['Antwort war kein gültiges JSON.'] }
     if (verdict.ok) return verdict
     faults = verdict.errors

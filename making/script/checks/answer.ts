@@ -24,6 +24,8 @@ export interface AnswerContext {
   /** Of the video. */
   isFirst: boolean
   isLast: boolean
+  /** Actions that somebody judged to move, though no list knows their verb. */
+  moving?: ReadonlySet<string>
 }
 
 type Repeated = NonNullable<ReturnType<typeof firstRepeatedPicture>>
@@ -94,7 +96,7 @@ const ANSWER_CHECKS: readonly Check<AnswerContext>[] = [
       `"${action}" has a subject no camera can film. The subject of "subject_action" must be a body or a physical object — one of the entity ids, or something solid in the scene. If the sentence is about a sound, a signal or an idea, a body performs its CONSEQUENCE.`,
   }),
   check({
-    find: ({ scene, language }) => firstStaticShot([scene], language),
+    find: ({ scene, language, moving }) => firstStaticShot([scene], language, moving),
     text: ({ action, why }) =>
       why === 'weak'
         ? `"${action}" only stirs. As the ONE thing the subject does for the whole clip that is a still picture. Give the subject a movement a viewer cannot miss — it travels across the frame, strikes, leaps, dives, opens, breaks through, turns fully around — and leave the small motions (a ripple, a glint, a breath) to "secondary_motion".`

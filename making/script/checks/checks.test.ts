@@ -4,7 +4,6 @@ import { parseEntities, parseScenes } from '../storyboard'
 import {
   firstCrowdedSpeech,
   firstEmptyShot,
-  firstRepeatedLine,
   firstRepeatedPicture,
   firstShotOffScript,
   firstShotWithoutSpeaker,
@@ -277,12 +276,10 @@ test('a picture without content, and one that was seen before', () => {
   expect(next({ subject_action: 'A bird lands' })).toBeUndefined()
 })
 
-test('a scene whose clips all go on from each other says so, and a line that is said twice', () => {
+test('a scene whose clips all go on from each other says so', () => {
   const still = { subject_action: 'A wheel turns', entity_ids: ['oil'] }
   expect(uniformJoins(sceneOf([still, still, still]), entities)).toBe('continue')
   expect(
     uniformJoins(sceneOf([still, { ...still, angle: 'low' }, { ...still, angle: 'low' }]), entities),
   ).toBeNull()
-  const lines = (text: string) => [{ narration: sceneOf([{}]).narration.map((line) => ({ ...line, text })) }]
-  expect(firstRepeatedLine(lines('Der Fluss trägt Eisen'), lines('Eisen trägt der Fluss'))).not.toBeNull()
 })

@@ -37,10 +37,10 @@ export function firstAbstractSubject(scenes: Scenes) {
 }
 
 /** The first picture in which nothing really moves. */
-export function firstStaticShot(scenes: Scenes, language = 'de') {
+export function firstStaticShot(scenes: Scenes, language = 'de', moving?: ReadonlySet<string>) {
   for (const shot of shotsIn(scenes)) {
     const action = movementOf(shot)
-    if (!action || hasStrongMotionVerb(action, language)) continue
+    if (!action || hasStrongMotionVerb(action, language) || moving?.has(action.trim())) continue
     return {
       shotId: shot.id,
       action,
@@ -76,22 +76,6 @@ export function firstRepeatedPicture(earlierScenes: Scenes, scene: Pick<Scene, '
     if (previous && move && cameraClassOf(previous.camera) === move)
       return found('camera', `${previous.camera} → ${shot.camera}`)
     known.push(shot)
-  }
-  return null
-}
-
-/** The first line of a script that an earlier one has already said. */
-export function firstRepeatedLine(
-  scenes: readonly Pick<Scene, 'narration'>[],
-  earlierScenes: readonly Pick<Scene, 'narration'>[] = [],
-) {
-  const textsOf = (from: readonly Pick<Scene, 'narration'>[]) =>
-    from.flatMap(({ narration }) => narration.map(({ text }) => text))
-  const known = textsOf(earlierScenes)
-  for (const line of textsOf(scenes)) {
-    const earlier = known.find((other) => saysSame(other, line))
-    if (earlier) return { line, earlier }
-    known.push(line)
   }
   return null
 }

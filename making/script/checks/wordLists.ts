@@ -11,12 +11,12 @@ export const DETERMINERS = new Set(
 /** Nothing that stands in front of a camera. */
 export const ABSTRACT_WORDS = new Set(
   (
-    'sound,sounds,wave,waves,signal,signals,click,clicks,echo,echoes,frequency,frequencies,' +
+    'sound,sounds,signal,signals,click,clicks,echo,echoes,frequency,frequencies,' +
     'vibration,vibrations,information,data,idea,ideas,feeling,feelings,noise,noises,pulse,pulses,' +
     'message,messages,meaning,thought,thoughts,energy,silence,tension,mood,atmosphere,time,moment,' +
     'sense,awareness,understanding,vocalization,vocalizations,vocalisation,vocalisations,whistle,' +
     'whistles,song,songs,sonar,acoustic,ultrasonic,audio,tone,tones,rhythm,pattern,patterns,' +
-    'process,schall,schallwelle,schallwellen,welle,wellen,signale,klick,klicks,echos,frequenz,' +
+    'process,schall,schallwelle,schallwellen,signale,klick,klicks,echos,frequenz,' +
     'frequenzen,informationen,daten,idee,ideen,gefühl,gefühle,geräusch,geräusche,impuls,impulse,' +
     'botschaft,bedeutung,gedanke,gedanken,energie,stille,spannung,stimmung,zeit,bewusstsein,' +
     'verständnis'

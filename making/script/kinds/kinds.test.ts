@@ -14,6 +14,7 @@ import {
   videoFormFor,
   videoTypeFor,
 } from '.'
+import { fillerPhraseIn } from './filler'
 import { WRITING_VOICES } from './voices'
 
 test('every kind of video has somebody who writes it, a spine and a voice', () => {
@@ -149,4 +150,14 @@ test.each([
       DOC_SPINE,
     ),
   ).toHaveLength(count)
+})
+
+test.each([
+  ['Bienen spielen eine wichtige Rolle für uns alle', true],
+  ['Die Brücke ist nicht mehr wegzudenken', true],
+  ['Bees play an important role', true],
+  ['Eine Biene bestäubt am Tag dreitausend Blüten', false],
+  ['Sie spielt die Rolle der Mutter', false],
+])('"%s" says nothing of its subject: %s', (text, isFiller) => {
+  expect(fillerPhraseIn(text) !== null).toBe(isFiller)
 })

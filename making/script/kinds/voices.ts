@@ -19,6 +19,18 @@ export const WRITING_VOICES: Readonly<Record<string, VoiceEntry>> = {
       en: 'By the time Jonna turned the key, the house was empty. The coffee on the table was half drunk, and still warm.',
     },
   },
+  series: {
+    voice:
+      'people in a hurry, each with something to lose. Half of what matters is not said. They interrupt, dodge, answer another question than the one that was asked, and are funny without knowing it.',
+    shape:
+      'Every scene begins late and ends early. Somebody wants something from somebody, and leaves with something else.',
+    rules:
+      'Lines are short: one breath, often a few words. Everybody has a way of talking of their own. No greetings, no names in every line, no explaining of feelings, no sentence that sums up the scene.',
+    sample: {
+      de: '„Du hast den Schlüssel noch.“ — „Welchen?“ — „Jonna. Den Schlüssel.“ — „Der Kaffee ist übrigens kalt.“',
+      en: '"You still have the key." "Which key?" "Jonna. The key." "The coffee\'s cold, by the way."',
+    },
+  },
   doc: {
     voice:
       'calm, exact, a little dry. It knows more than it says and never raises itself above the people it shows.',
@@ -87,8 +99,8 @@ export const WRITING_VOICES: Readonly<Record<string, VoiceEntry>> = {
     rules:
       'First person, now. React to what is in front of you instead of introducing it. No "hey guys", no "don\'t forget to subscribe", no "what a journey".',
     sample: {
-      de: 'Okay, es ist fünf Uhr früh und ich stehe vor einem Bäcker, der geschlossen hat. Ich hab ihm gestern noch gesagt, ich komme.',
-      en: "Okay, it's five in the morning and I'm outside a bakery that's shut. I told him yesterday I was coming.",
+      de: 'Also, es schneit, ich hab Turnschuhe an, und der Gipfel ist noch da oben. Meine Schwester hat gelacht. Sie kennt mich.',
+      en: "So it's snowing, I'm in trainers, and the summit's still up there. My sister laughed. She knows me.",
     },
   },
   news: {

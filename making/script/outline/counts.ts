@@ -9,9 +9,12 @@ export const sceneCountFor = (targetSeconds: number, spine?: StorySpine | null):
 export const sceneCountMaxFor = (count: number, spine?: StorySpine | null): number =>
   spine?.mustCover?.length === count ? Math.max(count, spine.order.length) : count
 
+/** A shorter film may stay where it is. */
+const SHORT_SECONDS = 30
+
 /** The fewest places that keep a film from standing still. */
-export const minPlacesFor = (sceneCount: number): number =>
-  Math.max(1, Math.min(sceneCount, sceneCount >= 4 ? 3 : 2))
+export const minPlacesFor = (sceneCount: number, targetSeconds = Number.POSITIVE_INFINITY): number =>
+  targetSeconds < SHORT_SECONDS ? 1 : Math.max(1, Math.min(sceneCount, sceneCount >= 4 ? 3 : 2))
 
 /** Steps of a list in the spine that so many scenes can hold. */
 export const maxStepsFor = (sceneCount: number): number => Math.max(2, sceneCount - 1)

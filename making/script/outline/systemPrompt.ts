@@ -74,7 +74,9 @@ export function outlineSystemPrompt(
   const spine = spineFor(type.id, { episodeNo })
   const form = videoFormFor(type.id, { ratioId: brief.ratioId, rhythm: brief.referenceRhythm })
   const language = languageName(brief.language)
-  const places = type.dialogue ? '' : ` Use at least ${minPlacesFor(sceneCount)} places.`
+  const places = type.dialogue
+    ? ''
+    : ` Use at least ${minPlacesFor(sceneCount, brief.targetSeconds)} different places.`
   return [
     type.role,
     'Now you PLAN the video, before a word of it is written: what it is about, who and what is seen, and what each scene is for. A plan is good when another writer could not turn it into a different film.',

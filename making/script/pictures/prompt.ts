@@ -44,11 +44,13 @@ function placeLines({ scene, entities, placeMemory, carriedFrom }: PicturePrompt
 
 function speechRules(
   { isSpoken, hasTone }: SentenceListing,
-  { seamless, speakerAlone }: PicturePrompt,
+  { entities, seamless, speakerAlone }: PicturePrompt,
 ): string[] {
   if (!isSpoken) return []
   const opening = ['', rules.SPOKEN_RULE, ...(hasTone ? [rules.TONE_RULE] : [])]
   if (speakerAlone) return [...opening, rules.ONE_FACE_RULE + (seamless ? rules.ONE_FACE_TAKE_RULE : '')]
+  // Somebody who is alone with the viewer exchanges nothing with anybody.
+  if (entities.filter(({ kind }) => kind === 'character').length < 2) return opening
   return [...opening, seamless ? rules.TAKE_EXCHANGE_RULE : rules.EXCHANGE_RULE]
 }
 

@@ -7,6 +7,7 @@ import { allShots, parseScenes } from '../storyboard'
 import { partsForLine } from '../timing'
 import type { SceneRow } from '../words/sceneRows'
 import { readPictures, withPlainPictures } from './answer'
+import { askWhatMoves } from './moving'
 import { picturePromptForScene, pictureSystemPrompt } from './prompt'
 
 const ATTEMPTS = 3
@@ -96,8 +97,9 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
         attempts: ATTEMPTS,
         onRequestId,
         onAttempt: (attempt, attempts) => onProgress?.('shots', index, total, { attempt, attempts }),
-        validate: (answer, attempt, attempts) =>
-          readPictures(answer, {
+        validate: async (answer, attempt, attempts) => {
+          const moving = await askWhatMoves(answer, { transport, language: settings.language, onRequestId })
+          return readPictures(answer, {
             row,
             index: scenes.length,
             isLastAttempt: attempt === attempts - 1,
@@ -109,8 +111,10 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
               carriedFrom,
               isFirst: index === 0,
               isLast: index === total - 1,
+              moving,
             },
-          }),
+          })
+        },
       })
       warnings.push(...told)
       scenes.push(scene)

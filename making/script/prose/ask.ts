@@ -29,6 +29,8 @@ interface ProseQuestion extends AttemptListeners, Draft {
   /** In one sentence. */
   maxWords: number
   alreadyWritten?: readonly string[]
+  /** The story so far and other facts. */
+  series?: string
   throwIfCancelled?: () => void
   attempts?: number
   flowCheck?: boolean

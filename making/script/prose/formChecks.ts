@@ -3,7 +3,7 @@ import type { VideoForm } from '../kinds'
 import type { Entity } from '../records'
 import { firstVoicedCharacter } from '../words/characters'
 import { contentWords, saysSame } from '../words/sameness'
-import { wordsOf } from '../words/sentences'
+import { withoutQuoted, wordsOf } from '../words/sentences'
 import { cleanText, wholeWords } from '../words/values'
 import { speaksAsI, speaksToViewer } from './address'
 
@@ -79,9 +79,11 @@ export function narratorFaults(sentences: Sentences, context: FormContext): stri
       'Nothing here speaks to the viewer. This kind of video is addressed to one person watching: say "you" — at least once, naturally.',
     )
   if (form.address === 'none' && form.speaker !== 'protagonist') {
-    const own = sentences.find((sentence) => speaksAsI(sentence, language))
-    if (own)
-      faults.push(`"${own}" speaks as "I". This narrator is off screen: state what is, in the third person.`)
+    const own = withoutQuoted(sentences).findIndex((sentence) => speaksAsI(sentence, language))
+    if (own >= 0)
+      faults.push(
+        `"${sentences[own]}" speaks as "I". This narrator is off screen: state what is, in the third person.`,
+      )
   }
   return form.shots.closesOnProduct ? [...faults, ...productFaults(sentences, context)] : faults
 }

@@ -48,6 +48,12 @@ function paragraphJob({ covers }: OutlineRow, index: number, count: number): str
 const FLOW_RULE =
   'ONE ARGUMENT, NOT A LIST. The whole script is one line of thought, followed from the first sentence to the last. Every sentence follows from the one before it: because of it, in spite of it, as an example of it, as what it leads to. A sentence that merely adds another fact is a sentence to cut. Each paragraph starts where the previous one ended and ends by opening the next, so that no two paragraphs could be swapped.'
 
+/** Who tells a story argues nothing; one thing still leads to the next. */
+const THREAD_RULE =
+  'ONE THREAD. Everything happens because of what happened before it, or in spite of it. A sentence that could be moved elsewhere is a sentence to cut. Each paragraph ends where something is still open.'
+
+const TELLS = new Set(['story', 'vlog', 'advert', 'travel', 'naturedoc'])
+
 export interface Draft {
   previous?: string
   faults?: readonly string[]
@@ -59,10 +65,12 @@ interface ProseRequest extends Draft {
   entities: readonly Entity[]
   budget: WordBudget
   maxWords: number
+  /** The story so far, the project's details, a reference and other facts. */
+  series?: string
 }
 
 export function proseUserPrompt(request: ProseRequest): string {
-  const { brief, outline, entities, budget, maxWords, previous = '', faults = [] } = request
+  const { brief, outline, entities, budget, maxWords, series, previous = '', faults = [] } = request
   const { title, logline, spine, rows } = outline
   const names = entities.map(({ name, kind }) => `${name} (${kind})`).join(', ')
   return [
@@ -74,12 +82,14 @@ export function proseUserPrompt(request: ProseRequest): string {
     `THE ${rows.length} SCENES, in order — one paragraph each, and each with a job:`,
     ...rows.map(
       (row, index) =>
-        `${index + 1}. ${row.title ?? ''} — ${row.beat ?? ''} [${paragraphJob(row, index, rows.length)}]`,
+        `${index + 1}. ${row.title ?? ''} — ${row.beat ?? ''}${row.outcome ? ` Afterwards: ${row.outcome}` : ''} [${paragraphJob(row, index, rows.length)}]`,
     ),
     '',
-    FLOW_RULE,
+    TELLS.has(videoTypeFor(brief.videoTypeId).id) ? THREAD_RULE : FLOW_RULE,
     '',
-    '',
+    ...(series
+      ? [`WHAT IS KNOWN — take facts, names and numbers from here, and none from elsewhere:\n${series}`, '']
+      : []),
     names ? `Things and people that will be shown, so name them by these names: ${names}` : '',
     '',
     `LENGTH: ${budget.words} words in total, and no more — that is exactly a ${brief.targetSeconds}-second video spoken aloud, and a longer script will be cut. Around ${budget.sentences} sentences; a sentence may be as long as its thought needs, up to ${maxWords} words, because a listener has to follow it spoken aloud.`,

@@ -47,6 +47,8 @@ test.each([
   ['', 'doc', ['The draft is empty.']],
   ['Die Brücke steht.', 'doc', []],
   ['Ich sehe die Brücke.', 'doc', ['speaks as "I"']],
+  ['Der Wärter sagt: „Ich lasse sie nicht allein. Wir gehören zusammen.“', 'doc', []],
+  ['„Sie trägt uns alle.“ Ich glaube ihm.', 'news', ['speaks as "I"']],
   ['Sie steht noch.', 'explain', ['Nothing here speaks to the viewer']],
   ['Da steht sie. Sehen Sie selbst.', 'explain', []],
   ['Hier bin ich. Ida friert.', 'vlog', ['talks ABOUT Ida Brand', 'Nothing here speaks']],

@@ -55,8 +55,8 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
       language: brief.language,
     }),
   ({ rows, spine }) => coverageFaults(rows, spine),
-  ({ rows, entities, type, sceneCount }) =>
-    checkPlaces(rows, entities, type.dialogue ? 1 : minPlacesFor(sceneCount)),
+  ({ rows, entities, type, sceneCount, brief }) =>
+    checkPlaces(rows, entities, type.dialogue ? 1 : minPlacesFor(sceneCount, brief.targetSeconds)),
   ({ value, entities, type, series }) =>
     type.dialogue ? [...checkCast(value, entities), ...seriesCastFaults(value, entities, series)] : [],
   ({ entities, projectDetails }) => deadOrLostFaults(entities, projectDetails),

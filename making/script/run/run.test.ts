@@ -125,7 +125,7 @@ test('a sentence that gets no picture in the end has one of its own words', asyn
   })
   const { scenes, warnings } = await writeStoryboard({ brief: briefOf(ZEBRA), transport })
   expect(scenes[0]!.shots.map(({ lineId }) => lineId)).toEqual(['sc1_l1', 'sc1_l2', 'sc1_l3'])
-  expect(scenes[0]!.shots[1]!.action).toBe('Jeder Löwe sieht es.')
+  expect(scenes[0]!.shots[1]!.action).toBe('Löwen finden es trotzdem.')
   expect(warnings).toContainEqual(expect.stringContaining('2 von 3 Sätzen bekamen kein Bild'))
 })
 

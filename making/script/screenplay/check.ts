@@ -1,7 +1,9 @@
 import { allFaults } from '../checks/check'
 import { quoted, type StorySpine } from '../kinds'
 import type { Entity } from '../records'
+import { saysSame } from '../words/sameness'
 import type { OutlineRow } from '../words/sceneRows'
+import { wordsOf } from '../words/sentences'
 import { BEAT_CHECKS } from './beatChecks'
 import { beatSeconds, type NumberedBeat, numberedBeats, voicedCharacters } from './beats'
 import { firstEpisodeIntroFaults } from './intro'
@@ -133,6 +135,28 @@ function lengthFaults(seconds: number, target: number): string[] {
   return []
 }
 
+/** So many seconds later a line is remembered as one that was just said. */
+const STILL_IN_THE_EAR = 30
+
+function repeatedLines(beats: readonly NumberedBeat[], options: ScreenplayCheckOptions): string[] {
+  let at = 0
+  const said: { text: string; at: number }[] = []
+  for (const { beat } of beats) {
+    const text = beat.line?.text
+    // A short answer may come again.
+    if (text && wordsOf(text).length > 3) {
+      const earlier = said.find((other) => at - other.at < STILL_IN_THE_EAR && saysSame(other.text, text))
+      if (earlier)
+        return [
+          `"${text}" says again what "${earlier.text}" said a moment ago. Say something new, or cut it.`,
+        ]
+      said.push({ text, at })
+    }
+    at += beatSeconds(beat, options)
+  }
+  return []
+}
+
 /** Everything that a screenplay breaks of the rules of its shape; who speaks how much comes first. */
 export function screenplayCheck(screenplay: Screenplay, options: ScreenplayCheckOptions): ScreenplayCheck {
   const { rows = [], entities, spine, targetSeconds = 60, maxSpeakers = Number.POSITIVE_INFINITY } = options
@@ -184,6 +208,7 @@ export function screenplayCheck(screenplay: Screenplay, options: ScreenplayCheck
         : []),
       ...scenes.flatMap((scene, index) => sceneFaults(scene, titleOf(scene, index), inScene(index), options)),
       ...silence.few,
+      ...repeatedLines(beats, options),
       ...(speakers.size > maxSpeakers
         ? [`${speakers.size} characters speak; at most ${maxSpeakers} may in a video of this length.`]
         : []),

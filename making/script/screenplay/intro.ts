@@ -24,7 +24,8 @@ export function firstEpisodeIntroFaults(
   const isFirst = (Number.isFinite(Number(episodeNo)) ? Number(episodeNo) : 1) === 1
   if (!isFirst || !isRecord(spineValue)) return []
   const people = namedCharacters(entities)
-  const lines = numberedBeats(screenplay, entities).flatMap(({ sound, beat, speaker }) =>
+  const beats = numberedBeats(screenplay, entities)
+  const lines = beats.flatMap(({ sound, beat, speaker }) =>
     sound === 'speech' ? [{ speaker, text: beat.line!.text }] : [],
   )
   if (lines.length === 0) return []
@@ -45,11 +46,14 @@ export function firstEpisodeIntroFaults(
     const wants = cleanText(entry.wants)
     const wanted = new Set(contentWords(wants))
     const own = lines.filter(({ speaker }) => speaker === id)
-    const saysIt = ({ text }: { text: string }) =>
-      new Set(contentWords(text).filter((word) => wanted.has(word))).size >= 2
-    if (wanted.size >= 2 && own.length > 0 && !own.some(saysIt))
+    // It shows in what somebody asks for, refuses or does: a speech about it would be the worst way.
+    const done = beats.filter(({ beat }) => beat.in_frame.includes(id)).map(({ beat }) => beat.action)
+    const isSeen = [...own.map(({ text }) => text), ...done].some((text) =>
+      contentWords(text).some((word) => wanted.has(word)),
+    )
+    if (wanted.size >= 2 && own.length > 0 && !isSeen)
       faults.push(
-        `${name} never says what they want ("${wants}"). Give ${name} one line that says it in their own words — the thing they are here for, and why.`,
+        `Nothing shows what ${name} is after ("${wants}"). Let ${name} ask for it, reach for it, refuse something because of it or hide it; nobody explains it.`,
       )
     return faults
   })

@@ -1,5 +1,5 @@
 import { DELIVERY_TAGS, languageName } from '@/common/speech'
-import type { StorySpine } from '../kinds'
+import { type StorySpine, writingVoiceFor } from '../kinds'
 import type { Outline } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
 import { namedCharacters } from '../words/characters'
@@ -26,12 +26,14 @@ export function screenplaySystemPrompt(
   { spine, ...limits }: ScreenplayLimits & { spine?: StorySpine | null } = {},
 ): string {
   const { maxSpeakers = Number.POSITIVE_INFINITY } = limits
+  const { voice, rules } = writingVoiceFor('series', brief.language)
   return [
     `You are the writer-director of this episode, writing its SCREENPLAY — what happens, beat by beat, in ${languageName(brief.language)}.`,
     'A beat is a few seconds of something the viewer SEES. Speech, a sound and silence are the three ways to carry one; the lines serve the beats, not the other way round.',
     '',
     'THE SHAPE. Every scene opens on a beat with no line. At least one beat in three has no line, and AT MOST half. Every scene has spoken beats after its opener. A spoken beat is one turn of one character, said to someone in the frame; the answer is the next beat. Every character with a voice speaks at least once, in a scene they are in. A character without a voice never speaks.',
-    'THE WORDS ARE FOR THE VIEWER. Lines are clear: who hears them for the first time knows what is meant. A "[whispers]" line is short and never carries a fact the viewer needs. In a FIRST episode someone calls each speaker by NAME, and each speaker says what they are here for and why. Nobody explains what the other one knows; people want something from each other and talk around it until they can\'t.',
+    'THE WORDS ARE FOR THE VIEWER. Lines are clear: who hears them for the first time knows what is meant. A "[whispers]" line is short and never carries a fact the viewer needs. Nobody explains what the other one knows; people want something from each other and talk around it until they can\'t. In a FIRST episode someone calls each speaker by NAME, and what each of them is after shows in what they ask for, refuse, take or hide, never in a speech about it.',
+    `VOICE: ${voice} RULES: ${rules}`,
     ...(Number.isFinite(maxSpeakers) ? [`At most ${maxSpeakers} characters speak.`] : []),
     placesRule(limits),
     '',

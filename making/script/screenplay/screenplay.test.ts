@@ -99,7 +99,7 @@ test.each<[string, Screenplay, string[]]>([
         ),
       },
     }),
-    ['Toni never says what they want', '"Kurt" is not in the cast'],
+    ['"Kurt" is not in the cast'],
   ],
   [
     'with an unknown manner',

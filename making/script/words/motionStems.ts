@@ -13,7 +13,13 @@ export const STRONG_MOTION_STEMS = {
       'wrap cut slic draw writ paint appear vanish form assembl comes come goes go charg bank sprint ' +
       'crash launch flee break slam erupt hurl lung sprin grab snatch swoop tear rush storm barrel ' +
       'thrust shove heav haul drag fling vault bolt accelerat overtak collid smash topple collaps ignit ' +
-      'explod sprout lunge wheel veer swerve skid brak pivot whirl rear buck stamp',
+      'explod sprout lunge wheel veer swerve skid brak pivot whirl rear buck stamp ' +
+      'knead hug embrac punch dig dug sign saw hammer chop carv knit sew mow wash wip scrub brush comb shav ' +
+      'peel grat grind stir whisk fry chew swallow gulp lick plant harvest pluck pick feed milk sow hoist ' +
+      'stack load unload carr lift hang pin nail screw bolt drill weld bend saddl harness row paddl pedal ' +
+      'steer juggl dribbl wrestl danc clap bow kneel salut kiss shak strok tickl pet tie untie unwrap ' +
+      'unpack zip button unbutton buckl lac dress undress lock unlock ring sharpen strum drum tear rip ' +
+      'shovel rak scoop dip soak wring squeeze scrap sand type tap pass serv hand',
   ),
   de: stems(
     'dreh schwimm tauch steig lehn heb geh lauf öffn schließ wirbel schieb zieh gleit wander überquer ' +
@@ -22,7 +28,12 @@ export const STRONG_MOTION_STEMS = {
       'flieg stürz brech falt wickel schneid zeichn mal erschein verschwind komm tritt landet rast jag ' +
       'stürm sprint renn flücht kracht prall schleuder reiß stoß schnapp pack zerr schwenkt wend ' +
       'beschleunig überhol zerbrech explodier kipp schnell kurbel setz stell leg hock knie richt stemm ' +
-      'paddel ruder krabbel hangel',
+      'paddel ruder krabbel hangel läuf fähr fäll schläg tritt stöß fäng wirf gräb grab trag träg lad läd ' +
+      'knet umarm box unterschreib säg hämmer hack schäl näh strick wasch wäsch wisch schrubb feg kehr ' +
+      'bürst kämm rasier bügel häng stapel misch brat brät belad bohr schraub pflanz harke ernt pflück fütter melk ' +
+      'streichel küss klatsch verbeug tanz lenk tipp zupf trommel zünd knöpf bind schnür läut stempel ' +
+      'beiß kau schluck schlürf trink jonglier ring kratz kneif press quetsch reib stopf füll schaufel ' +
+      'schöpf servier überreich nimm nehm gib heft nagel schleif wring',
   ),
 }
 
@@ -51,6 +62,6 @@ export const TRAVEL_STEMS = {
   ),
   de: stems(
     'geh lauf renn steig überquer komm tritt betret verlass näher eil folg reit schreit wander klett ' +
-      'spring schwimm flieg kriech zieh weich beweg stolper schleich humpel stürm flücht',
+      'spring schwimm flieg kriech zieh weich beweg stolper schleich humpel stürm flücht läuf fähr tritt',
   ),
 }

@@ -78,9 +78,9 @@ const outline = {
   ],
 }
 
-const narration = `Schmecken deine Nudeln auch nach Papier? Ich kippe jetzt Rossi Chiliöl drüber.
+const narration = `Schmecken deine Nudeln auch nach Papier? Ich gebe einen Löffel Rossi Chiliöl drüber.
 
-Ein Löffel reicht mir. Moment, ich muss kurz kauen.
+Mehr braucht es nicht. Moment, ich muss kurz kauen.
 
 Okay, mein Teller ist leer. Hol dir Rossi Chiliöl, bevor wieder Dienstag ist.`
 
@@ -206,7 +206,7 @@ export const ADVERT: ScriptSample = {
   },
   answers: [
     { when: 'entries in scene_outline', answer: outline },
-    { when: 'ONE ARGUMENT, NOT A LIST', answer: narration },
+    { when: 'one paragraph each, and each with a job', answer: narration },
     { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
     { when: 'SCENE: Papier mit Butter', answer: paper },
     { when: 'SCENE: Die Gabel redet mit', answer: fork },

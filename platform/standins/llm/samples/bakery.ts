@@ -15,7 +15,7 @@ const outline = {
     conflict:
       'Toni will die Bäckerei verkaufen, Vera will weiterbacken, und in zwei Stunden ist es entschieden',
     turn: 'Vera wirft den einzigen Kaufvertrag in den Ofen',
-    planted: 'Der Sauerteig im Glas ist älter als beide Schwestern',
+    planted: 'Zur Bäckerei gibt es noch zwei Schlüssel, einen für jede Schwester',
     hook: 'Im Schloss dreht sich der dritte Schlüssel, und den hatte nur der Vater',
     cast: [
       { name: 'Vera', wants: 'Vera will noch ein letztes Mal Vaters Brot backen' },
@@ -163,7 +163,7 @@ const screenplay = {
         silent('Toni legt den Vertrag mitten ins Mehl', ['toni', 'vera', 'contract'], 4, '', 'conflict'),
         says(
           'Toni',
-          'Um sechs kommt der Käufer. Ich will die Bäckerei heute verkaufen, und dann will ich schlafen.',
+          'Um sechs kommt der Käufer. Er will beide Schlüssel, deinen und meinen. Und dann will ich schlafen.',
           'Toni stützt sich auf den Tisch',
           ['toni'],
           ['firm'],

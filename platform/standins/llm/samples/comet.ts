@@ -410,7 +410,7 @@ export const COMET: ScriptSample = {
   },
   answers: [
     { when: 'entries in scene_outline', answer: outline },
-    { when: 'ONE ARGUMENT, NOT A LIST', answer: narration },
+    { when: 'one paragraph each, and each with a job', answer: narration },
     { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
     { when: 'SCENE: Too Much Light', answer: tooMuchLight },
     { when: 'SCENE: The Switch', answer: theSwitch },

@@ -117,7 +117,7 @@ export const VLOG: ScriptSample = {
   },
   answers: [
     { when: 'entries in scene_outline', answer: outline },
-    { when: 'ONE ARGUMENT, NOT A LIST', answer: words },
+    { when: 'one paragraph each, and each with a job', answer: words },
     { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
     {
       when: 'SCENE: Viel zu früh',

@@ -120,7 +120,7 @@ const outline = {
   music: { present: true, mood: 'light, curious, plucked strings', intensity: 'low' },
 }
 
-const narration = `Ein Zebra versteckt sich in der Savanne so gut wie ein Zebrastreifen auf der Straße. Jeder Löwe sieht es. Warum trägt es dann dieses Fell?
+const narration = `Ein Zebra versteckt sich in der Savanne so gut wie ein Zebrastreifen auf der Straße. Löwen finden es trotzdem. Warum trägt es dann dieses Fell?
 
 Weil der Feind, auf den es ankommt, sechs Beine hat: die Bremse. Sie sticht, saugt Blut und bringt Krankheiten mit. Also haben Forscher Pferden gestreifte Decken übergezogen und gezählt. Auf dem nackten Kopf landeten die Bremsen wie immer, auf den Streifen fast keine. Denn kurz vor der Landung verschwimmt das Muster, und die Bremse vergisst zu bremsen.
 
@@ -408,7 +408,7 @@ export const ZEBRA: ScriptSample = {
   },
   answers: [
     { when: 'entries in scene_outline', answer: outline },
-    { when: 'ONE ARGUMENT, NOT A LIST', answer: narration },
+    { when: 'one paragraph each, and each with a job', answer: narration },
     { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
     { when: 'SCENE: Ein schlechtes Versteck', answer: hiding },
     { when: 'SCENE: Der Test mit der Decke', answer: test },
