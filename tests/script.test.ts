@@ -36,7 +36,7 @@ const said = () => app.page.$eval('main', (main) => main.textContent)
 test('a script is written through the host, and can be read', async () => {
   await press('Schreiben')
   await app.page.waitForSelector('article')
-  expect(await said()).toContain('Toni (afraid)Den dritten Schlüssel hatte nur Vater.')
+  expect(await said()).toContain('Toni (ängstlich)Den dritten Schlüssel hatte nur Vater.')
   expect(await app.page.$('[aria-label="Schwächen"]')).toBeNull()
   expect(llm.requests).toHaveLength(7)
 })

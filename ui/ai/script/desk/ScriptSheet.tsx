@@ -1,15 +1,21 @@
 import type { NarrationLine, Scene, Shot, Storyboard } from '@/making/script'
+import { inGerman, viewOf } from './words'
 
 const picturesOfLine = ({ sceneId, lineId }: Shot, scene: Scene) =>
   scene.shots.filter((shot) => shot.lineId === lineId && shot.sceneId === sceneId).length
 
-function Picture({ shot, scene }: { shot: Shot; scene: Scene }) {
-  const { framing, viewpoint, angle, camera, continuity, subjectAction, sfx } = shot
+interface PictureProps {
+  shot: Shot
+  scene: Scene
+  nameOf: (id: string) => string
+}
+
+function Picture({ shot, scene, nameOf }: PictureProps) {
+  const { entityIds, continuity, sfx } = shot
   const parts = picturesOfLine(shot, scene)
   return (
     <p className="text-xs text-muted">
-      <span className="text-text">{subjectAction}</span> · {framing}, {viewpoint}
-      {angle !== 'eye' && `, ${angle}`} · {camera || 'ruhig'}
+      <span className="text-text">{entityIds.map(nameOf).join(', ') || 'Niemand'}</span> · {viewOf(shot)}
       {parts > 1 && ` · eins von ${parts}`} · {continuity.join === 'cut' ? 'Schnitt' : 'weiter'}
       {sfx && ` · Ton: ${sfx}`}
     </p>
@@ -24,7 +30,7 @@ interface LineProps {
 
 function Line({ line, scene, nameOf }: LineProps) {
   const { kind, speaker, tone, delivery, text } = line
-  const manner = [tone, ...(delivery ?? [])].filter(Boolean).join(', ')
+  const manner = [tone, ...(delivery ?? []).map(inGerman)].filter(Boolean).join(', ')
   return (
     <li className="border-t border-line py-2">
       {kind === 'beat' ? (
@@ -43,7 +49,7 @@ function Line({ line, scene, nameOf }: LineProps) {
       {scene.shots
         .filter(({ lineId }) => lineId === line.id)
         .map((shot) => (
-          <Picture key={shot.id} shot={shot} scene={scene} />
+          <Picture key={shot.id} shot={shot} scene={scene} nameOf={nameOf} />
         ))}
     </li>
   )
