@@ -35,6 +35,8 @@ const rename = async (name: string) => {
 
 test('a new project from the menu keeps its name and its copy is a project of its own', async () => {
   await choose('Datei', 'Neues Projekt')
+  await page.waitForSelector('[role=dialog] input:focus')
+  await page.keyboard.press('Enter')
   await rename('Urlaub')
   await rename('Ferien')
   await page.locator('[aria-label^="Rückgängig"], [title^="Rückgängig"]').click()

@@ -14,6 +14,7 @@ const Dashboard = lazy(async () => {
   keepChatsWithProjects()
   return { default: Home }
 })
+const NewProjectModal = lazy(async () => ({ default: (await import('@/ui/home')).NewProjectModal }))
 const RunToasts = lazy(async () => ({ default: (await import('./RunToasts')).RunToasts }))
 const EditorLayout = lazy(async () => {
   const [{ EditorLayout: Layout }] = await Promise.all([import('@/ui/editor/frame'), import('./features')])
@@ -81,7 +82,9 @@ export function App() {
     void closeFormerProject().then((path) => path && onOpenProject(path))
   }, [onOpenProject])
 
-  useMenuProjects(onOpenProject)
+  const [creating, setCreating] = useState(false)
+  const create = useCallback(() => setCreating(true), [])
+  useMenuProjects(onOpenProject, create)
 
   const { view, projectPath, initialSidebarItem } = page
   return (
@@ -100,6 +103,14 @@ export function App() {
             <EditorLayout key={projectPath} projectPath={projectPath} onBackToDashboard={onBack} />
           )}
         </Suspense>
+        {creating && (
+          <Suspense>
+            <NewProjectModal
+              onClose={() => setCreating(false)}
+              onCreate={({ projectPath }) => onOpenProject(projectPath)}
+            />
+          </Suspense>
+        )}
         <Suspense>
           <RunToasts page={page} onOpenProject={onOpenProject} onBack={onBack} />
         </Suspense>

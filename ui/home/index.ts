@@ -1,2 +1,3 @@
 export { EditorSettingsDialog } from '@/ui/settings/dialog'
 export { Dashboard } from './Dashboard'
+export { NewProjectModal } from './dialogs/NewProjectModal'

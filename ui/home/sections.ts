@@ -31,11 +31,14 @@ const Chat = lazy(async () => {
   return { default: (await import('@/ui/ai/chat/home')).HomeChat }
 })
 
+const Saved = lazy(async () => ({ default: (await import('@/ui/ai/chat/home')).HomeSaved }))
+
 /** In the order of the sidebar; a section is here only when it has something to show. */
 export const HOME_SECTIONS: readonly HomeSection[] = [
   { id: 'ki-chat', label: 'KI-Chat', icon: 'chat_bubble', Screen: Chat, keepsMounted: true },
   { id: 'startseite', label: 'Startseite', icon: 'home', lists: 'video' },
   { id: 'grafiken', label: 'Grafiken', icon: 'category', lists: 'graphic' },
+  { id: 'gespeichert', label: 'Gespeichert', icon: 'bookmarks', Screen: Saved },
 ]
 
 export const sectionById = (id: string): HomeSection =>

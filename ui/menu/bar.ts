@@ -10,7 +10,7 @@ export interface BarMenu {
 }
 
 export const choose = (id: string) => {
-  if (id === 'newProject') void makeNewProject()
+  if (id === 'newProject') makeNewProject()
   else void globalThis.desktopApi?.menu.choose(id)
 }
 

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import { firstFreeName } from '@/common/names'
-import { editorSettings } from '@/ui/settings'
 import { globalToast } from '@/ui/shell/toast'
 
 interface Openers {
   open: (projectPath: string) => void
+  /** Shows the dialog for a new project. */
+  create: () => void
 }
 
 const PROJECT_FILE = /[/\\]project\.json$/
@@ -13,18 +13,8 @@ const PROJECT_FILE = /[/\\]project\.json$/
 let opener: Openers | null = null
 let isListening = false
 
-export async function makeNewProject() {
-  if (!opener) return
-  const { projectAPI } = globalThis.desktopApi!
-  const { projects } = await projectAPI.listAll()
-  const names = new Set(projects.map(({ name }) => name))
-  const answer = await projectAPI.create(
-    firstFreeName('Neues Projekt', (name) => names.has(name)),
-    { fps: Number(editorSettings.get('project.defaultFps')) || 30 },
-  )
-  if (answer.success) opener?.open(answer.projectPath)
-  else globalToast.error(answer.error)
-}
+/** Asks what it shall be, wherever the user is. */
+export const makeNewProject = () => opener?.create()
 
 function listen() {
   const api = globalThis.desktopApi
@@ -40,13 +30,13 @@ function listen() {
 export const openOtherProject = (projectPath: string) => opener?.open(projectPath)
 
 /** Opens what the menu asks for. */
-export function useMenuProjects(open: (projectPath: string) => void) {
+export function useMenuProjects(open: (projectPath: string) => void, create: () => void) {
   useEffect(() => {
     listen()
-    const own = { open }
+    const own = { open, create }
     opener = own
     return () => {
       if (opener === own) opener = null
     }
-  }, [open])
+  }, [open, create])
 }

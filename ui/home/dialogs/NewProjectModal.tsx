@@ -92,6 +92,8 @@ export function NewProjectModal({
       resolution: { width, height },
       sampleRate: 48_000,
       projectType,
+      // The one that is open stays so until the new one is opened.
+      keepCurrentProject: true,
       ...(folderPath && { folderPath }),
     })
     if (answer.success)
