@@ -31,7 +31,7 @@ async function start() {
 const closeServers = () => Promise.all([llm?.close(), generation?.close()])
 prepareChain(async () => {
   await closeServers()
-  generation = await startGeneration({ folder: join(folder, 'server') })
+  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
   llm = await startLlm([
     (request) => {
       const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])

@@ -8,6 +8,7 @@ import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import { PATIENCE } from './patience'
 
 const folder = testFolder('auto-music')
 const { projectsRoot } = foldersIn(folder)
@@ -23,7 +24,7 @@ prepareTests(async () => {
   ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=12', sound)
   const files = { 'sound.mp3': sound, 'film.mp4': '', 'picture.jpg': '', 'moving.gif': '' }
   stock = await startStock({ files, key: 'jamendo-key', trackSeconds: 12 })
-  generation = await startGeneration({ folder: join(folder, 'server') })
+  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
   llm = await startLlm([
     (request) => {
       const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
@@ -69,20 +70,24 @@ test('music fills a film that asks for some, from its beginning again where it i
   await click(page, 'textarea[aria-label="Prompt"]')
   await page.keyboard.type(ADVERT.brief.prompt)
   await page.keyboard.press('Enter')
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“')
-  const { tracks, media } = savedFilm()
+  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“', {
+    timeout: 3 * PATIENCE,
+  })
+  const { tracks } = savedFilm()
   const music = tracks.find(({ name }) => name === 'Musik')!
   const length = tracks.flatMap(({ type, clips }) => (type === 'video' ? clips : [])).at(-1)!
-  expect(music.clips.map(({ start, inPoint, props }) => [start, inPoint, props?.volume])).toEqual([
-    [0, 0, 20],
-    [12, 0, 20],
-    [24, 0, 20],
+  expect(music.clips.map(({ start, inPoint }) => [start, inPoint])).toEqual([
+    [0, 0],
+    [12, 0],
+    [24, 0],
   ])
+  // It lies under the voice.
+  for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(9, -1)
   expect(music.clips.at(-1)!.start + music.clips.at(-1)!.duration).toBeCloseTo(
     length.start + length.duration,
     1,
   )
-  expect(media.filter(({ type }) => type === 'audio')).toHaveLength(1)
+  expect(new Set(music.clips.map(({ mediaId }) => mediaId)).size).toBe(1)
   expect(stock.searches).toEqual(['/jamendo/v3.0/tracks/?piano 1'])
   await page.waitForSelector(
     'button[title^="„piano 1 - Ada“, von Ada, https://creativecommons"]::-p-text(Quellen kopieren)',

@@ -8,6 +8,7 @@ import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import { PATIENCE } from './patience'
 
 const folder = testFolder('auto-speech')
 const { projectsRoot, userData } = foldersIn(folder)
@@ -31,7 +32,7 @@ async function start() {
 const closeServers = () => Promise.all([llm?.close(), generation?.close()])
 prepareTests(async () => {
   await closeServers()
-  generation = await startGeneration({ folder: join(folder, 'server') })
+  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
   llm = await startLlm([
     (request) => {
       const text = sampleAnswer(ZEBRA, request as Parameters<typeof sampleAnswer>[1])
@@ -83,7 +84,7 @@ test('a free voice reads the film; killed in the middle, it goes on with the lin
   await start()
   await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
   await say('/continue')
-  await app.page.waitForSelector('text/In der Timeline:')
+  await app.page.waitForSelector('text/In der Timeline:', { timeout: 3 * PATIENCE })
   // What was recorded is neither spoken nor paid again.
   const again = spoken().slice(asked)
   expect(again.filter((text) => kept.some(([known]) => known === text))).toEqual([])

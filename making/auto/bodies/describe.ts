@@ -60,3 +60,11 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
   const end = changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.'
   return `At the start of this shot: ${begin.join('; ')}. ${end} This follows directly from the shot before — nothing that already happened is undone or repeated.`
 }
+
+/** For the user, under what is seen in a shot. */
+export function afterStateLineDe(shot: Shot, nameOf: NameOf): string {
+  const people = statesOf(shot, 'end').map(
+    ({ id, body }) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf, true)}`,
+  )
+  return people.length > 0 ? `Danach: ${people.join('; ')}` : ''
+}

@@ -46,15 +46,25 @@ function fromStoryboard(entities: readonly Entity[], imagesOf: (id: string) => s
   const ofKind = (kind: Entity['kind']) => entities.filter((entity) => entity.kind === kind)
   return {
     characters: ofKind('character').map(({ id, name, descriptor: appearance, wardrobe }) => ({
-      ...{ name, appearance, wardrobe, images: imagesOf(id) },
+      name,
+      appearance,
+      wardrobe,
+      images: imagesOf(id),
     })),
     places: ofKind('environment').map(
       ({ id, name, descriptor: description, anchors, lighting: light, ambience }) => ({
-        ...{ name, description, anchors, light, ambience, images: imagesOf(id) },
+        name,
+        description,
+        anchors,
+        light,
+        ambience,
+        images: imagesOf(id),
       }),
     ),
     objects: ofKind('object').map(({ id, name, descriptor: description }) => ({
-      ...{ name, description, images: imagesOf(id) },
+      name,
+      description,
+      images: imagesOf(id),
     })),
   }
 }
@@ -122,7 +132,10 @@ export async function updateDetails(
     } as ProjectDetailsPatch
     const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })
     tell({
-      ...{ phase: 'projectDetails', status: 'saved', folder: name, images: count },
+      phase: 'projectDetails',
+      status: 'saved',
+      folder: name,
+      images: count,
       characters: characters.length,
       chronicle: chronicle.length,
     })

@@ -45,8 +45,13 @@ export async function addEpisode(
   const isSaved = await saveSeriesBible(fs, libraryPath, after)
   const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!
   tell({
-    ...{ phase: 'series', status: isSaved ? 'saved' : 'unsaved', seriesId: after.id, episodeNo },
-    ...{ title: after.title, summary, openThreads },
+    phase: 'series',
+    status: isSaved ? 'saved' : 'unsaved',
+    seriesId: after.id,
+    episodeNo,
+    title: after.title,
+    summary,
+    openThreads,
   })
   return isSaved || !libraryPath
     ? []

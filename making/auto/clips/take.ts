@@ -119,7 +119,14 @@ export async function makeTake(
   const made = await withStallBudget(
     (signsOfLife, signal) =>
       requestClip({
-        ...{ compiled, engine, seconds, start, identity, end, local, signal },
+        compiled,
+        engine,
+        seconds,
+        start,
+        identity,
+        end,
+        local,
+        signal,
         client: deps.clients[engine.provider],
         ratioId: ratio.id,
         voice: voice?.audio,

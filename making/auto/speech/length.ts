@@ -31,7 +31,11 @@ export async function fitLength(
   deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'revise' })
   await releaseEngines(deps, ctl)
   const { scenes, warnings } = await reviseScript({
-    ...{ storyboard, brief, transport, engine, measuredLineSeconds },
+    storyboard,
+    brief,
+    transport,
+    engine,
+    measuredLineSeconds,
     deltaSeconds: delta,
     throwIfCancelled: ctl.throwIfStopped,
   })

@@ -27,17 +27,23 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
   const keepVoice = (speaker: string, voice: CastEntry) =>
     void ctl.keep(({ voices }) => ({ voices: { ...voices, [speaker]: voice } }))
 
+  function tellOnce(what: string, message: string) {
+    if (!reported.has(what)) tell({ phase: 'warning', message })
+    reported.add(what)
+  }
+
   async function keepLine({ blob, ...spoken }: SpokenLine): Promise<void> {
     const { lineId, text = '', words, durationS, converted, convertError } = spoken
     const speaker = speakerOf(spoken)
-    if (convertError && !reported.has(speaker)) {
-      reported.add(speaker)
+    if (convertError) {
       const name = entityOf(speaker)?.name ?? speaker
-      tell({
-        phase: 'warning',
-        message: `Stimme von ${name} nicht an die Vorlage angeglichen: ${convertError}`,
-      })
+      tellOnce(speaker, `Stimme von ${name} nicht an die Vorlage angeglichen: ${convertError}`)
     }
+    if (spoken.voiceProvider === 'elevenlabs' && !/^eleven_v3/.test(spoken.voiceModel ?? 'eleven_v3'))
+      tellOnce(
+        'v3',
+        `ElevenLabs v3 war für diese Stimme nicht verfügbar (${spoken.voiceModel}) — die Zeilen klingen flacher.`,
+      )
     const address = URL.createObjectURL(blob)
     const { duration, ...file } = await persist(address, 'audio').finally(() => URL.revokeObjectURL(address))
     await normalizeAudio?.(file.path, { targetLufs: LINE_LUFS }).catch(() => null)

@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { basename, extname, join, normalize, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { LOCAL_MODELS, weightPath } from '@/common/generation'
+import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
 import { startServer } from '../server'
 import { type Graph, nodeErrors } from './check'
 import { FORMATS } from './draw'
@@ -17,11 +17,14 @@ interface GenerationOptions {
   /** For the next jobs, one each. */
   troubles?: Trouble[]
   vramFreeMb?: number
+  /** Models whose files it has not. */
+  lacks?: readonly LocalModelId[]
   /** What "dies" does; a server within a test only closes. */
   die?: () => void
 }
 
-const ALL_WEIGHTS = Object.values(LOCAL_MODELS).flat().map(weightPath)
+const weightsOf = (models: readonly LocalModelId[]) =>
+  models.flatMap((model) => LOCAL_MODELS[model]).map(weightPath)
 
 function modelsIn(folder: string, kind: string): string[] {
   try {
@@ -43,14 +46,17 @@ export async function startGeneration({
   port,
   troubles = [],
   vramFreeMb = 24_000,
+  lacks = [],
   die,
 }: GenerationOptions) {
   for (const name of ['input', 'output']) mkdirSync(join(folder, name), { recursive: true })
   const hasOwnModels = readdirSync(folder).includes('models')
+  const missing = new Set(weightsOf(lacks))
+  const weights = weightsOf(Object.keys(LOCAL_MODELS) as LocalModelId[]).filter((path) => !missing.has(path))
   const models = (kind: string) =>
     hasOwnModels
       ? modelsIn(folder, kind)
-      : ALL_WEIGHTS.filter((path) => path.startsWith(`${kind}/`)).map((path) => basename(path))
+      : weights.filter((path) => path.startsWith(`${kind}/`)).map((path) => basename(path))
   const uploads = new Set<string>()
   const shelf = { models, hasInput: (name: string) => uploads.has(name) }
   /** What was asked for, for tests to look at. */

@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { runSteps } from '@/making/runs'
+import { allShots, storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps } from '../deps'
+import { createManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+import type { AutoVideoManifest, LineAsset, ShotAsset } from '../records'
+import { finish } from '../steps/finish'
+
+const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Anna ruft', videoTypeId: 'story' }
+const { storyboard } = storyboardFromModel(
+  {
+    title: 'Anna',
+    entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall' }],
+    scenes: [{ narration: [], shots: ['ruft', 'geht'].map((action) => ({ action, entity_ids: ['anna'] })) }],
+  },
+  { brief },
+)
+const [first, second] = allShots(storyboard!).map(({ id }) => id) as [string, string]
+
+const clip = (id: string, more: Partial<ShotAsset> = {}): ShotAsset => ({
+  mediaId: id,
+  url: `/${id}.mp4`,
+  path: `/${id}.mp4`,
+  kind: 'video',
+  durationS: 4,
+  engineId: null,
+  ...more,
+})
+
+async function finishClips(engineId: string, shots: Record<string, ShotAsset>, more: Partial<AutoDeps>) {
+  const notes: string[] = []
+  const lines = { l1: { path: '/l1.wav', text: 'Hallo', speaker: 'anna' } as LineAsset }
+  const files = Object.fromEntries(Object.values(shots).map(({ path }) => [path, new Uint8Array([1])]))
+  let kept = 0
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [finish],
+    state: {
+      ...createManifest({ runId: 'r1', brief, storyboard, engineId }),
+      assets: { shots, lines, sfx: {} },
+    },
+    world: {
+      fs: filesInMemory(files).fs,
+      tell: ({ message }) => message && notes.push(message),
+      localVideoOptions: { upscale: true } as AutoDeps['localVideoOptions'],
+      persist: async (url) => ({ mediaId: `new${++kept}`, url, path: `${url}#kept`, duration: 4 }),
+      ...more,
+    } as AutoDeps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  return { ...state.assets, notes }
+}
+
+test('mouths follow their recordings, and clips get the size of the film', async () => {
+  const voiced = { voiced: true, voicedWhole: true, voicedLineId: 'l1' }
+  const { shots } = await finishClips(
+    'ltx-2.5-local',
+    { [first]: clip('a', voiced), [second]: clip('b') },
+    {
+      lips: {
+        probe: async () => ({ ready: true, installable: true, reason: '' }),
+        install: async () => {},
+        sync: async (video, audio) => ({ path: `${video}+${audio}`, framesWithFace: 90, seconds: 4 }),
+        unload: async () => {},
+      },
+      upscaleFile: async ({ path, width }) => ({ path, url: `${path}@${width}` }),
+    },
+  )
+  expect(shots[first]).toMatchObject({ lipsynced: { from: '/a.mp4' }, upscaled: {}, mediaId: 'new2' })
+  expect(shots[second]).toMatchObject({ upscaled: { from: '/b.mp4' }, path: '/b.mp4@1920#kept' })
+  expect(shots[second]!.lipsynced).toBeUndefined()
+})
+
+test('a mouth that can’t be had here is told once, and never loaded', async () => {
+  const install = vi.fn()
+  const lips = {
+    probe: async () => ({ ready: false, installable: false, reason: 'Engine-Dateien fehlen' }),
+    install,
+  } as Partial<AutoDeps['lips']> as NonNullable<AutoDeps['lips']>
+  const voiced = { [first]: clip('a', { voiced: true, voicedWhole: true, voicedLineId: 'l1' }) }
+  const notes = [
+    ...(await finishClips('ltx-2.5-local', voiced, { lips })).notes,
+    ...(await finishClips('ltx-2.5-local', voiced, { lips })).notes,
+  ]
+  expect(notes).toEqual(['Lippen-Synchronisation nicht verfügbar: Engine-Dateien fehlen'])
+  expect(install).not.toHaveBeenCalled()
+})
+
+test('silent clips are heard; what comes back almost silent is made once more', async () => {
+  vi.stubGlobal('URL', Object.assign(URL, { revokeObjectURL() {} }))
+  const seeds: unknown[] = []
+  const loudness = [-50, -30, -30]
+  const { sfx } = await finishClips(
+    'hunyuan-1.5-local',
+    { [first]: clip('a'), [second]: clip('b') },
+    {
+      generateFoley: async (_, { seed } = {}) => ({ url: `/sound${seeds.push(seed)}` }),
+      normalizeAudio: async () => ({ success: true, inputLufs: loudness.shift()!, outputLufs: -23 }),
+    },
+  )
+  expect(Object.values(sfx).map(({ url }) => url)).toEqual(['/sound2', '/sound3'])
+  expect(new Set(seeds).size).toBe(3)
+})
