@@ -1,6 +1,7 @@
 import { copyFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
+import { withCard } from '@/host/engines/card'
 import { EngineError } from '@/host/engines/child'
 import { createKeyedQueue, messageOf, replaceFile } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
@@ -71,10 +72,12 @@ export async function analyze(
       const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
       const availableTiers = await runtime.installedTiers()
       const request = { ...params, source: validatePath(params.source), outDir, availableTiers }
-      const result = await sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
-        signal,
-        onProgress: (message) => emit('progress', message),
-      })
+      const result = await withCard(`analysis ${jobId}`, () =>
+        sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
+          signal,
+          onProgress: (message) => emit('progress', message),
+        }),
+      )
       const keptPath = await keepRecord(result.jsonPath, params.mediaId)
       const answer = keptPath ? { ...result, keptPath } : result
       emit('done', answer)

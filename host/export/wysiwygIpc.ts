@@ -7,6 +7,7 @@ import {
   type WysiwygExportSuccess,
 } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
+import { withCard } from '@/host/engines/card'
 import { cancelNamed, ensureFolder, failed, isRunningNamed, messageOf, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
@@ -64,6 +65,9 @@ async function handleExport(
   )
 }
 
+/** Encoders of graphics cards, by FFmpeg's names. */
+const ON_CARD = /_(nvenc|qsv|amf|vaapi|videotoolbox)$/
+
 async function makeFilm(
   host: ExportHost,
   request: WysiwygExportRequest,
@@ -95,34 +99,37 @@ async function makeFilm(
       }),
     )
     let done: CaptureDone | undefined
-    await runCaptureExclusive(
-      {
-        ...surfaceOf(request, payload),
-        fps: Number(fps) || payload.canvasSettings?.fps || 30,
-        codec,
-        encoderArgs,
-        codecWord,
-        outputPath,
-        subtitles: request.subtitles,
-        soundWord: encoder.soundWord,
-        smartRender: request.smartRender,
-        chapters: request.chapters,
-        jobId,
-        shards,
-        shardCap,
-        frameTimeoutMs,
-        intraCacheDir: intraCacheDir(),
-      },
-      {
-        write: progress.write,
-        end(event) {
-          done = event
-          progress.end(event)
+    const capture = () =>
+      runCaptureExclusive(
+        {
+          ...surfaceOf(request, payload),
+          fps: Number(fps) || payload.canvasSettings?.fps || 30,
+          codec,
+          encoderArgs,
+          codecWord,
+          outputPath,
+          subtitles: request.subtitles,
+          soundWord: encoder.soundWord,
+          smartRender: request.smartRender,
+          chapters: request.chapters,
+          jobId,
+          shards,
+          shardCap,
+          frameTimeoutMs,
+          intraCacheDir: intraCacheDir(),
         },
-      },
-      log,
-      { shell: host.shell!, signal },
-    )
+        {
+          write: progress.write,
+          end(event) {
+            done = event
+            progress.end(event)
+          },
+        },
+        log,
+        { shell: host.shell!, signal },
+      )
+    // All other encoders work on the processor, and so do the windows that draw a film.
+    await (ON_CARD.test(codec) ? withCard(`export ${jobId}`, capture) : capture())
     if (!done) throw new ShownError('Der Render endete ohne Ergebnis.', 'ENCODE_FAILED')
     const { event: _, ok, ...facts } = done
     return { success: ok, outputPath, ...facts } satisfies WysiwygExportSuccess

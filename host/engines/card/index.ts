@@ -23,6 +23,16 @@ export const stopGpuFit = () => running?.stop()
 export const noteLog = (source: LogSource, chunk: string) => running?.noteLog(source, chunk)
 const clearBusy = () => running?.clearBusy()
 
+/** Others compute on the processor while this work has the card. */
+export async function withCard<T>(label: string, work: () => Promise<T>): Promise<T> {
+  running?.setBusy(label, true)
+  try {
+    return await work()
+  } finally {
+    running?.setBusy(label, false)
+  }
+}
+
 export function registerGpuFitHandlers() {
   startGpuFit()
   handle('gpu-fit:check', (_, model) => running?.checkNow(String(model ?? '')) ?? false)
