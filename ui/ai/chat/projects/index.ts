@@ -13,7 +13,7 @@ import {
   upsertProjectChatEntries,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
+import { type HomeProjectEntry, onProjectReturned, registerProjectCompanion } from '@/ui/projects'
 
 const chatOf = ({ id, path, name, modifiedAt, createdAt }: HomeProjectEntry) => ({
   projectId: id,
@@ -35,6 +35,26 @@ async function takeUpInterruptedTurns(): Promise<void> {
   await recoverOpenTurns()
 }
 
+const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
+
+/** A deleted project takes its chat to the trash. */
+function packChat(projectPath: string | null, chat: ReturnType<typeof snapshotProjectChat>) {
+  if (!projectPath || !chat) return
+  const text = new TextEncoder().encode(JSON.stringify(chat))
+  void globalThis.desktopApi?.fs.writeFile(chatFile(projectPath), text).catch(() => {})
+}
+
+async function unpackChat({ path }: HomeProjectEntry) {
+  if (!path) return
+  const file = await globalThis.desktopApi?.fs.readFile(chatFile(path))
+  if (!file?.success) return
+  try {
+    restoreProjectChat(JSON.parse(new TextDecoder().decode(file.data)))
+  } catch (error) {
+    console.warn('[chat] The chat of a project from the trash is not readable:', error)
+  }
+}
+
 let isKept = false
 
 /** A project and its chat are one: they are renamed, deleted and brought back together. */
@@ -42,6 +62,7 @@ export function keepChatsWithProjects(): void {
   if (isKept) return
   isKept = true
   void takeUpInterruptedTurns()
+  onProjectReturned(unpackChat)
   registerProjectCompanion({
     onListed(entries) {
       const local = entries.filter((entry) => !entry.cloudOnly)
@@ -57,6 +78,7 @@ export function keepChatsWithProjects(): void {
     onDeleted({ id, path }) {
       const chat = snapshotProjectChat(id)
       const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
+      packChat(path, chat)
       deleteProjectChat(id)
       deleteChatsForProjectPath(path)
       return { stoppedRuns, restore: () => void restoreProjectChat(chat) }

@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest'
+import { projectChatId, snapshotProjectChat, upsertChatMessages } from '@/making/chat/storage'
+import { deleteProjects, loadProjects } from '@/ui/projects'
+import { keepChatsWithProjects } from '.'
+
+test('the chat of a deleted project comes back with it from the trash', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const kept = new Map<string, string>()
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+    key: (index: number) => [...kept.keys()][index] ?? null,
+    get length() {
+      return kept.size
+    },
+  }
+  vi.stubGlobal('localStorage', storage)
+  const files = new Map<string, Uint8Array>()
+  let projects: object[] = []
+  vi.stubGlobal('desktopApi', {
+    fs: {
+      writeFile: async (path: string, data: Uint8Array) => files.set(path, data) && { success: true },
+      readFile: async (path: string) => ({ success: files.has(path), data: files.get(path) }),
+    },
+    projectAPI: {
+      listAll: async () => ({ success: true, projects }),
+      delete: async () => ({ success: true }),
+    },
+  })
+  const id = '11111111-2222-4333-8444-555555555555'
+  const film = { id, name: 'Film', path: '/p/Film', thumbnail: 'data:', projectType: 'video' }
+  projects = [film]
+  keepChatsWithProjects()
+  await loadProjects()
+  upsertChatMessages(projectChatId(id)!, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
+  const chat = snapshotProjectChat(id)
+  expect(chat?.raw).toContain('Mach es kürzer')
+
+  await deleteProjects([film as never]).finish()
+  projects = []
+  await loadProjects()
+  expect(snapshotProjectChat(id)?.raw ?? null).toBeNull()
+  projects = [film]
+  await loadProjects()
+  await expect.poll(() => snapshotProjectChat(id)?.raw).toBe(chat!.raw)
+})
