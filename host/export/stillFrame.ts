@@ -44,9 +44,9 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
 }
 
 export function registerStillFrameHandler(host: ExportHost) {
-  handleAnswering('display:captureRegion', async (_, region) => {
+  handleAnswering('display:captureWindow', async () => {
     if (!host.mainWindow) throw new Error('Es ist kein Fenster offen.')
-    return { success: true, data: await host.mainWindow.captureRegion(region) }
+    return { success: true, data: await host.mainWindow.capture() }
   })
   handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
     const path = checkOutputPath(outputPath, ['.png'])

@@ -116,7 +116,9 @@ export interface ShellWindow {
   /** Shows the browser's own tools for its page. */
   openDevTools(): Promise<void>
   evaluate<T>(expression: string): Promise<T>
-  /** A PNG of what a part of the page shows now, in the pixels of the screen. */
+  /** A PNG of what the window shows now, in the pixels of the screen. Nobody sees that it is taken. */
+  capture(): Promise<Buffer>
+  /** The same of a part of the page, for hidden windows: a visible one is built anew for it, and flickers. */
   captureRegion(region: { x: number; y: number; width: number; height: number }): Promise<Buffer>
   /** Answers how to stop listening. */
   on<Event extends keyof WindowEvents>(

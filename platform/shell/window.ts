@@ -226,6 +226,11 @@ export class OwnWindow implements ShellWindow {
     return this.session.evaluate<T>(expression)
   }
 
+  async capture() {
+    const shot = { format: 'png', optimizeForSpeed: true } as const
+    return Buffer.from((await this.session.send('Page.captureScreenshot', shot)).data, 'base64')
+  }
+
   async captureRegion({ x, y, width, height }: Parameters<ShellWindow['captureRegion']>[0]) {
     const { data } = await this.session.send('Page.captureScreenshot', {
       format: 'png',

@@ -84,13 +84,8 @@ export const displayAPI = {
   open: request('display:open', of<(displayId?: number) => HandlerResult>()),
   close: request('display:close', of<() => HandlerResult>()),
   isActive: request('display:isActive', of<() => boolean>()),
-  /** A PNG of what a part of the main window shows now; the region is in the page's own pixels. */
-  captureRegion: request(
-    'display:captureRegion',
-    of<
-      (region: { x: number; y: number; width: number; height: number }) => HandlerResult<{ data: Uint8Array }>
-    >(),
-  ),
+  /** A PNG of all that the main window shows now, in the pixels of the screen. */
+  captureWindow: request('display:captureWindow', of<() => HandlerResult<{ data: Uint8Array }>>()),
 }
 
 export const menu = {

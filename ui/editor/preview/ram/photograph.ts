@@ -16,23 +16,27 @@ export async function withBarePreview<T>(run: () => Promise<T>): Promise<T> {
 }
 
 /** What the preview shows now, texts and blending included; to be called while it is bare. */
-export async function photographPreview(): Promise<Blob | null> {
+export async function photographPreview(): Promise<ImageBitmap | null> {
   const container = document.querySelector('[data-preview-container]')
   if (!container) return null
   const { x, y, width, height } = container.getBoundingClientRect()
   if (width < 1 || height < 1) return null
-  const answer = await desktop().displayAPI.captureRegion({ x, y, width, height })
+  const answer = await desktop().displayAPI.captureWindow()
   if (!answer.success) throw new Error(answer.error)
-  return new Blob([answer.data as Uint8Array<ArrayBuffer>], { type: 'image/png' })
+  const picture = new Blob([answer.data as Uint8Array<ArrayBuffer>], { type: 'image/png' })
+  const [left, top, right, bottom] = [x, y, x + width, y + height].map((side) =>
+    Math.round(side * devicePixelRatio),
+  ) as [number, number, number, number]
+  return createImageBitmap(picture, left, top, right - left, bottom - top)
 }
 
-const asAddress = (blob: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
+function asAddress(picture: ImageBitmap): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = picture.width
+  canvas.height = picture.height
+  canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(picture)
+  return canvas.toDataURL('image/png')
+}
 
 /** The preview's present picture as a PNG data address, without tools and marks. Menus over it must have closed. */
 export const capturePreviewFrame = (): Promise<string | null> =>

@@ -66,15 +66,8 @@ export function useRamPreview(options: RamPreviewOptions) {
     beginRange(range)
     const { scope } = latest.current
     const { frameByFrame, late, elements } = scope
-    /** Read while the next frame is drawn. */
-    let reading: Promise<void> | undefined
     const fail = (index: number, error: unknown) =>
       console.warn('[RAMPreview] Frame render failed:', index, error)
-    const read = (picture: Blob, index: number, key: string) =>
-      createImageBitmap(picture).then(
-        (frame) => keepFrame(index, frame, key),
-        (error) => fail(index, error),
-      )
     frameByFrame.set(true)
     await withBarePreview(async () => {
       await animationFrames(2)
@@ -90,15 +83,13 @@ export function useRamPreview(options: RamPreviewOptions) {
           ])
           // Taking it draws the page once more, with all that has been put on it.
           const picture = await photographPreview()
-          await reading
-          if (picture) reading = read(picture, index, pictureKey(timeline, time, settings))
+          if (picture) keepFrame(index, picture, pictureKey(timeline, time, settings))
         } catch (error) {
           fail(index, error)
         }
         const next = timeOfFrame(range, index + 1)
         if (index % TOLD_EVERY === 0) publish([{ start: next, end: range.end, status: 'rendering' }])
       }
-      await reading
     }).finally(() => frameByFrame.set(false))
     const ready = publish()
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)

@@ -1,0 +1,87 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, importFilm, makeFilm, onPicture, prepareTests, testFolder } from './helpers'
+
+const folder = testFolder('visible')
+const [WIDTH, HEIGHT] = [1600, 900]
+
+/** Columns of the grid in which nothing moves by itself. */
+const NAVIGATION = 5
+
+let app: RunningApp
+let screen: ChildProcess
+let display = ''
+prepareTests(async () => {
+  screen?.kill()
+  screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-nolisten', 'tcp'])
+  display = `:${await new Promise((resolve) => screen.stdout!.once('data', (text) => resolve(String(text).trim())))}`
+  const film = join(folder, 'Strand.mp4')
+  makeFilm(film, 6, { size: '640x360' })
+  app = await startApp({ devPage: 'editor-window', env: { ZRQ_HEADLESS: '', DISPLAY: display } })
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('[data-preview-container] video')
+})
+afterAll(async () => {
+  await app?.stop()
+  screen?.kill()
+})
+
+/** What people see of the screen while something runs: greys of a coarse grid, picture by picture. */
+async function watched(
+  run: () => Promise<unknown>,
+): Promise<{ greys: Buffer; columns: number; rows: number }> {
+  const path = join(folder, 'screen.mkv')
+  const input = ['-f', 'x11grab', '-framerate', '30', '-video_size', `${WIDTH}x${HEIGHT}`, '-i', display]
+  const recorder = spawn('ffmpeg', ['-v', 'error', '-y', ...input, '-preset', 'ultrafast', '-qp', '0', path])
+  const ended = new Promise((resolve) => recorder.once('exit', resolve))
+  await run()
+  recorder.stdin!.end('q')
+  await ended
+  const [columns, rows] = [WIDTH / 20, HEIGHT / 20]
+  const small = `scale=${columns}:${rows}:flags=area,format=gray`
+  return { greys: ffmpeg('-i', path, '-vf', small, '-f', 'rawvideo', '-'), columns, rows }
+}
+
+test('the window stands still while pictures of it are taken', async () => {
+  const { page } = app
+  const { greys, columns, rows } = await watched(() =>
+    page.evaluate(async () => {
+      for (let i = 0; i < 8; i++) {
+        const answer = await desktopApi!.displayAPI.captureWindow()
+        if (!answer.success) throw new Error(answer.error)
+        await new Promise((resolve) => setTimeout(resolve, 100))
+      }
+    }),
+  )
+  const size = columns * rows
+  const changes = Array.from({ length: greys.length - size }, (_, at) =>
+    at % columns < NAVIGATION ? Math.abs(greys[at]! - greys[at + size]!) : 0,
+  )
+  expect(greys.length / size).toBeGreaterThan(10)
+  expect(changes.reduce((most, change) => Math.max(most, change), 0)).toBeLessThan(8)
+})
+
+test('a film that is started right after the playhead was moved is seen to play', async () => {
+  const { page } = app
+  const [x, y] = await onPicture(page, 50, 50)
+  const { greys, columns, rows } = await watched(async () => {
+    await page.keyboard.press('End')
+    await page.keyboard.press('Home')
+    await page.keyboard.press('Space')
+    await new Promise((resolve) => setTimeout(resolve, 2500))
+    await page.keyboard.press('Space')
+  })
+  const size = columns * rows
+  const place = Math.floor(y / 20) * columns + Math.floor(x / 20)
+  const around = [-2, -1, 0, 1, 2].flatMap((row) =>
+    [-3, -1, 1, 3].map((column) => place + row * columns + column),
+  )
+  const pictures = new Set(
+    Array.from({ length: greys.length / size }, (_, frame) =>
+      around.map((at) => greys[frame * size + at]).join(),
+    ),
+  )
+  expect(pictures.size).toBeGreaterThan(12)
+})
