@@ -1,5 +1,5 @@
 import { lstat, realpath, stat } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
 import { isEqualOrUnder } from './paths'
 
 /**
@@ -12,6 +12,14 @@ export async function isOwnPlace(target: string, projectPath: string): Promise<b
     [dirname(target), projectPath].map((path) => realpath(path)),
   ).catch(() => ['', ''])
   return isEqualOrUnder(folder!, project!)
+}
+
+/** Where the program writes by itself. What else stands in a project, such as its films, the user has named. */
+const OWN_FOLDERS = new Set(['assets', 'timeline', 'cache', '.cache', 'metadata', 'logs', 'analysis'])
+
+const isOwnName = (path: string, project: string) => {
+  const [first = '', ...deeper] = relative(project, path).split(sep)
+  return deeper.length === 0 || OWN_FOLDERS.has(first)
 }
 
 /** Other programs have files of the first name too. */
@@ -36,7 +44,7 @@ export async function fileToReplace(target: string): Promise<string> {
   if (!found) return target
   const folder = await realpath(dirname(path))
   if (folder === dirname(path) && !found.isSymbolicLink()) return target
-  const projects = await projectsAround(path)
+  const projects = (await projectsAround(path)).filter((project) => isOwnName(path, project))
   for (const project of projects)
     if (!(await isOwnPlace(path, project)))
       throw new Error(`„${path}“ liegt hinter einer Verknüpfung und wird nicht ersetzt.`)
