@@ -81,9 +81,13 @@ test('a thumbnail past the end is a failure and leaves no file', async () => {
 })
 
 test.each(['../../outside', 'a/b', '..'])('the identifier %s reaches no other folder', async (uuid) => {
-  expect(await cacheManager.generateThumbnail(media.folder, uuid, 'x', 0)).toMatchObject({ success: false })
-  expect(await cacheManager.generateFilmstrip(media.folder, uuid, 'x', 1)).toMatchObject({ success: false })
-  await expect(cacheManager.generateWaveform(media.folder, uuid, 'x')).rejects.toThrow('Invalid asset')
+  const film = ['-f', 'lavfi', '-i', 'testsrc=s=160x90:d=1', '-f', 'lavfi', '-i', 'sine=d=1']
+  const source = await media.make('whole.mp4', ...film)
+  const invalid = { success: false, error: expect.stringContaining('Invalid asset') }
+  expect(await cacheManager.generateThumbnail(media.folder, uuid, source, 0)).toMatchObject(invalid)
+  expect(await cacheManager.generateFilmstrip(media.folder, uuid, source, 1)).toMatchObject(invalid)
+  await expect(cacheManager.generateWaveform(media.folder, uuid, source)).rejects.toThrow('Invalid asset')
+  expect(existsSync(media.path('outside'))).toBe(false)
 })
 
 test('unused files go after a month or above the limit, never pending work and reversed clips', async () => {

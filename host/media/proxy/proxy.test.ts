@@ -237,7 +237,7 @@ test('opening a project makes what its timeline needs, and touches no file elsew
   const private_ = join(media.folder, 'private.txt')
   await writeFile(private_, 'no video')
   const heavy = { width: 3840, height: 2160, original_path: source }
-  addAsset('used', { ...heavy, proxy_available: true, proxy_path: '../../private.txt' })
+  addAsset('used', { ...heavy, proxy_available: true, proxy_path: '../private.txt' })
   addAsset('unused', heavy)
   addAsset('light', { width: 640, height: 360, original_path: source })
   await mkdir(join(project, 'timeline'))
@@ -258,6 +258,10 @@ test('opening a project makes what its timeline needs, and touches no file elsew
   Object.assign(index.assets.used!, { proxy_available: true })
   expect(await generator.deleteProxy(project, 'used')).toMatchObject({ success: false })
   expect(await readFile(private_, 'utf8')).toBe('no video')
+  // Nor one of the project's own that is no copy.
+  addAsset('wrong', { proxy_available: true, proxy_path: 'timeline/timeline_v1.json' })
+  expect(await generator.deleteProxy(project, 'wrong')).toMatchObject({ success: false })
+  expect(existsSync(join(project, 'timeline/timeline_v1.json'))).toBe(true)
 })
 
 test.each([

@@ -23,6 +23,7 @@ test('a copy has the media and an identity of its own, and is not locked', async
 
   expect(await copyProject(made.projectPath, 'Urlaub 2')).toMatchObject({ success: false })
   expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
+  expect(await pathExists(join(place.root, '../weg'))).toBe(false)
 })
 
 test('the copy of a write-protected project can be changed', async () => {
