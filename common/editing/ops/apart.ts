@@ -1,7 +1,7 @@
 import { clipEnd, type EditorState, inTimeOrder, type TimelineTrack } from '@/common/project'
 import { findTrack, mapAllClips } from './find'
 import { withinNeighbours } from './follow'
-import { ledFromElsewhere, soundsOf } from './links'
+import { ledOn, soundsOf } from './links'
 import { isHeld } from './locks'
 import { rearrange } from './ripple'
 
@@ -25,7 +25,7 @@ function apart(track: TimelineTrack, led: ReadonlySet<string>): TimelineTrack['c
 export function pushApart(state: EditorState, trackId: string): EditorState {
   const track = findTrack(state, trackId)
   if (!track) return state
-  const clips = apart(track, ledFromElsewhere(state, track.clips))
+  const clips = apart(track, ledOn(state, track))
   const pushed = rearrange(state, trackId, clips)
   const stayed = new Set(clips)
   const sounds = new Set(

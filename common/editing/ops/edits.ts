@@ -1,7 +1,7 @@
-import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
-import { followMoves, ledFromElsewhere, movesBetween, soundsOf } from './links'
+import { followMoves, ledOn, movesBetween, soundsOf } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
@@ -37,11 +37,8 @@ export function insertWith(
   const { start, duration } = first.clip
   const targets = new Set(placed.map(({ trackId }) => trackId))
   const there = allClips(state.tracks.filter(({ id }) => targets.has(id)))
-  // Sounds make room with their pictures, not without them. On the main track every clip does.
-  const led = ledFromElsewhere(
-    state,
-    allClips(state.tracks.filter((track) => targets.has(track.id) && !isMainTrack(track))),
-  )
+  // Sounds make room with their pictures, not without them.
+  const led = ledOn(state, ...state.tracks.filter(({ id }) => targets.has(id)))
   const isUnder = (clip: TimelineClip) =>
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
   const divided = there.filter((clip) => isUnder(clip) && !led.has(clip.id))

@@ -1,4 +1,11 @@
-import { clipEnd, type EditorState, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type LinkedPair,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { allClips, mapAllClips } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
@@ -128,7 +135,7 @@ export const pictureOf = (state: EditorState, clipId: string): string | undefine
 const NONE: ReadonlySet<string> = new Set()
 
 /** Sounds among these clips whose picture is none of them. */
-export function ledFromElsewhere(
+function ledFromElsewhere(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   clips: TimelineClip[],
 ): ReadonlySet<string> {
@@ -138,6 +145,15 @@ export function ledFromElsewhere(
   const there = new Set(allClips(state.tracks).map((clip) => clip.id))
   return new Set(led.filter((pair) => there.has(pair.videoClipId)).map((pair) => pair.audioClipId))
 }
+
+/** Sounds on these tracks whose picture lies on none of them. On the main track each clip makes room for itself. */
+export const ledOn = (
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  ...tracks: TimelineTrack[]
+): ReadonlySet<string> =>
+  state.linkedPairs.length
+    ? ledFromElsewhere(state, allClips(tracks.filter((track) => !isMainTrack(track))))
+    : NONE
 
 /** Whether a clip is a sound of a picture elsewhere. With its head cut off it can't move up: it would leave that one. */
 export const isBoundToPicture = (state: Pick<EditorState, 'tracks' | 'linkedPairs'>, clip: TimelineClip) =>

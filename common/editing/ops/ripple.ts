@@ -1,6 +1,6 @@
-import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
 import { setClips } from './find'
-import { followMoves, ledFromElsewhere, movesBetween } from './links'
+import { followMoves, ledOn, movesBetween } from './links'
 import { keepInStep } from './syncLock'
 
 /** Rounding and hair gaps between clips that a person sees as adjacent. */
@@ -26,9 +26,7 @@ export function shiftTrack(
 ): EditorState {
   const track = state.tracks.find((candidate) => candidate.id === trackId)
   if (!track) return state
-  // On the main track each clip makes room, whatever it is linked to.
-  const led =
-    state.linkedPairs.length && !isMainTrack(track) ? ledFromElsewhere(state, track.clips) : new Set<string>()
+  const led = ledOn(state, track)
   const clips = inTimeOrder(track.clips)
   let end = 0
   const shifted = clips.map((clip) => {

@@ -1,12 +1,6 @@
-import {
-  type EditorState,
-  inTimeOrder,
-  isMainTrack,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+import { type EditorState, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { allClips, setClips } from './find'
-import { followMoves, ledFromElsewhere, movesBetween } from './links'
+import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
 
 /** How far a ripple takes what begins at a time. */
@@ -46,7 +40,7 @@ export function keepInStep(
   const starts = new Map(allClips(before.tracks).map((clip) => [clip.id, clip.start]))
   return followers.reduce((state, { id }) => {
     const track = state.tracks.find((candidate) => candidate.id === id)!
-    const led = isMainTrack(track) ? new Set<string>() : ledFromElsewhere(state, track.clips)
+    const led = ledOn(state, track)
     const stays = (clip: TimelineClip) =>
       led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
     const clips = inStep(track.clips, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
