@@ -16,6 +16,9 @@ type LoudnessResult = HandlerResult<{ inputLufs: number; outputLufs: number; ski
 /** Quieter sound than this is silence, which must not be blown up. */
 const SILENCE_LUFS = -70
 
+/** The filter needs so much sound; of shorter ones it makes almost silence. */
+const SHORT_S = 3.5
+
 const CODECS: Record<string, string[]> = {
   '.mp3': ['-c:a', 'libmp3lame', '-b:a', '192k'],
   '.flac': ['-c:a', 'flac'],
@@ -35,7 +38,8 @@ export async function normalizeAudio(
   if (!programs.initialized) return NOT_INITIALIZED
   if (!audioPath || typeof audioPath !== 'string') return failed('audioPath required')
   const target = settle(options.targetLufs, -23, -40, -8)
-  const loudnorm = `loudnorm=I=${target}:TP=${settle(options.truePeak, -1.5, -9, 0)}:LRA=11`
+  const truePeak = settle(options.truePeak, -1.5, -9, 0)
+  const loudnorm = `loudnorm=I=${target}:TP=${truePeak}:LRA=11`
 
   const measured = await runFfmpeg([
     ...['-v', 'info', '-nostats', '-i', audioPath, '-vn', '-af', `${loudnorm}:print_format=json`],
@@ -52,11 +56,15 @@ export async function normalizeAudio(
 
   const extension = extname(audioPath).toLowerCase()
   const temp = `${audioPath}.norm${extension || '.wav'}`
-  const correction = [
-    loudnorm,
-    `measured_I=${values.input_i}:measured_TP=${values.input_tp}:measured_LRA=${values.input_lra}`,
-    `measured_thresh=${values.input_thresh}:offset=${values.target_offset}:linear=true`,
-  ].join(':')
+  const limit = 10 ** (truePeak / 20)
+  const correction =
+    secondsIn(measured.stderr) < SHORT_S
+      ? `volume=${target - inputLufs}dB,alimiter=limit=${limit.toFixed(4)}:level=false`
+      : [
+          loudnorm,
+          `measured_I=${values.input_i}:measured_TP=${values.input_tp}:measured_LRA=${values.input_lra}`,
+          `measured_thresh=${values.input_thresh}:offset=${values.target_offset}:linear=true`,
+        ].join(':')
   const corrected = await runFfmpeg([
     ...['-v', 'error', '-y', '-i', audioPath, '-vn', '-af', correction, '-ar', '48000'],
     ...(CODECS[extension] ?? ['-c:a', 'pcm_s16le']),
@@ -73,6 +81,12 @@ export async function normalizeAudio(
     throw error
   }
   return { success: true, inputLufs, outputLufs: target }
+}
+
+/** The length that FFmpeg tells of its input. */
+function secondsIn(text: string): number {
+  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):([\d.]+)/.exec(text) ?? []
+  return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : Number.POSITIVE_INFINITY
 }
 
 function readMeasurement(text: string): Record<string, string> | null {

@@ -57,6 +57,12 @@ test('a quiet file is brought to its loudness in place, silence is left alone', 
   const again = await ffmpegHandler.normalizeAudio(quiet, { targetLufs: -20 })
   expect(again.success && Math.abs(again.inputLufs + 20)).toBeLessThan(1)
 
+  // Short ones too: a word is a sound of its own.
+  const word = await sine('word.wav', 1, 0.05)
+  await ffmpegHandler.normalizeAudio(word, { targetLufs: -20 })
+  const heard = await ffmpegHandler.normalizeAudio(word, { targetLufs: -20 })
+  expect(heard.success && Math.abs(heard.inputLufs + 20)).toBeLessThan(1)
+
   const silence = await sine('silence.wav', 2, 0)
   const before = await readFile(silence)
   expect(await ffmpegHandler.normalizeAudio(silence)).toEqual({
