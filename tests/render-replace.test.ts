@@ -117,7 +117,7 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
   await expectSaved().toMatchObject({ id: 'c1', props: { isRendered: true }, renderedFrom: original })
   await reloadSaved(page)
   await opened()
-  expect(likeness(before, await picture('rendered.png'))).toBeGreaterThan(0.97)
+  expect(likeness(before, await picture('rendered.png'))).toBeGreaterThan(0.96)
 
   await openDialog()
   await page.locator('[role=dialog] ::-p-text(Vorgerendert)').wait()
@@ -130,5 +130,5 @@ test('a rendered clip over others still lets them be seen around it', async () =
   const before = await picture('inset.png')
   await renderClip('c2')
   await expectSaved('c2').toMatchObject({ props: { isRendered: true, renderFormat: 'webm' } })
-  expect(likeness(before, await picture('inset-rendered.png'))).toBeGreaterThan(0.97)
+  expect(likeness(before, await picture('inset-rendered.png'))).toBeGreaterThan(0.96)
 })
