@@ -51,6 +51,19 @@ export function patchAt(
   return { values, half }
 }
 
+/** How much the pixels around a place differ from each other, in codes. */
+export function contrastAt(picture: GrayPicture, x: number, y: number, half: number): number {
+  let [sum, squares] = [0, 0]
+  for (let j = -half; j <= half; j++)
+    for (let i = -half; i <= half; i++) {
+      const value = valueAt(picture, x + i, y + j)
+      sum += value
+      squares += value * value
+    }
+  const count = (2 * half + 1) ** 2
+  return Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2))
+}
+
 /** How alike a patch and the place at whole pixels are, -1 to 1; places beyond the edges are like nothing. */
 function likeness(
   { data, width, height }: GrayPicture,

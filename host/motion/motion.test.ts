@@ -88,3 +88,27 @@ test('looks where something moves', async () => {
   for (const { time, x } of path.slice(6, -6))
     expect(Math.abs(x * 9.6 - (111 + 3 * 30 * time))).toBeLessThan(40)
 })
+
+test('follows an evenly coloured thing by its edges', async () => {
+  const ball = join(folder, 'ball.mp4')
+  const ground = ['-i', 'color=c=gray:s=960x540:r=30:d=2']
+  const thing = ['-f', 'lavfi', '-i', 'color=c=orange:s=150x150:r=30:d=2']
+  const coder = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
+  await make(
+    '-f',
+    'lavfi',
+    ...ground,
+    ...thing,
+    '-filter_complex',
+    "overlay=x='200+4*n':y=180",
+    ...coder,
+    ball,
+  )
+  const track = await pointTrack(
+    { path: ball, start: 0, end: 2, from: 0, x: (100 * 275) / 960, y: (100 * 255) / 540 },
+    job,
+  )
+  const last = track.places.at(-1)!
+  expect((last.x * 960) / 100).toBeCloseTo(275 + 4 * (track.places.length - 1), -1)
+  expect((last.y * 540) / 100).toBeCloseTo(255, -1)
+})

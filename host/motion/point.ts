@@ -1,6 +1,6 @@
 import type { PointTrack, TrackedPlace } from '@/common/motion'
 import type { MotionJob } from './camera'
-import { findPatch, type GrayPicture, type Patch, patchAt } from './match'
+import { contrastAt, findPatch, type GrayPicture, type Patch, patchAt } from './match'
 import type { Stretch } from './stretch'
 import { throughFilm, toPercent, toPixels } from './through'
 
@@ -14,9 +14,20 @@ interface PointJob extends Stretch {
 
 /** Pixels of the small picture. */
 const HALF = 14
+const LARGEST_HALF = 104
+const BEYOND_EDGE = 8
+/** An even surface looks the same everywhere: the piece grows until it holds an edge of the thing. */
+const LEAST_CONTRAST = 6
 const REACH = 24
 /** As long as the place looks like this much of what was chosen, that is looked for; else what it has become. */
 const STILL_ITSELF = 0.75
+
+function halfFor(picture: GrayPicture, { x, y }: { x: number; y: number }): number {
+  let half = HALF
+  while (half < LARGEST_HALF && contrastAt(picture, x, y, half) < LEAST_CONTRAST) half += 6
+  // A little of what lies around it tells the edge from noise.
+  return half === HALF ? half : half + BEYOND_EDGE
+}
 
 /** Follows one place from picture to picture. */
 export class PointFollower {
@@ -28,7 +39,7 @@ export class PointFollower {
     picture: GrayPicture,
     private place: { x: number; y: number },
   ) {
-    this.chosen = patchAt(picture, place.x, place.y, HALF)
+    this.chosen = patchAt(picture, place.x, place.y, halfFor(picture, place))
     this.latest = this.chosen
   }
 
@@ -43,7 +54,7 @@ export class PointFollower {
     if (found.score > 0.3) {
       this.way = { x: found.x - this.place.x, y: found.y - this.place.y }
       this.place = { x: found.x, y: found.y }
-      this.latest = patchAt(picture, found.x, found.y, HALF)
+      this.latest = patchAt(picture, found.x, found.y, this.chosen.half)
     } else this.way = { x: 0, y: 0 }
     return { ...this.place, confidence: Math.max(0, found.score) }
   }

@@ -251,10 +251,17 @@ function replaceText(state: EditorState, payload: ReplaceText): EditorState {
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
   return mapAllClips(state, (clip) => {
+    const { captionData } = clip
     const text = clip.props?.text ?? clip.text
-    if (clip.type !== 'text' || typeof text !== 'string') return clip
-    const next = change(text)
-    return next === text ? clip : withProps(clip, { text: next })
+    const words = clip.type === 'text' && typeof text === 'string' ? change(text) : text
+    const title = clip.title && change(clip.title)
+    const spoken = captionData?.text && change(captionData.text)
+    let next = words === text ? clip : withProps(clip, { text: words })
+    if (title !== clip.title) next = { ...next, title }
+    // What is said anew has no times of its own.
+    if (captionData && spoken !== captionData.text)
+      next = { ...next, captionData: { ...captionData, text: spoken, words: undefined } }
+    return next
   })
 }
 

@@ -53,7 +53,14 @@ function relink(
     const tracks = mapKeeping(composition.tracks, (track) => withClips(track, mapKeeping(track.clips, point)))
     return tracks === composition.tracks ? composition : { ...composition, tracks }
   })
-  return { ...pointed, compositions }
+  const { canvasSettings } = pointed
+  const before = state.media.find(({ id }) => id === mediaId)?.url
+  const isGround = Boolean(before) && canvasSettings?.backgroundImage === before
+  return {
+    ...pointed,
+    compositions,
+    ...(isGround && { canvasSettings: { ...canvasSettings, backgroundImage: url } }),
+  }
 }
 
 function removeMedia(state: EditorState, mediaId: string): EditorState {

@@ -1,6 +1,12 @@
 import { appendFile, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { mendTimeline, refusalOf, type TimelineFile, type TimelineState } from '@/common/project'
+import {
+  mendTimeline,
+  type ProjectManifest,
+  refusalOf,
+  type TimelineFile,
+  type TimelineState,
+} from '@/common/project'
 import type { Failure } from '@/common/results'
 import {
   createKeyedQueue,
@@ -32,6 +38,15 @@ const MAX_SNAPSHOTS = 50
 const BACKUP = 'backup'
 /** The timeline as far as it can be read. */
 const REMAINS = 'remains'
+
+/** Lists of projects show the format that the film has now. */
+function formatOf({
+  canvasSettings,
+  fps,
+}: TimelineFile): Partial<Pick<ProjectManifest, 'resolution' | 'fps'>> {
+  const { width, height } = canvasSettings ?? {}
+  return { ...(width && height && { resolution: { width, height } }), ...(fps && { fps }) }
+}
 
 /** Timelines that this process has read or written as a whole, by what tells whether they are still the same. */
 const usable = new Map<string, string>()
@@ -109,7 +124,12 @@ export function saveTimeline(
       // Read anew: a title may have arrived while the timeline was written.
       await changeManifest(
         project,
-        (manifest) => ({ ...manifest, last_saved_at: timeline.saved_at, duration: timeline.duration }),
+        (manifest) => ({
+          ...manifest,
+          ...formatOf(timeline),
+          last_saved_at: timeline.saved_at,
+          duration: timeline.duration,
+        }),
         backup,
       )
       log('Saved', path)

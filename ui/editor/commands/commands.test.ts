@@ -125,7 +125,7 @@ describe('running', () => {
 test.each([
   ['playback.prevEdit', {}, 0, []],
   ['playback.goToIn', { timelineInPoint: 12 }, 0, [{ type: 'REQUEST_SEEK', payload: { time: 12 } }]],
-  ['timeline.addMarker', { selectedClipId: 'A' }, 9, []],
+  ['timeline.addMarker', { selectedClipId: 'A' }, 9, [expect.objectContaining({ type: 'ADD_MARKER' })]],
   [
     'timeline.extendEdit',
     { selectedClipId: 'A', playheadPosition: 2 },

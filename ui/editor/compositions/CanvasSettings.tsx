@@ -1,23 +1,31 @@
 import { ASPECT_RATIOS } from '@/common/geometry'
-import { toLocalMediaUrl } from '@/common/media'
 import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, StaticSection } from '@/ui/editor/kit'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { importSources } from '@/ui/editor/media'
+import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
 const MOST_BLUR = 50
 
-async function choosePicture(): Promise<string | null> {
+/** The picture becomes one of the project's media: copies and archives take it along, and it can be found again. */
+async function choosePicture(editor: EditorContextValue): Promise<string | null> {
   try {
     const [path] = await globalThis.desktopApi!.dialog.openFile({
       title: 'Hintergrundbild auswählen',
       filters: [{ name: 'Images', extensions: PICTURES }],
       properties: ['openFile'],
     })
-    return toLocalMediaUrl(path)
+    if (!path) return null
+    const facts = await globalThis.desktopApi!.fs.stat(path)
+    const name = path.split(/[\\/]/).at(-1)!
+    const [item] = await importSources(
+      [{ name, type: '', path, size: facts.success ? facts.size : 0 }],
+      editor,
+    )
+    return item?.url ?? null
   } catch (error) {
     console.error('[CanvasSettings] Error selecting background image:', error)
     globalToast.error('Das Bild konnte nicht ausgewählt werden.')
@@ -26,11 +34,11 @@ async function choosePicture(): Promise<string | null> {
 }
 
 function Preview({ canvas }: { canvas: Canvas }) {
-  const { aspectRatio, backgroundColor, backgroundImage, backgroundBlur } = canvas
+  const { aspectRatio, width, height, backgroundColor, backgroundImage, backgroundBlur } = canvas
   return (
     <div
-      className="relative flex aspect-video items-center justify-center overflow-hidden rounded-lg border border-line"
-      style={{ background: backgroundColor }}
+      className="relative mx-auto flex max-h-48 max-w-full items-center justify-center overflow-hidden rounded-lg border border-line"
+      style={{ background: backgroundColor, aspectRatio: width / height, height: (360 * height) / width }}
     >
       {backgroundImage && (
         <img
@@ -47,12 +55,13 @@ function Preview({ canvas }: { canvas: Canvas }) {
 
 /** The film's format, and what shows behind the clips. */
 export function CanvasSettings({ onClose }: DialogProps) {
-  const dispatch = useDispatch()
+  const editor = useEditor()
+  const { dispatch } = editor
   const stored = useEditorSelector((state) => state.canvasSettings)
   const canvas: Canvas = { ...defaultCanvasSettings(), ...stored }
   const change = (payload: Partial<Canvas>) => dispatch({ type: 'SET_CANVAS_SETTINGS', payload })
   const pick = async () => {
-    const backgroundImage = await choosePicture()
+    const backgroundImage = await choosePicture(editor)
     if (backgroundImage) change({ backgroundImage })
   }
   const { backgroundImage, backgroundBlur } = canvas

@@ -31,13 +31,12 @@ const KEYFRAME_PROPERTIES = initialClipProps(clipPropertiesOf('opacity', 'place'
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
-  if (!clip)
+  const inClip = clip ? time - clip.start : -1
+  if (!clip || inClip < 0 || inClip > clip.duration)
     return {
       type: 'ADD_MARKER',
       payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
     }
-  const inClip = time - clip.start
-  if (inClip < 0 || inClip > clip.duration) return null
   return {
     type: 'ADD_CLIP_MARKER',
     payload: { clipId: clip.id, time: inClip, label: '', color: DEFAULT_MARKER_COLOR },

@@ -1,5 +1,5 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
-import { asFolderName } from '@/common/names'
+import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import {
   type EditorState,
   forgottenAssets,
@@ -138,6 +138,11 @@ export function createEditorSession(): EditorSession {
     })
   }
 
+  async function namesInUse(): Promise<string[]> {
+    const listed = await desktop().projectAPI.listAll()
+    return takenNames(listed.success ? listed : null)
+  }
+
   /** Goes on in a copy under another name; the old project stays as it is saved. */
   async function saveCopy() {
     const { projectName } = getState()
@@ -145,7 +150,7 @@ export function createEditorSession(): EditorSession {
       title: 'Speichern unter',
       text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
       label: 'Name',
-      value: `${projectName} Kopie`,
+      value: asFolderName(uniqueProjectName(`${projectName} Kopie`, await namesInUse())),
       confirmLabel: 'Speichern',
     })
     const name = asFolderName(wished ?? '')

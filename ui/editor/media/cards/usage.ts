@@ -1,4 +1,4 @@
-import type { EditorState, TimelineTrack } from '@/common/project'
+import type { EditorState, MediaItem, TimelineTrack } from '@/common/project'
 
 type Counts = ReadonlyMap<string, number>
 
@@ -16,9 +16,25 @@ function countIn(tracks: readonly TimelineTrack[]): Counts {
 
 let last: { key: readonly (readonly TimelineTrack[])[]; sum: Counts } | null = null
 
+/** The picture behind all clips is one more use of its medium. */
+const grounds = new WeakMap<readonly MediaItem[], Map<string, readonly TimelineTrack[]>>()
+function groundOf({ media, canvasSettings }: Pick<EditorState, 'media' | 'canvasSettings'>) {
+  const address = canvasSettings?.backgroundImage
+  if (!address) return NOTHING
+  const known = grounds.get(media) ?? new Map<string, readonly TimelineTrack[]>()
+  grounds.set(media, known)
+  const mediaId = media.find(({ url }) => url === address)?.id
+  const clips = [{ id: 'ground', start: 0, duration: 0, mediaId }] as TimelineTrack['clips']
+  if (!known.has(address)) known.set(address, [{ id: 'ground', name: '', type: 'video', clips }])
+  return known.get(address)!
+}
+const NOTHING: readonly TimelineTrack[] = []
+
 /** How many clips use each medium, over all compositions; the same map while that stays so. */
-export function mediaUsageCounts({ tracks, compositions, activeCompositionId }: EditorState): Counts {
+export function mediaUsageCounts(state: EditorState): Counts {
+  const { tracks, compositions, activeCompositionId } = state
   const key = [
+    groundOf(state),
     tracks,
     ...compositions.filter(({ id }) => id !== activeCompositionId).map((comp) => comp.tracks),
   ]

@@ -1,5 +1,11 @@
 import { toLocalMediaUrl } from '@/common/media/address'
-import { type Composition, type EditorState, multicamAngles, type TimelineClip } from '@/common/project'
+import {
+  type Composition,
+  clipEnd,
+  type EditorState,
+  multicamAngles,
+  type TimelineClip,
+} from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 
 /** One camera of a multicam sequence. */
@@ -34,6 +40,14 @@ export function anglesOf(state: EditorState): MulticamAngle[] {
     const url = toLocalMediaUrl(medium?.displayUrl || medium?.url || medium?.path || clip.url || clip.path)
     return [{ id, name, url, clip, mediaId: clip.mediaId ?? clip.id }]
   })
+}
+
+/** The medium that the cut of a sequence shows at a time. */
+export function cutMediumAt(state: EditorState, time: number): string | null {
+  const composition = activeMulticamComposition(state)
+  const tracks = composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
+  const cut = tracks.find((track) => track.isMulticamOutput)
+  return cut?.clips.find((clip) => clip.start <= time && time < clipEnd(clip))?.mediaId ?? null
 }
 
 /** The moment of the recording that belongs to a time of the sequence; null before its start and after its end. */

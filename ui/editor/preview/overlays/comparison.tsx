@@ -27,7 +27,8 @@ const percent = (share: number) => `${(Math.min(1, Math.max(0, share)) * 100).to
 
 function shapeOf({ mode, split }: Comparison, side: 'original' | 'graded'): CSSProperties {
   const isOriginal = side === 'original'
-  if (mode === 'overlay') return { opacity: 0.5 }
+  // The lower one stays whole: two halves would let the dark ground through.
+  if (mode === 'overlay') return isOriginal ? {} : { opacity: 0.5 }
   if (mode === 'sideBySide') return { transform: `translateX(${isOriginal ? -25 : 25}%) scale(0.5)` }
   return { clipPath: isOriginal ? `inset(0 ${percent(1 - split)} 0 0)` : `inset(0 0 0 ${percent(split)})` }
 }

@@ -92,7 +92,7 @@ test('shuttles faster with each press and starts backwards from the very end', (
       press()
       return clock.playbackRate
     })
-  expect(rates(clock.shuttleForward)).toEqual([2, 4, 8, 8])
+  expect(rates(clock.shuttleForward)).toEqual([1, 2, 4, 8])
   clock.shuttleStop()
   expect(rates(clock.shuttleReverse)).toEqual([-1, -2, -4, -8])
   clock.pause()

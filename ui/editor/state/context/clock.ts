@@ -170,8 +170,10 @@ export class PlayheadClock {
     if (this.isPlaying) this.reanchor()
   }
 
-  shuttleForward = () => this.shuttle(this.rate <= 0 ? 1 : Math.min(MAX_RATE, this.rate * 2))
-  shuttleReverse = () => this.shuttle(this.rate >= 0 ? -1 : Math.max(-MAX_RATE, this.rate * 2))
+  shuttleForward = () =>
+    this.shuttle(!this.isPlaying || this.rate <= 0 ? 1 : Math.min(MAX_RATE, this.rate * 2))
+  shuttleReverse = () =>
+    this.shuttle(!this.isPlaying || this.rate >= 0 ? -1 : Math.max(-MAX_RATE, this.rate * 2))
   shuttleStop = () => {
     this.setRate(1)
     // Rests where the picture it shows begins, so that a cut made there lies between two pictures.
