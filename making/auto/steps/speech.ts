@@ -44,7 +44,7 @@ export const speech: AutoStep = {
       await designVoices(deps, ctl)
       await ctl.keep((state) => ({ voices: castFilm(state, deps, new Set()) }))
       if (Object.values(voiceProviders).some(({ ok, local }) => ok && local))
-        await releaseEngines(deps, ctl, { chatModel: true, needsRoom: true })
+        await releaseEngines(deps, ctl, { chatModel: true })
     }
     const speakers = createSpeakers(deps, ctl)
     reasons = await speakers.speak(isMissing())
