@@ -11,6 +11,10 @@ export function registerProxyHandlers() {
     if (refusal) return failed(refusal)
     return proxyGenerator.addToQueue(projectPath, assetUuid, assetPath, profile ?? '720p')
   })
+  handleAnswering('proxy:cancel', (_, jobId) => {
+    proxyGenerator.cancel(jobId)
+    return { success: true as const }
+  })
   handleAnswering('proxy:delete', async (_, projectPath, assetUuid) => {
     const refusal = await refusalToWrite(projectPath)
     return refusal ? failed(refusal) : proxyGenerator.deleteProxy(projectPath, assetUuid)

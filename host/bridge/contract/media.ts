@@ -80,6 +80,8 @@ export const proxyAPI = {
       ) => HandlerResult<{ jobId: string; alreadyQueued?: boolean }>
     >(),
   ),
+  /** Ends a job of the queue, also while it runs. */
+  cancel: request('proxy:cancel', of<(jobId: string) => HandlerResult>()),
   delete: request('proxy:delete', of<(projectPath: string, assetUuid: string) => HandlerResult>()),
   getQueue: request('proxy:getQueue', of<() => ListResult<{ queue: OpenRecord[] }>>()),
   onProgress: notice('proxy:progress', of<{ jobId: string; progress: number }>()),

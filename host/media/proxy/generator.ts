@@ -43,6 +43,7 @@ interface ProxyEvents {
 type Queued = HandlerResult<{ jobId: string; alreadyQueued?: true }>
 
 const REPLACED = 'replaced'
+const CANCELLED = 'cancelled'
 
 const queueFile = (projectPath: string) => join(projectPath, 'cache', 'proxy-queue.json')
 
@@ -85,6 +86,15 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     void this.persistQueue(projectPath)
     void this.processQueue()
     return { success: true, jobId: id }
+  }
+
+  /** Gives up one job; its medium keeps what it had. */
+  cancel(jobId: string): void {
+    const job = this.pendingJobs().find(({ id }) => id === jobId)
+    if (!job) return
+    this.queue = this.queue.filter((other) => other !== job)
+    if (job === this.currentJob) this.leaving?.abort(CANCELLED)
+    else void this.persistQueue(job.projectPath)
   }
 
   /** Ends the running encode; what was pending stays stored and goes on when its project is opened again. */
@@ -206,11 +216,12 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         job.status = 'failed'
         job.error = (error as Error).message
         console.error(`[ProxyGenerator] Proxy for ${job.assetUuid} failed:`, job.error)
-        if (leaving.signal.reason !== REPLACED) this.emit('job-failed', job)
+        if (![REPLACED, CANCELLED].includes(leaving.signal.reason)) this.emit('job-failed', job)
       }
       if (this.running === run) {
         this.currentJob = null
-        if (!leaving.signal.aborted) void this.persistQueue(job.projectPath)
+        if (!leaving.signal.aborted || leaving.signal.reason === CANCELLED)
+          void this.persistQueue(job.projectPath)
       }
     }
     if (this.running === run) this.running = null

@@ -72,6 +72,19 @@ test.each([50, 120, 240])(
   },
 )
 
+test('a copy that nobody wants any more is given up, also after the next start', async () => {
+  const source = await bigFilm()
+  addAsset('unwanted', {})
+  const generator = new ProxyGenerator()
+  const started = new Promise((resolve) => generator.once('progress', resolve))
+  const answer = generator.addToQueue(project, 'unwanted', source)
+  if (!answer.success) throw new Error(answer.error)
+  await started
+  generator.cancel(answer.jobId)
+  await expect.poll(() => readdir(join(project, 'assets/proxies'))).toEqual([])
+  expect(await new ProxyGenerator().hydrateQueueFromDisk(project)).toMatchObject({ restored: 0 })
+})
+
 test('a heavy film gets a copy that is light to seek in', async () => {
   const source = await bigFilm()
   addAsset('film', {})

@@ -13,7 +13,7 @@ export const INGEST_PROXY_CODECS = [
   { value: 'prores-proxy', label: 'ProRes Proxy', title: 'Niedrige Bitrate, schnelles Dekodieren' },
 ]
 
-const DEFAULTS = { proxyEnabled: false, proxyResolution: '1/4', proxyCodec: 'h264', copyToProject: false }
+const DEFAULTS = { proxyEnabled: false, proxyResolution: '1/4', proxyCodec: 'h264', copyToProject: true }
 
 /** How media are treated that come into the project. */
 export function IngestSettingsDialog({ onClose }: DialogProps) {

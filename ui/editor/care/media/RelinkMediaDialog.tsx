@@ -1,19 +1,25 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
+import { extensionsOf } from '@/common/media'
+import { createStore } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Icon, IconButton, Modal } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { checkFiles, offlineMedia, relink } from './places'
 
 const MEDIA_FILES = {
   name: 'Media Files',
-  extensions: 'mp4 mov avi mkv webm mp3 wav aac ogg png jpg jpeg gif webp svg'.split(' '),
+  extensions: (['video', 'audio', 'image'] as const).flatMap(extensionsOf),
 }
+
+/** What was chosen and not linked yet stays chosen when the dialog is closed. */
+const chosenFiles = createStore<Record<string, string>>({})
 
 /** Finds media whose files are gone and points them to others. */
 export function RelinkMediaDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const offline = offlineMedia(useEditorSelector((state) => state.media))
-  const [choices, setChoices] = useState<Record<string, string>>({})
+  const choices = useStoreSelector(chosenFiles, (all) => all)
   useEffect(() => void checkFiles(editor), [editor])
 
   const browse = async (mediaId: string) => {
@@ -22,14 +28,14 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
         properties: ['openFile'],
         filters: [MEDIA_FILES],
       })
-      if (path) setChoices((all) => ({ ...all, [mediaId]: path }))
+      if (path) chosenFiles.set((all) => ({ ...all, [mediaId]: path }))
     } catch (error) {
       console.error('Relink browse error:', error)
     }
   }
   const apply = (mediaId: string) => {
     void relink(editor, mediaId, choices[mediaId]!)
-    setChoices(({ [mediaId]: _, ...others }) => others)
+    chosenFiles.set(({ [mediaId]: _, ...others }) => others)
   }
   const chosen = offline.filter(({ id }) => choices[id])
 

@@ -89,12 +89,12 @@ export async function relink(editor: Editor & Media, mediaId: string, chosenPath
   if (!answer.success)
     return globalToast.error(`„${before?.name ?? mediaId}“ bleibt ohne Datei: ${inWords(answer.error)}`)
   const item = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
-  forgetWaveform(mediaId)
   point(item.path!)
   const { status: _, duration, ...facts } = item
   // Pictures last as long as people want.
   const updates = { ...facts, ...(item.type !== 'image' && { duration }) }
   dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
+  forgetWaveform(mediaId)
 }
 
 /** Copies one medium into the project. */
@@ -138,14 +138,22 @@ export function makeProxy(
       if (error) reject(new Error(error))
       else resolve()
     }
-    const giveUp = () => settle('cancelled')
+    let jobId: string | undefined
+    const giveUp = () => {
+      if (jobId) void api.proxyAPI.cancel(jobId)
+      settle('cancelled')
+    }
     signal.addEventListener('abort', giveUp)
     const ends = [
       api.proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && settle()),
       api.proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && settle(error)),
     ]
     api.proxyAPI.generate(folder, item.id, pathOf(item)).then(
-      (answer) => !answer.success && settle(answer.error),
+      (answer) => {
+        if (!answer.success) return settle(answer.error)
+        jobId = answer.jobId
+        if (signal.aborted) giveUp()
+      },
       (error: Error) => settle(error.message),
     )
   })

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { mediaKindOf, toLocalMediaUrl } from '@/common/media'
+import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
@@ -131,7 +131,10 @@ async function register(
   const known = await findKnown(api, editor, folder, source.path)
   if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-  const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
+  // What pages can't show needs a copy that they can.
+  const staysOutside =
+    editor.getState().ingestSettings?.copyToProject === false && isShownByPages(source.path)
+  const answer = await api.assetAPI.import(folder, source.path, staysOutside ? 'link' : 'copy', facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata
     const item = itemOfAsset(answer.uuid, answer.metadata, folder, source)

@@ -45,13 +45,19 @@ export function loadWaveform(
   const known = entries.get(mediaId)
   if (known && (known.envelope || known.path === mediaPath)) return Promise.resolve()
   if (!globalThis.desktopApi) return Promise.resolve()
-  const running = requests.get(mediaId) ?? request(mediaId, mediaPath, projectPath)
+  const earlier = requests.get(mediaId)
+  // It may have asked the file that the medium had before.
+  if (earlier) return earlier.then(() => loadWaveform(mediaId, mediaPath, projectPath))
+  const running = request(mediaId, mediaPath, projectPath)
   requests.set(mediaId, running)
   return running
 }
 
 /** Its medium has another file now. */
-export const forgetWaveform = (mediaId: string) => void entries.delete(mediaId)
+export function forgetWaveform(mediaId: string) {
+  entries.delete(mediaId)
+  for (const listener of [...listeners]) listener()
+}
 
 const subscribe = (listener: () => void) => {
   listeners.add(listener)
@@ -63,6 +69,10 @@ export function useWaveform(
   mediaPath: string | null,
   projectPath: string | null,
 ): WaveformEntry | undefined {
-  useEffect(() => void loadWaveform(mediaId, mediaPath, projectPath), [mediaId, mediaPath, projectPath])
-  return useSyncExternalStore(subscribe, () => (mediaId ? entries.get(mediaId) : undefined))
+  const entry = useSyncExternalStore(subscribe, () => (mediaId ? entries.get(mediaId) : undefined))
+  const isForgotten = entry === undefined
+  useEffect(() => {
+    if (isForgotten || !entry?.envelope) void loadWaveform(mediaId, mediaPath, projectPath)
+  }, [mediaId, mediaPath, projectPath, isForgotten, entry?.envelope])
+  return entry
 }
