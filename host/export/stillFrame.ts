@@ -27,13 +27,24 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
     payload: JSON.stringify(drawable.payload),
     width,
     height,
+    transparent: payload.transparent,
     timeoutMs: TIMEOUT_MS,
     log,
   })
   try {
     await writeWhole(outputPath, async (dst) => {
       const input = pictureInput({ frameFormat, width, height })
-      await pump.encode(['-y', ...input, '-i', 'pipe:0', '-frames:v', '1', '-pix_fmt', 'rgb24', dst])
+      await pump.encode([
+        '-y',
+        ...input,
+        '-i',
+        'pipe:0',
+        '-frames:v',
+        '1',
+        '-pix_fmt',
+        payload.transparent ? 'rgba' : 'rgb24',
+        dst,
+      ])
       await withTimeout(window.evaluate('__exporter.seekToFrame(0)'), TIMEOUT_MS, 'the frame')
       await pump.take(0, TIMEOUT_MS)
       await withTimeout(pump.finish(), TIMEOUT_MS, 'ffmpeg')

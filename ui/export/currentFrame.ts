@@ -1,4 +1,4 @@
-import { picturedState } from '@/common/graphics'
+import { hasClearGround, picturedState } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { buildExportTimelinePayload } from './exportPayload'
@@ -11,6 +11,7 @@ export async function exportCurrentFrame(project: EditorState, time: number): Pr
   const fps = state.fps || 30
   const startSec = Math.floor(time * fps + 1e-6) / fps
   const payload = buildExportTimelinePayload(state, { range: { startSec, endSec: startSec + 1 / fps } })
+  payload.transparent = hasClearGround(project)
   const name = frameBaseName(state.projectName, time, fps)
   const path = await askSavePath('Einzelbild exportieren nach...', name, '.png', 'PNG-Bild')
   if (!path) return null

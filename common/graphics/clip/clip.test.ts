@@ -15,6 +15,7 @@ import {
   graphicClipPlacement,
   graphicClipTickAt,
   graphicFontSet,
+  resolveGraphicComp,
 } from '.'
 
 const doc = (settings: Partial<GraphicCompBody> = {}) => {
@@ -110,4 +111,14 @@ test.each([
   const graphicDocument = doc({ fps, duration, workArea: [0, duration] })
   const film = exportedState({ ...createEditorState(), graphicDocument })
   expect(surfaceMeta(buildExportTimelinePayload(film)).totalFrames).toBe(frames)
+})
+
+test('a film shows the composition that was named, or the first, whatever is open in the editor', () => {
+  const [first, inner] = [0, 1].map((at) => ({ ...doc({}).items[0]!, id: `c${at}` })) as [never, never]
+  const open = { settings: { activeCompId: 'c1' }, items: [first, inner] }
+  expect(buildGraphicClip({ doc: open })).toMatchObject({ graphicCompId: 'c0' })
+  const named = { ...open, settings: { activeCompId: 'c0', mainCompId: 'c1' } }
+  expect(getGraphicExportMeta(named)).toMatchObject({ compId: 'c1' })
+  expect(buildGraphicClip({ doc: named })).toMatchObject({ graphicCompId: 'c1' })
+  expect(resolveGraphicComp(named, 'c0')).toMatchObject({ id: 'c0', meta: { compId: 'c0' } })
 })

@@ -38,11 +38,7 @@ function resolve(doc: GraphicDocument, wanted: string | null): ResolvedComp | nu
   const id = wanted && findComp(doc, wanted) ? wanted : meta.compId
   const comp = findComp(doc, id)
   if (!comp) return null
-  const own =
-    id === meta.compId
-      ? meta
-      : getGraphicExportMeta({ ...doc, settings: { ...doc.settings, activeCompId: id } })!
-  return { id, comp, meta: own }
+  return { id, comp, meta: id === meta.compId ? meta : getGraphicExportMeta(doc, id)! }
 }
 
 /** The composition that a clip or a document shows; each frame asks, so it is found once. */

@@ -9,6 +9,13 @@ const GRAPHIC_FILM_TRACK = 'graphic'
 export const isGraphicProjectExport = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
   tracks.length === 1 && tracks[0]!.id === GRAPHIC_FILM_TRACK
 
+/** Whether a graphic project has no ground of its own, so that a picture of it can be laid over others. */
+export function hasClearGround({ graphicDocument }: Pick<EditorState, 'graphicDocument'>): boolean {
+  const doc = asGraphicDocument(graphicDocument)
+  const compId = getGraphicExportMeta(doc)?.compId
+  return compId !== undefined && findComp(doc, compId)!.background === 'transparent'
+}
+
 /** What is exported of a project: its timeline, or, of a graphic project, its composition alone. */
 export function exportedState(state: EditorState): EditorState {
   const meta = getGraphicExportMeta(state.graphicDocument)

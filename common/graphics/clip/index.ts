@@ -1,5 +1,5 @@
 export * from './clip'
-export { exportedState, isGraphicProjectExport, picturedState } from './film'
+export { exportedState, hasClearGround, isGraphicProjectExport, picturedState } from './film'
 export * from './fonts'
 export * from './timing'
 export * from './track'

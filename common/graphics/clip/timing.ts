@@ -16,17 +16,18 @@ export interface GraphicExportMeta {
   durationSec: number
 }
 
-/** The composition that stands for a document. */
-function shownComp(document: unknown): GraphicComp | null {
+/** The composition that stands for a document, whatever the editor shows of it. */
+function shownComp(document: unknown, wanted?: string): GraphicComp | null {
   const doc = asGraphicDocument(document)
   const comps = (doc?.items ?? []).filter((item) => item?.kind === 'comp' && item.comp)
-  return comps.find(({ id }) => id === doc!.settings.activeCompId) ?? comps[0] ?? null
+  const main = wanted ?? doc?.settings?.mainCompId
+  return comps.find(({ id }) => id === main) ?? comps[0] ?? null
 }
 
 const positiveOr = (value: unknown, fallback: number) => (isNumber(value) && value > 0 ? value : fallback)
 
-export function getGraphicExportMeta(document: unknown): GraphicExportMeta | null {
-  const item = shownComp(document)
+export function getGraphicExportMeta(document: unknown, compId?: string): GraphicExportMeta | null {
+  const item = shownComp(document, compId)
   if (!item) return null
   const { width, height, fps, duration, workArea } = item.comp
   const rate = { num: positiveOr(fps?.num, 30), den: positiveOr(fps?.den, 1) }

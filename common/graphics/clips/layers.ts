@@ -87,7 +87,7 @@ function asGraphicClip(layer: GraphicLayer, { doc, compId, comp, span }: Context
   const items = doc.items.map((item) => (item.id === compId ? { ...item, comp: alone } : item))
   const blendMode = blendModeOf(layer)
   const clip = buildGraphicClip({
-    doc: { settings: { activeCompId: compId }, items },
+    doc: { settings: { activeCompId: compId, mainCompId: compId }, items },
     name: layer.name,
     start: ticksToSeconds(span.start),
     canvas: comp,

@@ -1,3 +1,4 @@
+import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, makeComp } from '../model/document'
 import type { GraphicComp, GraphicCompBody, GraphicDocument } from '../model/types'
@@ -45,6 +46,17 @@ const setActive = command<{ compId: string }>({
       : { ...doc, settings: { ...doc.settings, activeCompId: compId } },
 })
 
+const setMain = command<{ compId: string }>({
+  id: 'comp.setMain',
+  label: 'In Filmen zeigen',
+  menu: ['Komposition'],
+  enabled: (doc, _view, { compId }) => checkComp(doc, compId),
+  run: (doc, { compId }) =>
+    getGraphicExportMeta(doc)?.compId === compId
+      ? doc
+      : { ...doc, settings: { ...doc.settings, mainCompId: compId } },
+})
+
 type Settings = { compId: string; name?: string } & Partial<
   Pick<GraphicCompBody, (typeof COMP_FIELDS)[number]>
 >
@@ -70,4 +82,4 @@ const changeSettings = command<Settings>({
     }),
 })
 
-export const compCommands = [newComp, setActive, changeSettings]
+export const compCommands = [newComp, setActive, setMain, changeSettings]

@@ -188,6 +188,7 @@ test('a composition with a frame rate of its own plays at its speed', () => {
   const sourceCompId = inner.compId
   const outer = new Desk(inner.run('comp.new', { ...COMP, fps: { num: 60, den: 1 } }).doc)
   outer.run('layer.new.precomp', { sourceCompId })
+  outer.run('comp.setMain', { compId: outer.compId })
   const { doc } = lottieToDocument(documentToLottie(outer.doc, 'Innen').json)
   const [, { comp }] = doc.items as [unknown, GraphicDocument['items'][number]]
   expect(findProperty(comp.layers[0]!, 'transform/rotation')!.keys.map(({ t }) => t)).toEqual([0, 2 * SECOND])

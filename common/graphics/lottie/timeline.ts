@@ -1,5 +1,6 @@
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
-import { buildGraphicClip } from '../clip/clip'
+import { buildGraphicClip, resolveGraphicComp } from '../clip/clip'
+import { getGraphicExportMeta } from '../clip/timing'
 import { graphicAsClips } from '../clips/layers'
 import { isAnimated } from '../keys/value'
 import { makeGraphicLayer } from '../layers/create'
@@ -47,8 +48,9 @@ export interface LottieOrder extends Described {
 /** Only the outermost composition draws its ground by itself. */
 function withGround(doc: GraphicDocument, color: string | undefined): GraphicDocument {
   if (!color || color === 'transparent') return doc
+  const shown = getGraphicExportMeta(doc)?.compId
   const items = doc.items.map((item) => {
-    if (item.id !== doc.settings.activeCompId) return item
+    if (item.id !== shown) return item
     const { comp } = item
     const ground = makeGraphicLayer('solid', { comp, name: 'Hintergrund', source: { color } })
     return { ...item, comp: { ...comp, layers: [...comp.layers, ground] } }
@@ -70,7 +72,10 @@ export function exportCompositionToLottie({
     (clip: TimelineClip): GraphicDocument | null => {
       if (clip.type === 'graphic') {
         const doc = asGraphicDocument(clip.graphicDocument)
-        return doc && withGround(doc, findComp(doc, doc.settings.activeCompId)?.background)
+        const found = resolveGraphicComp(clip)
+        if (!doc || !found) return null
+        const settings = { ...doc.settings, mainCompId: found.id }
+        return withGround({ ...doc, settings }, found.comp.background)
       }
       const id = clip.compositionId ?? (clip.props?.compositionId as string | undefined)
       const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)

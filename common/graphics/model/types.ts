@@ -192,7 +192,10 @@ export interface GraphicComp {
 /** A motion graphic. Never changed in place: what did not change is shared between the old and the new one. */
 export interface GraphicDocument {
   settings: {
+    /** The one that is open in the editor. */
     activeCompId: string | null
+    /** The one that films and clips show; the first one when nobody has named another. */
+    mainCompId?: string
     /** Built from the clips of a timeline and not edited since. */
     migratedFromTracks?: boolean
   }

@@ -71,12 +71,18 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   },
 }
 
+/** They hold what a graphic project holds, too. */
+const DRAWINGS = new Set(['lottie', 'mogrt'])
+
 export const isDocumentFormat = (format: string): boolean => Object.hasOwn(DOCUMENTS, format)
 
 /** Asks for a place and writes the document there; null when the user gives no place. */
 export async function exportDocument(order: FilmOrder): Promise<ExportedFilm | null> {
   const { settings, state, baseName, onProgress } = order
-  if (isGraphicProjectExport(state)) throw new Error('Ein Grafik-Projekt wird als MP4 oder MOV exportiert.')
+  if (isGraphicProjectExport(state) && !DRAWINGS.has(settings.format))
+    throw new Error(
+      'Ein Grafik-Projekt hat keine Schnitte: Exportiere es als Video, Bildsequenz, Lottie oder MOGRT.',
+    )
   const { label, extension } = findFormat(settings.format)!
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
   const path = await askSavePath(`${label} exportieren nach...`, baseName, extension, label)

@@ -13,13 +13,20 @@ interface Size {
   height: number
 }
 
-/** An enlarged graphic is drawn larger, not blurred; in steps, and never finer than the film. */
+/** Two of these fit into the memory that a film has for one picture. */
+const MOST_PIXELS = 20_000_000
+
+/** An enlarged graphic is drawn larger, not blurred; in steps. */
 function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): number {
   const { props, keyframes } = clip
   const scales = [props?.scale, ...(keyframes?.scale ?? []).map(({ value }) => value)].map(Number)
   const led = computeEffectiveScale({ ...clip, props: {} }, scene.clips)
   const largest = Math.max(1, (led * extentOf([0, ...scales.filter(Number.isFinite)])[1]) / 100)
-  const most = Math.max(1, scene.width / comp.width, scene.height / comp.height)
+  // Enlarged beyond the film, only a part of it is seen, and that part is to be sharp.
+  const affordable = Math.sqrt(
+    (scene.exportMode ? MOST_PIXELS : MOST_PIXELS / 2) / (comp.width * comp.height),
+  )
+  const most = Math.max(1, scene.width / comp.width, scene.height / comp.height, affordable)
   return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
 }
 

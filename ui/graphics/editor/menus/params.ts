@@ -8,6 +8,7 @@ import {
   findProperty,
   findShapeItem,
   findTimeRemap,
+  getGraphicExportMeta,
   type LayerSwitches,
   layerStretch,
   PATH_CONVERTIBLE_KINDS,
@@ -128,6 +129,12 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
   'comp.new': ({ comp }) => [{ params: newCompParams(comp) }],
   'comp.setActive': ({ comps, compId }) =>
     comps.map(({ id, name }) => ({ params: { compId: id }, detail: name, checked: id === compId })),
+  'comp.setMain': ({ comps, doc }) =>
+    comps.map(({ id, name }) => ({
+      params: { compId: id },
+      detail: name,
+      checked: id === getGraphicExportMeta(doc)?.compId,
+    })),
   'comp.settings': ({ comp, compId, time }) => {
     const areas = comp
       ? [workAreaFrom(comp, 'start', time), workAreaFrom(comp, 'end', time), [0, comp.duration]]

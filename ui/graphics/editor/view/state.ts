@@ -84,6 +84,13 @@ export const graphicViewStore = {
   set(patch: Partial<GraphicViewState>) {
     const old = store.get()
     const next = { ...old, ...patch }
+    // Keys of a layer that nobody has chosen any more must not be deleted or moved unseen.
+    if (
+      patch.selectedLayerIds &&
+      !patch.selectedKeyIds &&
+      !shallowEqual(patch.selectedLayerIds, old.selectedLayerIds)
+    )
+      next.selectedKeyIds = []
     if (shallowEqual(old, next)) return
     store.set(next)
     if (next.dock === old.dock) return

@@ -10,6 +10,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
+import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import { scaleFromHandleDrag } from './scaleFromHandleDrag'
 
@@ -34,6 +35,22 @@ const tidyPair = ([x, y]: Vec2): Vec2 => [tidy(x), tidy(y)]
 
 /** The short way round, also where the angle jumps. */
 const turned = (from: number, to: number) => ((((to - from + 180) % 360) + 360) % 360) - 180
+
+function companionsOf(layerId: string, { comp, time }: TransformInput['stage']) {
+  const chosen = graphicViewStore.get().selectedLayerIds
+  if (!chosen.includes(layerId)) return []
+  const hangsOnChosen = (id: string): boolean => {
+    const parent = findLayer(comp, id)?.parentId
+    return Boolean(parent) && (chosen.includes(parent!) || hangsOnChosen(parent!))
+  }
+  return chosen.flatMap((id) => {
+    const layer = id === layerId || hangsOnChosen(id) ? null : findLayer(comp, id)
+    if (!layer || layer.switches.locked) return []
+    const parent = layer.parentId ? layerWorldMatrix(comp, layer.parentId, time) : mat3Identity()
+    const toParent = mat3InvertAffine(parent)
+    return toParent ? [{ id, place: layerTransformAt(layer, time).position, toParent }] : []
+  })
+}
 
 /** Moves, scales or turns a layer with the pointer, from the first real move to the release. */
 export function beginTransformGesture(input: TransformInput): void {
@@ -80,6 +97,9 @@ export function beginTransformGesture(input: TransformInput): void {
     }
   }
 
+  /** The others that are chosen go along, as far as they don't hang on one that moves. */
+  const companions = input.kind === 'move' ? companionsOf(layerId, stage) : []
+
   let gesture: EditGesture | undefined
   const move = (pointer: PointerEvent) => {
     if (!gesture) {
@@ -92,6 +112,16 @@ export function beginTransformGesture(input: TransformInput): void {
     if (!change) return
     const [path, value] = change
     run('prop.set', { compId, layerId, path: `transform/${path}`, value }, { coalesceKey: gesture.key })
+    const at = pointAt(pointer)
+    for (const { id, place, toParent } of companions) {
+      const way = mat3TransformVector(toParent, [at[0] - from[0], at[1] - from[1]])
+      const position = tidyPair([place[0] + way[0], place[1] + way[1]])
+      run(
+        'prop.set',
+        { compId, layerId: id, path: 'transform/position', value: position },
+        { coalesceKey: gesture.key },
+      )
+    }
   }
   const detach = trackPointerDrag(move, () => gesture?.end())
 }

@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import {
   type BezierPath,
+  findProperty,
   type GraphicLayer,
   mat3InvertAffine,
   mat3TransformPoint,
@@ -65,6 +66,18 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     const params = { compId, layerId: layer.id, path: `${itemPath}/path`, value, t: time }
     if (value !== path && can('prop.set', params) === true) run('prop.set', params)
   }
+  /** Adds or takes away a point in every key: a path can only change into one with as many. */
+  const changePoints = (change: (path: BezierPath) => BezierPath) => {
+    const property = `${itemPath}/path`
+    const keys = findProperty(layer, property)?.keys ?? []
+    if (keys.length === 0) return setPath(change(path))
+    const gesture = gestures.begin('pathpoints')
+    for (const { t, v } of keys) {
+      const value = change(wholePath(v as BezierPath))
+      run('prop.set', { compId, layerId: layer.id, path: property, value, t }, { coalesceKey: gesture.key })
+    }
+    gesture.end()
+  }
   /** The place on the line that the pointer means. */
   const onLine = (at: Vec2) => {
     const inverse = mat3InvertAffine(matrix)
@@ -81,7 +94,8 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     const start = toView(event)
     const hit = pathEditHit(path, matrix, start, REACH)
     if (hit) {
-      if (event.altKey && hit.part === 'vertex') return setPath(deletePathVertex(path, hit.index))
+      if (event.altKey && hit.part === 'vertex')
+        return changePoints((one) => deletePathVertex(one, hit.index))
       const session = pathDragSession({
         begin(kind) {
           const gesture = cancelOnEscape(gestures.begin(kind))
@@ -103,7 +117,8 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     }
     const nearest = onLine(start)
     if (!nearest) onExit()
-    else if (event.ctrlKey || event.metaKey) setPath(insertPathVertex(path, nearest.segment, nearest.t))
+    else if (event.ctrlKey || event.metaKey)
+      changePoints((one) => insertPathVertex(one, nearest.segment, nearest.t))
   }
   const hover = (event: PointerEvent) => {
     if (event.buttons !== 0) return

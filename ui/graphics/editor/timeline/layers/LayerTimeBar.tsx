@@ -31,7 +31,7 @@ interface LayerTimeBarProps {
 
 /** From when to when a layer is there. */
 export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }: LayerTimeBarProps) {
-  const { compId, fps, run, begin } = useDesk()
+  const { compId, fps, run, can, begin } = useDesk()
   const { id, name, inPoint, outPoint, switches } = layer
   const left = xOfTicks(inPoint, view)
   const width = Math.max(2, xOfTicks(outPoint, view) - left)
@@ -53,7 +53,14 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
       begin,
       onStep(delta, total, coalesceKey) {
         const options = { coalesceKey }
-        if (part === 'body') return run('layer.shift', { ...target, delta }, options)
+        if (part === 'body') {
+          // All that are chosen go along.
+          const chosen = graphicViewStore.get().selectedLayerIds
+          for (const layerId of chosen.includes(id) ? chosen : [id])
+            if (can('layer.shift', { compId, layerId, delta }) === true)
+              run('layer.shift', { compId, layerId, delta }, options)
+          return
+        }
         if (!isStretch)
           return run(
             'layer.timing',
