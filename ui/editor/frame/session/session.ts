@@ -45,6 +45,7 @@ import {
 } from '../project/openProject'
 import { ProjectSaver } from '../project/saver'
 import { followSeeks } from './followSeeks'
+import { keepPlace } from './keepPlace'
 import { createViewStore } from './view'
 import { workspaceOf } from './workspace'
 
@@ -95,6 +96,7 @@ export function createEditorSession(): EditorSession {
   const { dispatch, getState } = history
   const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
   followSeeks(history, playhead)
+  keepPlace(history, playhead)
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
   const phase = createStore<SessionPhase>({ kind: 'loading' })
@@ -247,6 +249,7 @@ export function createEditorSession(): EditorSession {
     if (!timeline.editorExtensions) Object.assign(payload, wishedForNewProjects())
     dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
+    playhead.seek(payload.playheadPosition || 0)
     becomeReady()
     log('Project loaded successfully')
   }

@@ -1,0 +1,21 @@
+import type { EditorHistory } from '@/common/editing'
+import type { PlayheadClock } from '@/ui/editor/state'
+
+const RESTS_AFTER_MS = 500
+
+/** Notes where the playhead rests, so that the project opens there the next time. */
+export function keepPlace({ getState, dispatch }: EditorHistory, playhead: PlayheadClock) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const note = () => {
+    const time = playhead.getTime()
+    if (!playhead.playing && time !== getState().playheadPosition)
+      dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: time })
+  }
+  const wait = () => {
+    if (playhead.playing) return
+    clearTimeout(timer)
+    timer = setTimeout(note, RESTS_AFTER_MS)
+  }
+  playhead.subscribeTime(wait)
+  playhead.subscribeStatus(wait)
+}
