@@ -51,7 +51,6 @@ export const foldersIn = (folder: string) => ({
   projectsRoot: join(folder, 'projects'),
 })
 
-/** The timeline of the project that the editor's development page opens. */
 /** Free voices that speak through eSpeak NG and are set up at once. */
 export const VOICE_ENV = {
   ZQ_VOICE_ENGINE_DIR: resolve('platform/standins/voices'),
@@ -60,6 +59,7 @@ export const VOICE_ENV = {
   VOICE_STUDIO_URL: 'http://127.0.0.1:9',
 }
 
+/** The timeline of the project that the editor's development page opens. */
 export const timelineFileIn = (folder: string) =>
   join(foldersIn(folder).projectsRoot, 'Testfilm/timeline/timeline_v1.json')
 
