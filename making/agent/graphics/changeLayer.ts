@@ -6,6 +6,7 @@ import {
   shapeBoxValueFor,
   shapeHandleTargets,
 } from '@/common/graphics'
+import { isHexColor } from '@/common/graphics/model/checks'
 import { secondsToTicks } from '@/common/time'
 import {
   type CurrentValue,
@@ -78,7 +79,9 @@ function restroke(
 ) {
   const { stroke } = shapeHandleTargets(layer)
   if (!stroke) return
-  if (!isRecord(patch)) return runner.set(layer.id, `${stroke}/width`, 0, t)
+  // A plain colour keeps its width; everything else that is no record takes the line away.
+  if (isHexColor(patch)) return runner.set(layer.id, `${stroke}/color`, patch, t)
+  if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, `${stroke}/width`, 0, t)
   if (patch.color !== undefined && spec.stroke) runner.set(layer.id, `${stroke}/color`, spec.stroke.color, t)
   if (isNumber(patch.width)) runner.set(layer.id, `${stroke}/width`, Math.max(0, patch.width), t)
 }

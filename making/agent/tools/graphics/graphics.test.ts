@@ -123,6 +123,14 @@ describe('in a graphic', () => {
     expect(await list(state)).toMatchObject([{ x: 760, w: 400, h: 100, fill: '#00ff00' }])
   })
 
+  test('an outline takes another colour and keeps its width', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, stroke: { color: '#ff0000', width: 7 } }] }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, stroke: '#00ff00' })],
+    ])
+    expect(await list(state)).toMatchObject([{ stroke: { color: '#00ff00', width: 7 } }])
+  })
+
   test.each<[string, ToolInput, string]>([
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
     ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'is not a shape kind'],
