@@ -64,6 +64,8 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   )
   await reloadSaved(page)
   await plays()
+  // What is chosen would get the marks.
+  await pressKeys(page, 'Control+Shift+KeyA')
   for (let i = 0; i < 10; i++) {
     await page.keyboard.press('ArrowRight')
     await page.keyboard.press('KeyM')
