@@ -73,7 +73,9 @@ function extractRange(state: EditorState, payload?: RangePayload): EditorState {
         track,
         track.clips.some((clip) => clip.start >= range.outTime - RANGE_EPSILON)
           ? track.clips.map((clip) =>
-              clip.start >= range.outTime - RANGE_EPSILON ? { ...clip, start: clip.start - length } : clip,
+              clip.start >= range.outTime - RANGE_EPSILON
+                ? { ...clip, start: Math.max(0, clip.start - length) }
+                : clip,
             )
           : track.clips,
       ),

@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { EditorState, LinkedPair, TimelineClip } from '@/common/project'
+import { findClip } from './find'
 import { renameMattes } from './mattes'
 
 /** Copies of clips with ids of their own; groups and links among them are copied along. */
@@ -20,7 +21,7 @@ export function copyClips(
     for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
       const other = clip[key]
       if (other && ids.has(other)) copy[key] = ids.get(other)
-      else if (key !== 'parentClipId') delete copy[key]
+      else if (key !== 'parentClipId' || !findClip(state.tracks, other)) delete copy[key]
     }
     // A crossfade ties two neighbours together; a copy has others.
     delete copy.crossfadeIn
