@@ -1,5 +1,11 @@
 import { isRecord } from '@/common/basics'
-import { describeChanges, type EditorAction, editorActions, historyActionLabel } from '@/common/editing'
+import {
+  describeChanges,
+  type EditorAction,
+  editorActions,
+  editorReducer,
+  historyActionLabel,
+} from '@/common/editing'
 import type { EditorState } from '@/common/project'
 
 type Tracks = Pick<EditorState, 'tracks'>
@@ -16,8 +22,10 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
 
 /** One line for each change, with the names that people know; `state` is the project before them. */
 export function changeLabels(actions: readonly EditorAction[], state: Tracks): string[] {
-  const named = withNewTracks(state, actions)
+  let named = withNewTracks(state, actions)
   return actions.map((action) => {
+    // Later steps change the layers that earlier ones draw.
+    if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
     const line = describeChanges([action], named)[0]!
     return line === action.type ? historyActionLabel(action, named, named) : line
   })

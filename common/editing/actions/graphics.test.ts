@@ -19,7 +19,12 @@ test('a graphic changes in named steps, and a drag makes one of them', () => {
   run('no.such.command', {})
 
   const labels = history.historyStack.map(({ actionLabel }) => actionLabel)
-  expect(labels).toEqual(['Projekt geöffnet', 'Neue Komposition', 'Neues Null-Objekt', 'Eigenschaft setzen'])
+  expect(labels).toEqual([
+    'Projekt geöffnet',
+    'Neue Komposition',
+    'Neues Null-Objekt',
+    'Null 1: Deckkraft 50',
+  ])
   history.undo()
   expect(JSON.stringify(doc())).not.toContain('"value":50')
   history.dispose()

@@ -1,6 +1,9 @@
 import {
   applyGraphicCommand,
   asGraphicDocument,
+  findComp,
+  findLayer,
+  findProperty,
   type GraphicDocument,
   type GraphicView,
   getGraphicCommand,
@@ -39,10 +42,32 @@ function runCommand(state: EditorState, payload: GraphicCommandPayload | undefin
   return isNewEffect ? withRecentEffect(changed, effectId) : changed
 }
 
+const numbers = (value: unknown): string | null => {
+  const list = Array.isArray(value) ? value : [value]
+  if (!list.every((entry) => typeof entry === 'number')) return typeof value === 'string' ? value : null
+  return list.map((entry) => String(Math.round(entry * 100) / 100).replace('.', ',')).join(' × ')
+}
+
+/** "Titel: Deckkraft 50" says more than that some property was set. */
+function setInWords({ id, params }: GraphicCommandPayload, state?: Pick<EditorState, 'graphicDocument'>) {
+  const { compId, layerId, path, value } = (params ?? {}) as Record<string, unknown>
+  if (id !== 'prop.set' || typeof layerId !== 'string' || typeof path !== 'string') return null
+  const comp = findComp(asGraphicDocument(state?.graphicDocument), compId)
+  const layer = comp && findLayer(comp, layerId)
+  const property = layer && findProperty(layer, path)
+  if (!layer || !property) return null
+  const text = numbers(value)
+  return `${layer.name}: ${property.name}${text && text.length < 24 ? ` ${text}` : ''}`
+}
+
 const graphicCommand: ActionDefinition<GraphicCommandPayload> = {
   reduce: runCommand,
   undo: 'step',
-  label: ({ id, label }) => label ?? getGraphicCommand(id)?.label ?? 'Grafik bearbeitet',
+  label: (payload, after) =>
+    payload.label ??
+    setInWords(payload, after) ??
+    getGraphicCommand(payload.id)?.label ??
+    'Grafik bearbeitet',
   mergeKey: ({ coalesceKey }) => (coalesceKey ? `GFX:${coalesceKey}` : undefined),
 }
 
