@@ -1,2 +1,3 @@
+export { attachedVideos } from './attached'
 export { chatHistoryNote } from './history'
 export { footageNote, proRunNote, runRecordNote } from './runs'

@@ -2,27 +2,24 @@ import { mean, messageOf } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
-import type { ChatMessage, StoredAttachment } from '../messages'
+import type { StoredAttachment } from '../messages'
 
 type Api = Pick<DesktopApi, 'assetAPI'>
 
 /** Longer films tell their rhythm by their beginning. */
 const RHYTHM_WITHIN_S = 120
 
-/** The videos that came along with the last request. */
-export function attachedVideos(messages: readonly ChatMessage[]): readonly StoredAttachment[] {
-  const request = messages.findLast(({ role }) => role === 'user')
-  const attachments = request?.role === 'user' ? (request.attachments ?? []) : []
-  return attachments.filter(({ sourcePath }) => sourcePath)
-}
-
-async function imported(project: OpenProject, path: string, { assetAPI }: Api): Promise<MediaItem> {
+async function imported(
+  project: OpenProject,
+  { path, name }: { path: string; name: string },
+  { assetAPI }: Api,
+): Promise<MediaItem> {
   const { uuids } = await assetAPI.ofFile(project.path, path)
   const known = project.state().media.find(({ id }) => uuids.includes(id))
   if (known) return known
   const answer = await assetAPI.import(project.path, path, 'copy', { type: 'video' })
   if (!answer.success) throw new Error(answer.error)
-  const item = mediaItemOfAsset(answer.uuid, answer.metadata, project.path, undefined)
+  const item = { ...mediaItemOfAsset(answer.uuid, answer.metadata, project.path, undefined), name }
   project.apply([{ type: 'ADD_MEDIA', payload: item }], { label: 'Video importieren' })
   return item
 }
@@ -56,7 +53,7 @@ export async function takeMaterial(
         const rhythm = await rhythmOf(sourcePath!)
         lines.push(`- "${fileName}" is only the example to follow, never put it into the film: ${rhythm}.`)
       } else {
-        const { id, duration = 0 } = await imported(project, sourcePath!, api)
+        const { id, duration = 0 } = await imported(project, { path: sourcePath!, name: fileName }, api)
         lines.push(`- "${fileName}" is the medium ${id}, ${duration.toFixed(1)} s long.`)
       }
     } catch (error) {

@@ -7,10 +7,13 @@ import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
 import type { RunnerArguments, RunOutcome } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
+import { proAttachmentsFrom } from '../handoff'
+import { attachedVideos } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
+import { listSaved } from '../saved'
 import { contextNoteFor } from './context'
 import { conversationAfter } from './conversation'
-import { attachedVideos, takeMaterial } from './material'
+import { takeMaterial } from './material'
 import { reportTo } from './progress'
 import { toolsFor } from './tools'
 
@@ -85,7 +88,10 @@ export async function runBackgroundStandard(
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(project.state().graphicDocument) },
-      extraTools: toolsFor(job, () => project!.isOnDisk, ctl.setLabel),
+      extraTools: toolsFor(job, () => project!.isOnDisk, ctl.setLabel, {
+        hasSaved: (await listSaved()).length > 0,
+        ownTargets: () => proAttachmentsFrom(messages)?.targets ?? [],
+      }),
       signal: ctl.signal,
       onProgress: report.onProgress,
     })

@@ -18,6 +18,7 @@ import { Markdown } from '@/ui/shell/markdown'
 import { chosenMedium } from '../chosen'
 import { findingsOf } from './findings'
 import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun, watchAnalysis } from './runs'
+import { SaveAnalysis } from './SaveAnalysis'
 import { Setup } from './Setup'
 
 const PRESETS: readonly { value: AnalysisPreset; label: string; title: string }[] = [
@@ -95,6 +96,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
       onClose={onClose}
       footer={
         <DialogFooter>
+          {run.record && !isBusy && item.type === 'video' && <SaveAnalysis item={item} record={run.record} />}
           {reportPath && (
             <Button
               variant="ghost"

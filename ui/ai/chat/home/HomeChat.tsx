@@ -9,6 +9,7 @@ import { AIChatSection } from '../panel'
 import { chatPrompt } from './chatPrompt'
 import { createProjectFromPrompt } from './createProject'
 import { QueueRunner } from './QueueRunner'
+import { savedForChat } from './savedForChat'
 import { type RunRequest, startRunForPrompt } from './startRun'
 
 interface HomeChatProps {
@@ -64,6 +65,12 @@ export function HomeChat(props: HomeChatProps) {
   useEffect(() => {
     if (wanted) onShow()
   }, [wanted])
+  const saved = useStoreSelector(savedForChat, (item) => item)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an item is brought once
+  useEffect(() => {
+    if (saved) onShow()
+  }, [saved])
+  const forgetSaved = useCallback(() => savedForChat.set(null), [])
   const forgetPrompt = useCallback(() => chatPrompt.set(''), [])
   return (
     <>
@@ -71,6 +78,8 @@ export function HomeChat(props: HomeChatProps) {
         isActive={active && visible}
         incomingPrompt={prompt}
         onPromptConsumed={forgetPrompt}
+        incomingItem={saved}
+        onItemConsumed={forgetSaved}
         onOpenProject={async (path) => {
           if (await isThere(path)) openProject.current(path)
         }}

@@ -1,4 +1,5 @@
 export { chatPrompt } from './chatPrompt'
 export { createProjectFromPrompt } from './createProject'
 export { HomeChat } from './HomeChat'
+export { HomeSaved } from './HomeSaved'
 export { type RunRequest, startRunForPrompt } from './startRun'

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import { requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
+import { type ProAttachments, requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
@@ -18,6 +18,8 @@ export interface RunRequest {
   fromChatId?: string
   fromDraft?: boolean
   attachments?: readonly StoredAttachment[]
+  /** Likewise, as other runs name them. */
+  clips?: ProAttachments
   name?: string
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
@@ -50,6 +52,11 @@ async function filmOrder(attachments: RunRequest['attachments']) {
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId) }
 }
 
+const asAttachments = ({ reference, targets }: ProAttachments): StoredAttachment[] => [
+  { slot: 'reference', ...reference },
+  ...targets.map((target) => ({ slot: 'target' as const, ...target })),
+]
+
 /** Carries a request out in the project of its chat, or in a new one. */
 export async function startRunForPrompt(
   request: RunRequest,
@@ -62,17 +69,18 @@ export async function startRunForPrompt(
   }: Surroundings,
 ): Promise<HandoffResult> {
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
-  const film = mode === 'auto' ? await filmOrder(request.attachments) : null
+  const attachments = request.attachments ?? (request.clips && asAttachments(request.clips))
+  const film = mode === 'auto' ? await filmOrder(attachments) : null
   const start = (place: Place): HandoffResult => {
     const run = registry.startRun({
       ...(film ? { kind: 'auto', brief: film.brief } : { kind: 'standard' }),
       ...place,
       prompt,
       userMessage: true,
-      attachments: request.attachments,
+      attachments,
       preview: chatTitleFrom(
         prompt,
-        request.attachments?.map(({ fileName }) => fileName),
+        attachments?.map(({ fileName }) => fileName),
       ),
     })
     if (!run) return { ok: false, error: 'In diesem Chat läuft bereits ein Lauf.' }

@@ -1,8 +1,10 @@
 import { lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
+import type { SavedItem } from '@/making/chat/saved'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { type EditorAgent, runRegistry } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
 import { ChatHeader } from './ChatHeader'
 import { AttachmentRow } from './composer/AttachmentRow'
@@ -10,7 +12,7 @@ import { ChatInput, type ChatInputProps } from './composer/ChatInput'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
 import { CraftPanel } from './craft/CraftPanel'
-import { useFocus, useFreeField, useOpenRequests, useStylePicker } from './inView'
+import { useFocus, useFreeField, useOpenRequests } from './inView'
 import { ModeRow } from './ModeRow'
 import { ChatMessageList } from './messages/MessageList'
 import { ChatsSidebar } from './sidebar/ChatsSidebar'
@@ -27,6 +29,9 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   /** A request from another screen, for the field. */
   incomingPrompt?: string
   onPromptConsumed?: () => void
+  /** Something saved, to go along with the next request. */
+  incomingItem?: SavedItem | null
+  onItemConsumed?: () => void
   /** The chat of the open project. */
   pinnedChatId?: string | null
   agent?: EditorAgent | null
@@ -68,7 +73,6 @@ export function AIChatSection(props: AIChatSectionProps) {
   const services = useBackendStatus(isActive)
   const missingModel = useMissingModel(isActive)
   const foot = useFreeField(isActive)
-  useStylePicker(chat)
   useFocus(chat, isActive)
   useOpenRequests(chat)
 
@@ -77,6 +81,14 @@ export function AIChatSection(props: AIChatSectionProps) {
     setSeedPrompt(incomingPrompt)
     onPromptConsumed?.()
   }, [incomingPrompt, onPromptConsumed])
+  const { incomingItem, onItemConsumed } = props
+  const { attachSaved } = chat
+  useEffect(() => {
+    if (!incomingItem) return
+    const { ok, error } = attachSaved(incomingItem)
+    if (!ok) globalToast.error(error!)
+    onItemConsumed?.()
+  }, [incomingItem, onItemConsumed, attachSaved])
   const onSeedConsumed = useCallback(() => {
     setSeedPrompt('')
     clearReturnedPrompt()

@@ -2,7 +2,6 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
-import { globalToast } from '@/ui/shell/toast'
 import type { AIChat } from '../hook'
 
 /** Toasts stand above the part where people write. */
@@ -32,15 +31,6 @@ export function useFocus({ chatId, isPinned }: AIChat, isActive: boolean) {
     runRegistry.setFocus({ [place]: chatId })
     return () => runRegistry.setFocus({ [place]: null })
   }, [chatId, isPinned, isActive])
-}
-
-/** "/style" asks for saved styles; nothing saves one yet. */
-export function useStylePicker({ stylePickerWanted, consumeStylePicker }: AIChat) {
-  useEffect(() => {
-    if (!stylePickerWanted) return
-    consumeStylePicker()
-    globalToast.info('Es gibt noch keine gespeicherten Schnittstile.')
-  }, [stylePickerWanted, consumeStylePicker])
 }
 
 /** Opens the chat that another screen asks for. */

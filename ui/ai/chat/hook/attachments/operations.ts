@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
+import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
 import type { Attachments, ChatAttachment, Slot } from './types'
 
@@ -124,6 +125,19 @@ export function createAttachments({ get, set }: Held) {
       if (isLate) globalToast.info(CAME_LATE(loaded.fileName))
       const { path, fileName } = loaded
       await attach(isLate ? 'target' : slot, { path, fileName, sourceUrl: link.trim() })
+      return { ok: true }
+    },
+    /** Takes the place of what stands there: a plan brings all of its videos. */
+    attachSaved(item: SavedItem): LinkAnswer {
+      const chips = chipsForItem(item)
+      if (chips.length === 0) return { ok: false, error: 'Zu diesem Eintrag gibt es kein Video mehr.' }
+      if (item.kind === 'editing_plan') set({ ...get(), targets: [] })
+      for (const { slot, path, fileName, thumbnail: thumbnailUrl, saved } of chips) {
+        if (slot === 'reference') references++
+        const fields = { path, fileName, thumbnailUrl, saved }
+        if (path) void attach(slot, fields)
+        else place(slot, newAttachment({ ...fields, state: 'ready' }))
+      }
       return { ok: true }
     },
     retryAttachment(id: number) {

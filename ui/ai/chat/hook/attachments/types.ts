@@ -1,4 +1,5 @@
 import type { StoredAttachment } from '@/making/chat/messages'
+import type { SavedMark } from '@/making/chat/saved'
 
 /** A video that goes along with the next request. */
 export interface ChatAttachment {
@@ -13,7 +14,7 @@ export interface ChatAttachment {
   state: 'optimizing' | 'ready' | 'error'
   errorMessage: string | null
   sourceUrl?: string
-  saved?: { id: string; kind: string; name: string }
+  saved?: SavedMark
 }
 
 export type Slot = StoredAttachment['slot']

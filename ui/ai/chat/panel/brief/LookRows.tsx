@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { VIDEO_TYPES, videoTypeById } from '@/common/generation'
+import { savedReferenceFor } from '@/making/chat/saved'
 import { describeReferenceFile } from '@/making/generation'
 import { StylePicker } from '@/ui/ai/styles'
 import { Dropdown, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { SavedItemPicker } from '../../saved'
 import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
@@ -37,6 +39,8 @@ const SOURCES = [
       'Ein Bild oder Video hochladen — Look, Farben und Kamera werden daraus gelesen, statt aus einer Vorlage.',
   },
 ] as const
+
+const ANALYSES = ['reference_analysis', 'target_analysis', 'editing_plan'] as const
 
 const itemOf = ({ reference }: RowProps['brief']): AttachmentSlotItem | null =>
   reference && {
@@ -106,6 +110,21 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
             value={brief.styleId}
             disabled={disabled}
             onChange={(styleId) => onChange({ styleId, engineId: null })}
+          />
+        </LabeledRow>
+      )}
+      {isReference && !prepared && (
+        <LabeledRow label="oder">
+          <SavedItemPicker
+            kinds={ANALYSES}
+            emptyHint="Noch keine Analyse gespeichert. Im Pro-Chat steht unter jeder Analyse „speichern“."
+            disabled={disabled}
+            onPick={(item) => {
+              const reference = savedReferenceFor(item)
+              if (!reference) return { ok: false, error: 'Dieser Eintrag hat keine Analyse.' }
+              setError('')
+              onChange({ reference, engineId: null })
+            }}
           />
         </LabeledRow>
       )}

@@ -1,4 +1,5 @@
 import type { AIChat, ChatAttachment } from '../../hook'
+import { SavedItemPicker } from '../../saved'
 import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
 import { LinkLoader } from './LinkLoader'
 
@@ -58,6 +59,11 @@ export function AttachmentRow({ chat, onLinksLoading }: AttachmentRowProps) {
         hint={targets.length > 0 ? 'Weitere Clips, nacheinander' : 'Optional · Zu bearbeiten'}
         video={null}
         onAttach={chat.attachTargetVideo}
+      />
+      <SavedItemPicker
+        onPick={chat.attachSaved}
+        openRequested={chat.stylePickerWanted}
+        onOpenHandled={chat.consumeStylePicker}
       />
       <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinksLoading} />
     </div>

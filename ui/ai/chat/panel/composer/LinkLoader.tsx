@@ -102,7 +102,7 @@ export function LinkLoader(props: LinkLoaderProps) {
   const [isOpen, setOpen] = useState(false)
   const [text, setText] = useState('')
   const links = useLinks(props)
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220 })
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)
   const take = (slot: Slot) => {
     const taken = slot === 'reference' ? urls.slice(0, 1) : urls

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { EmptyState, IconButton, SearchField, SideDrawer } from '@/ui/shell/kit'
+import { DeleteConfirmDialog } from '../../dialogs'
 import { ChatListRow } from './ChatListRow'
-import { DeleteConfirmDialog } from './DeleteConfirmDialog'
 
 interface ChatsSidebarProps {
   open: boolean

@@ -1,0 +1,5 @@
+export * from './chips'
+export * from './content'
+export * from './kinds'
+export * from './library'
+export type * from './types'

@@ -1,0 +1,36 @@
+/** What people keep from their runs, to start again from it. */
+export type SavedKind = 'editing_style' | 'editing_plan' | 'reference_analysis' | 'target_analysis'
+
+export interface SavedFile {
+  role: 'video' | 'reference_video' | 'target_video' | 'edited_video'
+  path: string
+  fileName?: string
+}
+
+export interface SavedItem {
+  id: string
+  kind: SavedKind
+  name: string
+  createdAt: string
+  /** A data address. */
+  thumbnail: string | null
+  /** The beginning of the readable text. */
+  summary: string
+  source: { requestId?: string | null; part?: string; prompt?: string }
+  project: { path: string; id?: string | null } | null
+  hasReference: boolean
+  hasTargets: boolean
+  files: readonly SavedFile[]
+  /** Its own folder. */
+  dir: string
+}
+
+/** Marks a video that came from a saved item. */
+export interface SavedMark {
+  id: string
+  kind: SavedKind | 'plan_target'
+  name: string
+  /** Which of a plan's videos it is, from 1. */
+  index?: number
+  of?: number
+}

@@ -1,0 +1,2 @@
+export { listSavedTool } from './list'
+export { startFromSavedTool } from './use'

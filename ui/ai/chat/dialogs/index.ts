@@ -1,0 +1,1 @@
+export { DeleteConfirmDialog } from './DeleteConfirmDialog'

@@ -1,0 +1,130 @@
+import { useState } from 'react'
+import { KIND_LABEL, type SavedItem } from '@/making/chat/saved'
+import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { DeleteConfirmDialog } from '../dialogs'
+import { isInUse } from './inUse'
+import { SavedItemDialog } from './SavedItemDialog'
+
+const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
+const library = () => globalThis.desktopApi!.library
+
+function Name({ item, onChanged }: { item: SavedItem; onChanged: () => void }) {
+  const [text, setText] = useState<string | null>(null)
+  if (text === null)
+    return (
+      <div className="flex items-center gap-1">
+        <h3 className="min-w-0 flex-1 truncate text-[13px] font-semibold" title={item.name}>
+          {item.name}
+        </h3>
+        <IconButton
+          icon="edit"
+          size="xs"
+          iconSize={14}
+          title="Umbenennen"
+          onClick={() => setText(item.name)}
+        />
+      </div>
+    )
+  const end = async () => {
+    setText(null)
+    const name = text.trim()
+    if (!name || name === item.name) return
+    const answer = await library().rename(item.id, name)
+    if (!answer.success) globalToast.error(`Umbenennen fehlgeschlagen: ${answer.error}`)
+    onChanged()
+  }
+  return (
+    <input
+      autoFocus
+      aria-label="Name"
+      value={text}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={() => void end()}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') void end()
+        if (event.key === 'Escape') setText(null)
+      }}
+      className={inputClass({ size: 'xs' })}
+    />
+  )
+}
+
+interface SavedItemCardProps {
+  item: SavedItem
+  onUse: (item: SavedItem) => void
+  onOpenProject: (path: string) => void
+  onChanged: () => void
+}
+
+export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedItemCardProps) {
+  const [isOpen, setOpen] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
+  const { kind, name, thumbnail, files, project, createdAt } = item
+  const videos = files.filter(({ role }) => role === 'video' || role === 'target_video')
+  const facts = [WHEN.format(new Date(createdAt)), videos.map(({ fileName }) => fileName).join(', ')]
+  const made = files.find(({ role }) => role === 'edited_video')
+  const remove = async () => {
+    setDeleting(false)
+    if (await isInUse(item))
+      return globalToast.error('Ein Lauf arbeitet noch damit. Warte, bis er fertig ist.')
+    const answer = await library().delete(item.id)
+    if (!answer.success) globalToast.error(`Löschen fehlgeschlagen: ${answer.error}`)
+    onChanged()
+  }
+  return (
+    <article aria-label={name} className="overflow-hidden rounded-xl border border-line bg-surface-2">
+      <div className="grid aspect-video place-items-center bg-surface text-muted">
+        {thumbnail ? (
+          <img src={thumbnail} alt="" className="size-full object-cover" />
+        ) : (
+          <Icon name="movie" size={32} />
+        )}
+      </div>
+      <div className="flex flex-col gap-2 p-3">
+        <div>
+          <Name item={item} onChanged={onChanged} />
+          <p className="text-accent text-xs">{KIND_LABEL[kind]}</p>
+          <p className="truncate text-muted text-xs">{facts.filter(Boolean).join(' · ')}</p>
+        </div>
+        <div className="flex flex-wrap items-center gap-1">
+          <Button size="xs" onClick={() => onUse(item)}>
+            <Icon name="play_arrow" size={16} />
+            Im Pro-Chat verwenden
+          </Button>
+          {project?.path && (
+            <Button size="xs" variant="ghost" onClick={() => onOpenProject(project.path)}>
+              Projekt öffnen
+            </Button>
+          )}
+          {made && (
+            <Button size="xs" variant="ghost" title={made.path} onClick={() => setOpen(true)}>
+              Fertiges Video
+            </Button>
+          )}
+          <Button size="xs" variant="ghost" onClick={() => setOpen(true)}>
+            Inhalt
+          </Button>
+          <IconButton
+            icon="delete"
+            size="xs"
+            iconSize={16}
+            title="Löschen"
+            className="ml-auto"
+            onClick={() => setDeleting(true)}
+          />
+        </div>
+      </div>
+      {isOpen && <SavedItemDialog item={item} onClose={() => setOpen(false)} />}
+      {isDeleting && (
+        <DeleteConfirmDialog
+          title="Gespeichertes löschen"
+          body={`„${name}“ endgültig löschen?`}
+          detail="Die gespeicherten Videos dazu werden mit gelöscht."
+          onClose={() => setDeleting(false)}
+          onConfirm={() => void remove()}
+        />
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,134 @@
+import { useEffect, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import type { SavedFile, SavedItem } from '@/making/chat/saved'
+import { Button, cx, ExpandButton, Modal, VideoLightbox } from '@/ui/shell/kit'
+import { Markdown } from '@/ui/shell/markdown'
+import { dataSections, readContents, type SavedContents, textTabs } from './contents'
+import { JsonDetails } from './JsonDetails'
+
+const ROLE_LABELS: Readonly<Record<SavedFile['role'], string>> = {
+  edited_video: 'Fertiges Video',
+  reference_video: 'Referenzvideo',
+  target_video: 'Zielvideo',
+  video: 'Video',
+}
+
+function Videos({ files }: { files: readonly SavedFile[] }) {
+  const [large, setLarge] = useState<SavedFile | null>(null)
+  const made = files.filter(({ role }) => role === 'edited_video')
+  const nameOf = ({ role, fileName }: SavedFile) => fileName || ROLE_LABELS[role]
+  return (
+    <div className="flex flex-col gap-4">
+      {[...made, ...files.filter((file) => !made.includes(file))].map((file) => (
+        <figure key={file.path}>
+          <figcaption className="pb-1 text-muted text-xs">
+            {[ROLE_LABELS[file.role] ?? file.role, file.fileName].filter(Boolean).join(' · ')}
+          </figcaption>
+          <div className="relative">
+            <video
+              controls
+              controlsList="nofullscreen"
+              preload="metadata"
+              src={toLocalMediaUrl(file.path) ?? undefined}
+              className="max-h-80 w-full rounded-md bg-black"
+            />
+            <ExpandButton className="absolute top-2 right-2" onClick={() => setLarge(file)} />
+          </div>
+        </figure>
+      ))}
+      {large && (
+        <VideoLightbox
+          src={toLocalMediaUrl(large.path)!}
+          title={nameOf(large)}
+          onClose={() => setLarge(null)}
+        />
+      )}
+    </div>
+  )
+}
+
+const VIDEOS = 'Videos'
+const ALL_DATA = 'Alle Daten'
+
+function Contents({ item, contents }: { item: SavedItem; contents: SavedContents }) {
+  const [tab, setTab] = useState<string | null>(null)
+  const texts = textTabs(item, contents)
+  const tabs = [...texts.map(({ label }) => label), ...(item.files.length > 0 ? [VIDEOS] : []), ALL_DATA]
+  const active = tab ?? tabs[0]!
+  const text = texts.find(({ label }) => label === active)?.text
+  return (
+    <>
+      <div role="tablist" className="flex flex-wrap gap-1.5 pb-3">
+        {tabs.map((label) => (
+          <button
+            key={label}
+            type="button"
+            role="tab"
+            aria-selected={label === active}
+            onClick={() => setTab(label)}
+            className={cx(
+              'h-7 rounded-full border px-3 text-xs',
+              label === active ? 'border-accent bg-accent/15 text-accent' : 'border-line hover:bg-text/8',
+            )}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {active === VIDEOS && <Videos files={item.files} />}
+      {active === ALL_DATA && (
+        <div className="flex flex-col gap-2">
+          {dataSections(item, contents).map(({ label, data }) => (
+            <JsonDetails key={label} label={label} data={data} />
+          ))}
+        </div>
+      )}
+      {text !== undefined &&
+        (text.trim() ? <Markdown text={text} /> : <p className="text-muted text-[13px]">Leer.</p>)}
+    </>
+  )
+}
+
+/** One saved item with its texts, its videos and its data. */
+export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: () => void }) {
+  const [contents, setContents] = useState<SavedContents | null>(null)
+  const [error, setError] = useState('')
+  useEffect(() => {
+    let isShown = true
+    readContents(item).then(
+      (read) => isShown && setContents(read),
+      (problem) => isShown && setError(`Konnte nicht gelesen werden: ${messageOf(problem)}`),
+    )
+    return () => {
+      isShown = false
+    }
+  }, [item])
+  return (
+    <Modal
+      title={item.name}
+      icon="bookmarks"
+      width={820}
+      onClose={onClose}
+      headerActions={
+        item.dir && (
+          <Button
+            size="xs"
+            variant="ghost"
+            onClick={() => void globalThis.desktopApi?.shell.openPath(item.dir)}
+          >
+            Ordner öffnen
+          </Button>
+        )
+      }
+    >
+      <div className="max-h-[70vh] overflow-y-auto">
+        {contents ? (
+          <Contents item={item} contents={contents} />
+        ) : (
+          <p className={cx('text-[13px]', error ? 'text-error' : 'text-muted')}>{error || 'Lädt…'}</p>
+        )}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,77 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { analysisText, readSavedText, type SavedItem, styleDataWithoutWords } from '@/making/chat/saved'
+
+export interface SavedContents {
+  summary: string
+  payload: unknown
+  reference: unknown
+  targets: readonly unknown[]
+}
+
+function parsed(text: string | null): unknown {
+  try {
+    return text === null ? null : JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** Everything that a saved item holds; what can't be read is missing. */
+export async function readContents({ id, summary, ...item }: SavedItem): Promise<SavedContents> {
+  const read = (which: Parameters<typeof readSavedText>[1]) =>
+    readSavedText(id, which).catch((error) => {
+      console.warn('[Gespeichert]', which, messageOf(error))
+      return null
+    })
+  const [text, payload, reference, targets] = await Promise.all([
+    read('summary'),
+    read('payload'),
+    item.hasReference ? read('reference') : null,
+    item.hasTargets ? read('targets') : null,
+  ])
+  const list = parsed(targets)
+  return {
+    summary: text ?? summary,
+    payload: parsed(payload),
+    reference: parsed(reference),
+    targets: Array.isArray(list) ? list : [],
+  }
+}
+
+interface TextTab {
+  label: string
+  text: string
+}
+
+const numbered = (label: string, index: number, count: number) =>
+  count > 1 ? `${label} ${index + 1}` : label
+
+/** The readable parts of an item, one tab each. */
+export function textTabs({ kind }: SavedItem, contents: SavedContents): TextTab[] {
+  const { summary, payload, reference, targets } = contents
+  if (kind === 'editing_style') return [{ label: 'Schnittstil', text: summary }]
+  if (kind !== 'editing_plan') return [{ label: 'Analyse', text: analysisText(payload) || summary }]
+  const plan = isRecord(payload) && isRecord(payload.editing_plan) ? payload.editing_plan.plan : null
+  return [
+    { label: 'Schnittplan', text: typeof plan === 'string' ? plan : summary },
+    ...(reference ? [{ label: 'Referenz-Analyse', text: analysisText(reference) }] : []),
+    ...targets.map((target, index) => ({
+      label: numbered('Ziel-Analyse', index, targets.length),
+      text: analysisText(target),
+    })),
+  ]
+}
+
+const PAYLOAD_LABELS: Readonly<Record<string, string>> = {
+  editing_plan: 'Schnittplan (alle Daten)',
+  editing_style: 'Schnittstil (alle Daten, ohne Text der Referenz)',
+}
+
+export function dataSections({ kind }: SavedItem, { payload, reference, targets }: SavedContents) {
+  const shown = kind === 'editing_style' ? styleDataWithoutWords : (value: unknown) => value
+  return [
+    { label: PAYLOAD_LABELS[kind] ?? 'Analyse (alle Daten)', data: shown(payload) },
+    { label: 'Referenz-Analyse (alle Daten)', data: shown(reference) },
+    ...targets.map((data, index) => ({ label: `Ziel-Analyse ${index + 1} (alle Daten)`, data })),
+  ]
+}

@@ -1,0 +1,2 @@
+export { SavedItemPicker } from './SavedItemPicker'
+export { SavedLibraryView } from './SavedLibraryView'
