@@ -202,3 +202,55 @@ test('a picture that the graphics card has lost is drawn again', async () => {
   })
   expect(await pixels()).toBe(drawn)
 })
+
+test('chosen layers move together, and a mask is seen and bent where it was drawn', async () => {
+  const { page } = app
+  const places = [400, 800, 1200]
+  const ids = await page.evaluate((places) => {
+    const { items } = graphicWorkbench!.getState().graphicDocument as GraphicDocument
+    const compId = items[0]!.id
+    const run = (id: string, params: object) =>
+      graphicWorkbench!.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    for (const { id } of items[0]!.comp.layers) run('layer.delete', { layerIds: [id] })
+    return places.map((x, i) => {
+      const layerId = `box${i}`
+      run('layer.new.shape', { layerId, shape: { type: 'rect', size: [200, 200] }, position: [x, 400] })
+      run('prop.set', { layerId, path: 'transform/position', value: [x, 400] })
+      return layerId
+    })
+  }, places)
+  await layerCount(3)
+  const placeOf = async () => {
+    const all = await layers()
+    return ids.map((id) => {
+      const layer = all.find((one) => one.id === id)!
+      return (findProperty(layer, 'transform/position')!.value as number[]).map(Math.round)
+    })
+  }
+  await page.keyboard.press('v')
+  await tap(400, 400)
+  await page.keyboard.down('Shift')
+  await tap(800, 400)
+  await tap(1200, 400)
+  await page.keyboard.up('Shift')
+  await drag([800, 430], [900, 630])
+  await expect.poll(placeOf).toEqual(places.map((x) => [x + 100, 600]))
+
+  await tap(100, 1000)
+  await tap(500, 600)
+  await page.keyboard.press('m')
+  const corners: [number, number][] = [
+    [450, 550],
+    [550, 550],
+    [550, 650],
+    [450, 550],
+  ]
+  for (const corner of corners) await tap(...corner)
+  await page.keyboard.press('v')
+  await page.waitForSelector('[data-mask-outline]')
+  await tap(500, 550)
+  await page.waitForSelector('[data-path-edit^="masks/"]')
+  const masked = await pixels()
+  await drag([550, 650], [590, 690])
+  await expect.poll(pixels).not.toBe(masked)
+})

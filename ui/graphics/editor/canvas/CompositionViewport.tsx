@@ -13,6 +13,7 @@ import { TransformGizmo } from './gizmo/TransformGizmo'
 import { PanOverlay } from './PanOverlay'
 import { Picture } from './Picture'
 import { enterPathEdit } from './path/editedItem'
+import { MaskOutlines } from './path/MaskOutlines'
 import { PathEditOverlay } from './path/PathEditOverlay'
 import { usePathEditTarget } from './path/usePathEditTarget'
 import { SafeAreaGuides } from './SafeAreaGuides'
@@ -121,6 +122,9 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
           {(tool === 'hand' || isSpaceHeld) && <PanOverlay offset={offset} onPan={setOffset} />}
           {tool === 'select' && !isSpaceHeld && single && !editedPath && single !== writtenId && (
             <TransformGizmo layerId={single} />
+          )}
+          {tool === 'select' && !isSpaceHeld && single && !editedPath && (
+            <MaskOutlines layer={findLayer(comp, single)!} />
           )}
           {framedTextId && !isSpaceHeld && <TextBoxHandles layerId={framedTextId} />}
           {open && (

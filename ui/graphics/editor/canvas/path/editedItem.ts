@@ -2,6 +2,7 @@ import {
   type BezierPath,
   type CompFrame,
   contentsOf,
+  findGroup,
   findItem,
   findLayer,
   findLeafProperty,
@@ -40,7 +41,9 @@ interface EditedPath {
   matrix: Mat3
 }
 
-/** The path item that is being edited; none when it is gone or no path any more. */
+const MASKS = 'masks/'
+
+/** The path item or mask that is being edited; none when it is gone or no path any more. */
 export function resolveEditedPath(
   comp: GraphicCompBody,
   layer: GraphicLayer,
@@ -48,13 +51,22 @@ export function resolveEditedPath(
   t: number,
   { zoom, pan }: ViewPlace,
 ): EditedPath | null {
+  const onScreen = mat3Multiply(
+    [zoom, 0, pan[0], 0, zoom, pan[1], 0, 0, 1],
+    layerWorldMatrix(comp, layer.id, t),
+  )
+  if (itemPath.startsWith(MASKS)) {
+    const mask = findGroup(findGroup(layer.root, 'masks'), itemPath.slice(MASKS.length))
+    const path = mask && pathAt(mask, t)
+    return path ? { path, matrix: onScreen } : null
+  }
   const contents = layer.kind === 'shape' ? contentsOf(withMigratedContents(layer)) : null
   const ids = itemIdsOfPath(itemPath)
   const item = contents && ids && findItem(contents, ids)
   if (!item || itemKind(item) !== 'path') return null
   const path = pathAt(item, t)
   if (!path) return null
-  let matrix = mat3Multiply([zoom, 0, pan[0], 0, zoom, pan[1], 0, 0, 1], layerWorldMatrix(comp, layer.id, t))
+  let matrix = onScreen
   for (const depth of ids.slice(0, -1).keys()) {
     const group = findItem(contents, ids.slice(0, depth + 1))
     if (!group || itemKind(group) !== 'group') return null
