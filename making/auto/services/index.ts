@@ -15,6 +15,7 @@ import { createDefaultTts, ElevenLabsClient } from '@/making/voices'
 import { hasKey as hasServiceKey } from '@/making/world/proxy'
 import type { AutoDeps } from '../deps'
 import { createDefaultFs } from '../manifest'
+import { referenceReaders } from '../reference'
 import { cardServices, localVideoOptions } from './card'
 import { videoClients, voicesOf } from './clients'
 import { footageServices } from './footage'
@@ -50,6 +51,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     ...project,
     ...cardServices(),
     ...lookupServices(),
+    ...referenceReaders(api?.vision ? (question) => api.vision.ask(question) : null, project.tell),
     ...(api?.ffmpeg && footageServices(keeper)),
     fs,
     libraryPath: libraryPath || null,
