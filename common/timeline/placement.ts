@@ -53,7 +53,7 @@ export function placeMedium(
 
 /** Stickers, emoji and GIFs share one track in front of all others. */
 export function placeSticker({ tracks }: PlacementState, time: number): Placement {
-  const track = tracks.find(({ type }) => type === 'sticker')
+  const track = tracks.find(({ type, locked }) => type === 'sticker' && !locked)
   if (track) return { track, isNew: false, start: startOn(track, time) }
   return {
     track: emptyTrack({

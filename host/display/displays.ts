@@ -10,12 +10,17 @@ interface DisplayRecord {
   x: number
   y: number
   isPrimary: boolean
+  /** The main window lies on it. */
+  isOwn: boolean
 }
 
 type Bounds = Omit<DisplayRecord, 'id' | 'label'>
 
-const ASK = `getScreenDetails().then(({ screens }) =>
-  screens.map(({ width, height, left, top, isPrimary }) => ({ width, height, x: left, y: top, isPrimary })))`
+const ASK = `getScreenDetails().then(({ screens, currentScreen }) =>
+  screens.map((screen) => ({
+    width: screen.width, height: screen.height, x: screen.left, y: screen.top, isPrimary: screen.isPrimary,
+    isOwn: screen.left === currentScreen.left && screen.top === currentScreen.top,
+  })))`
 
 /** The system's displays, in its own order. */
 export async function listDisplays(window: Pick<ShellWindow, 'evaluate'>): Promise<DisplayRecord[]> {

@@ -22,13 +22,13 @@ export class ExternalDisplay {
 
   isActive = (): boolean => this.#window !== null && !this.#window.closed
 
-  /** On the first display beside the primary one, unless another is named. */
+  /** On the first display beside the one that people edit on, unless another is named. */
   async open(displayId?: number | null): Promise<HandlerResult> {
     if (this.isActive()) await this.close()
     const { shell, mainWindow } = this.#app
     if (!shell || !mainWindow) return failed('Es ist kein Fenster offen.')
     const displays = await listDisplays(mainWindow)
-    const display = displays.find(({ id, isPrimary }) => (displayId == null ? !isPrimary : id === displayId))
+    const display = displays.find(({ id, isOwn }) => (displayId == null ? !isOwn : id === displayId))
     if (!display)
       return failed(
         displayId == null

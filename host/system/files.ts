@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
 import { ensureFolder, expectFile, readWholeFile, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
-import { validatePath } from '@/host/paths'
+import { systemFolder, validatePath } from '@/host/paths'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */
@@ -18,7 +18,8 @@ export function toFileData(data: unknown): string | Uint8Array {
 /** Pages may remove what they or the host put directly into the temporary folder under our prefix. */
 export function isAppTempFile(filePath: unknown): boolean {
   const path = resolve(String(filePath ?? ''))
-  return dirname(path) === resolve(tmpdir()) && basename(path).startsWith('zq-')
+  const folders = [tmpdir(), systemFolder('temp')].map((folder) => resolve(folder))
+  return folders.includes(dirname(path)) && basename(path).startsWith('zq-')
 }
 
 export function registerFileHandlers() {

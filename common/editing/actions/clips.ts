@@ -302,11 +302,15 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
 
-/** Without what was made of the old medium alone: its copy that runs backwards, and its picture that stands. */
+/** Without what was made of the old medium alone: its copy that runs backwards, its picture that stands,
+ * the voice that was cleaned and the corrections that keep it steady. */
 function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): TimelineClip {
   const clip = withSourceRange(old)
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
-  const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
+  const { isFreezeFrame, freezeSourceTime, stabilization, ...moving } = forwards
+  // A cleaned voice is the old one's.
+  const { enhancedAudioSrc, ...props } = moving.props ?? {}
+  const rest = moving.props ? { ...moving, props } : moving
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'
   return isOfMedium && showsOther ? { ...rest, type: medium.type } : rest

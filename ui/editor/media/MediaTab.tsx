@@ -123,7 +123,19 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     const items = await importMediaFiles(files, editor, (done, total) =>
       setImporting(done < total ? { done, total } : null),
     )
-    // Show the person what they just brought in.
+    if (items.length === 0) return
+    // Show the person what they just brought in, whatever they were looking at.
+    onSearch('')
+    const { activeBinId, mediaBins } = editor.getState()
+    if (mediaBins.some(({ id }) => id === activeBinId) && activeBinId !== ROOT_BIN_ID)
+      editor.apply(
+        items.map(({ id }) => ({
+          type: 'MOVE_MEDIA_TO_BIN',
+          payload: { mediaId: id, binId: activeBinId! },
+        })),
+        { label: 'Import' },
+      )
+    else if (activeBinId !== ROOT_BIN_ID) editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: ROOT_BIN_ID })
     const first = items[0]
     if (first && !items.some(({ type }) => type === CATEGORIES.find(({ key }) => key === category)?.type))
       setCategory(CATEGORIES.find(({ type }) => type === first.type)!.key)

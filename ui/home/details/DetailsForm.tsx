@@ -75,7 +75,10 @@ function DetailsEntityList({ box, entries, onChange }: EntityListProps) {
       {entries.map((entry, at) => (
         <details
           key={entry.id}
-          open={entry.name === '' ? true : undefined}
+          // Opened once: it must not fold up with the first letter of its name.
+          ref={(block) => {
+            if (block && entry.name === '') block.open = true
+          }}
           className="rounded-lg bg-text/4 open:pb-3"
         >
           <summary className="flex h-9 items-center gap-2 px-3 text-[13px]">

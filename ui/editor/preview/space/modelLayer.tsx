@@ -6,7 +6,7 @@ import { SpaceStage } from './SpaceStage'
 export const modelLayer: LayerKind = {
   applies: ({ type }) => type === '3dModel',
   Layer({ clip, scene, style: { filter, clipPath, transform } }) {
-    const side = scene.height * MODEL_SHARE
+    const side = Math.min(scene.width, scene.height) * MODEL_SHARE
     return (
       <>
         {/* Tells the tools of the preview where the model stands. */}

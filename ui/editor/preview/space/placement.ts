@@ -32,7 +32,7 @@ export function transformMatrix(transform: string, { width, height }: Frame): Ma
   return [...new DOMMatrix(measured || 'none').toFloat64Array()]
 }
 
-/** Share of the frame's height that a model fills at its full scale. */
+/** Share of the frame's shorter side that a model fills at its full scale. */
 export const MODEL_SHARE = 0.5
 
 interface Extent {
@@ -62,10 +62,10 @@ function extentOf(meshes: readonly MeshData[]): Extent {
 }
 
 /** Puts a model, measured in whatever its program measures, into the middle of the frame. Its up is up. */
-export function modelPlacement(meshes: readonly MeshData[], { height }: Frame): Mat4 {
+export function modelPlacement(meshes: readonly MeshData[], { width, height }: Frame): Mat4 {
   const { middle, size } = extentOf(meshes)
   if (!(size > 0)) return scalingMat4(1, -1, 1)
-  const scale = (height * MODEL_SHARE) / size
+  const scale = (Math.min(width, height) * MODEL_SHARE) / size
   const [x, y, z] = middle
   return multiplyMat4(scalingMat4(scale, -scale, scale), translationMat4(-x, -y, -z))
 }
