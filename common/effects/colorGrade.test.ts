@@ -50,6 +50,11 @@ describe('simple colour grade', () => {
     expect(curveTableValues(points)).toBe(table)
   })
 
+  it('bends through uneven points as the film does between them', () => {
+    const table = curveTableValues(curve([0, 0], [0.3, 0.6], [1, 1]).points)!.split(' ')
+    expect([table[2], table[10]]).toEqual(['0.253', '0.802'])
+  })
+
   it('applies the master curve below a channel curve, as the page does', () => {
     const rgb = curve([0, 0], [0.5, 0.7], [1, 1])
     expect(graded({ curves: { rgb } }, 128, 128, 128, 255)).toEqual([179, 179, 179, 255])

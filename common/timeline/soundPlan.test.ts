@@ -128,6 +128,16 @@ describe('nested compositions', () => {
     expect(sound!.levelAt(11)).toBeCloseTo(0.5)
   })
 
+  test('a lowered track lowers them as often as it does other clips, once', () => {
+    const inner = composition([clip({ start: 0, duration: 20, audio: { volume: 80 } })])
+    const lowered = [track([nest({ audio: { volume: 50 } })], { type: 'video', gauge: 50 })]
+    const [sound] = plan(lowered, { compositions: [inner] })
+    const [plain] = plan([track([clip({ audio: { volume: 50 } })], { gauge: 50 })])
+    expect(sound!.volumeAt(11) * sound!.levelAt(11)).toBeCloseTo(
+      0.8 * plain!.volumeAt(11) * plain!.levelAt(11),
+    )
+  })
+
   test('one that contains itself ends, and a muted one is silent', () => {
     const compositions = [composition([clip({ start: 0 }), nest({ start: 4 })])]
     expect(plan(video({}), { compositions })).toHaveLength(1)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import fs, { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
+import fs, { chmod, mkdir, readdir, readFile, rename, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -246,9 +246,20 @@ test('the next start removes what a deletion left behind, and nothing that is on
   await mkdir(join(place.root, 'Mein__pending_delete_Film'))
   // Half of a copy, of a program that was killed and of one that still works on it.
   const making = [2 ** 22 + 1, process.ppid].map((pid) => `.zq-making-0a1b.${pid}.${COMPUTER}`)
-  for (const name of making) await mkdir(join(place.root, name, 'assets'), { recursive: true })
+  // Nobody here can ask whether another computer still copies.
+  const elsewhere = [
+    `.zq-making-0a1b.${2 ** 22 + 1}.schnittplatz-2`,
+    `.zq-making-0c2d.${2 ** 22 + 1}.schnittplatz-2`,
+  ]
+  for (const name of [...making, ...elsewhere])
+    await mkdir(join(place.root, name, 'assets'), { recursive: true })
+  for (const [i, hours] of [1, 72].entries())
+    for (const path of [join(place.root, elsewhere[i]!, 'assets'), join(place.root, elsewhere[i]!)])
+      await utimes(path, Date.now() / 1000 - hours * 3600, Date.now() / 1000 - hours * 3600)
   await sweepPendingDeletes()
-  expect((await readdir(place.root)).sort()).toEqual([making[1], 'Film', 'Mein__pending_delete_Film'])
+  expect((await readdir(place.root)).sort()).toEqual(
+    [making[1]!, elsewhere[0]!, 'Film', 'Mein__pending_delete_Film'].sort(),
+  )
 })
 
 test('a project of another process stays out of the trash', async () => {

@@ -142,7 +142,7 @@ export class CollaborationService {
     for (const timer of Object.values(this.#timers)) clearTimeout(timer)
     this.#timers = {}
     this.#nextPresence = null
-    this.#releaseLocksOf(this.userId)
+    for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
     const ws = this.#ws
     if (ws) {
       this.#send({ kind: 'leave', userId: this.userId, sessionId: this.#sessionId })
@@ -153,7 +153,6 @@ export class CollaborationService {
     this.#connected = false
     this.#sessionId = null
     this.#users.clear()
-    this.#locks.clear()
     this.#events.connection?.(false)
   }
 

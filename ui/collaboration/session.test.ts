@@ -148,6 +148,20 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
 })
 
+test('who leaves a session is held up by nobody any more', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(Object.keys(ben.editor.getState().clipLocks ?? {})).toEqual(['a']), {
+    timeout: 60_000,
+  })
+  ben.session.end()
+  expect(ben.editor.getState().clipLocks).toEqual({})
+  ben.editor.dispatch(move('a', 35))
+  await wait(60)
+  expect([clips(ben)[0]!.props?.opacity, warnings]).toEqual([35, []])
+})
+
 test.each([
   ['keep-local', 60],
   ['accept-remote', 40],

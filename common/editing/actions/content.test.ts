@@ -223,11 +223,39 @@ describe('saving and opening', () => {
     expect(run(entered, { type: 'CLOSE_PRECOMP' }).tracks[0]!.clips[0]!.id).toBe('A')
   })
 
-  test('a new project opens with the rate and size it was made with', () => {
-    const manifest = { fps: 25, resolution: { width: 3840, height: 2160 } }
-    const payload = loadProjectPayload({ tracks: [] }, manifest)
+  test.each([
+    [3840, 2160, '16:9'],
+    [1080, 1920, '9:16'],
+    [1440, 1080, '4:3'],
+    [2000, 900, '2000:900'],
+  ])(
+    'a project made for %s × %s opens with its rate and size, saved or not',
+    (width, height, aspectRatio) => {
+      const manifest = { fps: 25, resolution: { width, height } }
+      const open = (file: Partial<TimelineFile>) =>
+        run(editorInitialState, { type: 'LOAD_PROJECT', payload: loadProjectPayload(file, manifest) })
+      const fresh = open({ tracks: [] })
+      const saved = open(JSON.parse(JSON.stringify(timelineStateOf(fresh))))
+      for (const { fps, canvasWidth, canvasHeight, canvasSettings, compositions } of [fresh, saved])
+        expect({
+          fps,
+          canvasWidth,
+          canvasHeight,
+          canvasSettings,
+          size: compositions[0]!.resolution,
+        }).toMatchObject({
+          fps: 25,
+          canvasWidth: width,
+          canvasHeight: height,
+          size: { width, height },
+          canvasSettings: { width, height, aspectRatio },
+        })
+    },
+  )
+
+  test('another size takes the place of the one a project was made with', () => {
+    const payload = loadProjectPayload({ tracks: [] }, { resolution: { width: 3840, height: 2160 } })
     const opened = run(editorInitialState, { type: 'LOAD_PROJECT', payload })
-    expect(opened).toMatchObject({ fps: 25, canvasWidth: 3840, canvasHeight: 2160 })
     const narrow = run(opened, { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } })
     expect([narrow.canvasWidth, narrow.canvasSettings.height]).toEqual([1080, 1920])
   })
