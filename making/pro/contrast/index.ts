@@ -1,0 +1,2 @@
+export { type PixelReader, realPixelReader } from './pixels'
+export { readableTextActions } from './readable'

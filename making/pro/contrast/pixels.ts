@@ -1,0 +1,64 @@
+import { filePathOf } from '@/common/media'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { type DesktopApi, desktop } from '@/host/bridge'
+import { lightOf } from './colours'
+
+export const FRAME = { width: 480, height: 270 }
+
+/** Red, green, blue and alpha of a small frame of a clip's source; null when it can't be read. */
+export type PixelReader = (
+  clip: TimelineClip,
+  media: MediaItem | undefined,
+  sourceTime: number,
+) => Promise<Uint8ClampedArray | null>
+
+export const sourcePathOf = (clip: TimelineClip, media: MediaItem | undefined): string =>
+  filePathOf(media?.path || media?.url || clip.path || clip.url)
+
+/** How bright a frame is at a place, 0 to 1 across and down. */
+export function pixelLuminance(pixels: ArrayLike<number>, u: number, v: number): number {
+  const column = Math.min(FRAME.width - 1, Math.max(0, Math.floor(u * FRAME.width)))
+  const row = Math.min(FRAME.height - 1, Math.max(0, Math.floor(v * FRAME.height)))
+  const at = (row * FRAME.width + column) * 4
+  return lightOf(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!)
+}
+
+/** Texts follow each other closely, so the frames of the next moments are read along. */
+const STEP_S = 0.1
+const AHEAD = 30
+const BYTES = FRAME.width * FRAME.height * 3
+
+function withAlpha(strip: Uint8Array, frame: number): Uint8ClampedArray {
+  const pixels = new Uint8ClampedArray(FRAME.width * FRAME.height * 4).fill(255)
+  for (let from = frame * BYTES, to = 0; to < pixels.length; from += 3, to += 4) {
+    pixels[to] = strip[from]!
+    pixels[to + 1] = strip[from + 1]!
+    pixels[to + 2] = strip[from + 2]!
+  }
+  return pixels
+}
+
+type Api = { ffmpegEncodeAPI: Pick<DesktopApi['ffmpegEncodeAPI'], 'frameStrip'> }
+
+/** Reads from the files themselves. */
+export function realPixelReader(api: Api = desktop()): PixelReader {
+  let last = { path: '', first: 0, count: 0, data: new Uint8Array() as Uint8Array }
+  return async (clip, media, sourceTime) => {
+    const path = sourcePathOf(clip, media)
+    if (!path) return null
+    const isStill = clip.type === 'image'
+    const wanted = isStill ? 0 : Math.floor(sourceTime / STEP_S + 1e-6)
+    const isThere = last.path === path && wanted >= last.first && wanted < last.first + last.count
+    if (!isThere) {
+      const answer = await api.ffmpegEncodeAPI.frameStrip(path, {
+        fromS: wanted * STEP_S,
+        toS: (wanted + (isStill ? 1 : AHEAD)) * STEP_S,
+        everyS: STEP_S,
+        ...FRAME,
+      })
+      if (!answer.success) return null
+      last = { path, first: wanted, count: answer.times.length, data: answer.data }
+    }
+    return withAlpha(last.data, wanted - last.first)
+  }
+}
