@@ -49,7 +49,7 @@ interface AnalysisRun {
   warnings?: AnalysisWarning[]
   timings_s?: Record<string, number>
   stageLabels?: Record<string, string>
-  stageCoverage?: Record<string, { ranges: [number, number][] | null }>
+  stageCoverage?: Record<string, { ranges: [number, number][] | null; every_s?: number }>
   engine?: {
     python?: string
     platform?: string

@@ -4,6 +4,7 @@ import copy
 
 from . import decode, media
 from .sightings import Sightings
+from .stages import STAGES
 from .wire import Cancelled
 
 DETAIL_WIDTH = 1280
@@ -67,12 +68,17 @@ class Context:
         overall = min(1.0, (done + share) / max(1, done + len(self.due)))
         self.tell_host(stage=stage, status=status, progress=progress, summary=summary, overall=overall)
 
-    def keep(self, name, result, seconds):
+    def interval(self, name):
+        return next(self.every(stage) for stage in STAGES if stage.id == name)
+
+    def keep(self, name, result, seconds, every_s=None):
         """What a stage found counts as done, also when it found nothing."""
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
         self.run["stagesCompleted"].append(name)
-        self.run["stageCoverage"][name] = {"ranges": None if self.is_whole(name) else self.windows(name)}
+        ranges = None if self.is_whole(name) else self.windows(name)
+        every_s = self.interval(name) if every_s is None else every_s
+        self.run["stageCoverage"][name] = {"ranges": ranges, "every_s": every_s}
         if result is not None:
             self.stages[name] = result
         if name == "shots" and result and result["shots"]:

@@ -20,9 +20,14 @@ def reusable(context, path, digest):
     if context.params.get("timeOffset_s") or context.params.get("sampleEvery_s"):
         return
     run, stages = base.get("run", {}), base.get("stages", {})
+    was_thorough = base.get("options", {}).get("preset") == "exhaustive"
+    is_thorough = context.params.get("preset") == "exhaustive"
     for name in list(context.due):
         coverage = run.get("stageCoverage", {}).get(name, {})
         is_covered = "ranges" in coverage and coverage["ranges"] in (None, [list(one) for one in context.windows(name)])
-        if name in run.get("stagesCompleted", []) and is_covered:
-            context.keep(name, stages.get(name), 0.0)
+        # Records without it are of analyses that looked more seldom, unless they were the most thorough.
+        least = context.interval(name)
+        every_s = coverage.get("every_s", least * (1 if was_thorough or not is_thorough else 2))
+        if name in run.get("stagesCompleted", []) and is_covered and every_s <= least:
+            context.keep(name, stages.get(name), 0.0, every_s)
             context.run["reusedStages"].append(name)

@@ -130,6 +130,10 @@ test('a film is analysed on the interpreter of the system, and its record is kep
   const again = await jobs.analyze(sender, 'three', { ...request, baseRecord: result.keptPath })
   const reused = JSON.parse(readFileSync(again.jsonPath, 'utf8')).run.reusedStages
   expect(reused).toEqual(['music', 'shots', 'flow', 'color', 'quality'])
+  // The most thorough one looks at more pictures than the record knows.
+  const closer = { ...request, baseRecord: result.keptPath, preset: 'exhaustive', only: ['shots', 'quality'] }
+  const looked = await jobs.analyze(sender, 'closer', closer)
+  expect(JSON.parse(readFileSync(looked.jsonPath, 'utf8')).run.reusedStages).toEqual(['shots'])
 
   const outside = jobs.analyze(sender, 'four', { ...request, projectPath: '/etc' })
   await expect(outside).rejects.toThrow('Access denied')

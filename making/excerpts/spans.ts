@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeld } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
@@ -57,7 +57,9 @@ const runsForwards = (clip: TimelineClip) =>
 function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
   const lengths = new Map(media.map(({ id, duration }) => [id, duration ?? 0]))
   const uses = new Map<string, Use[]>()
-  for (const clip of tracks.flatMap(({ clips }) => clips)) {
+  // A locked clip keeps its file, so that a short one would be cut for nobody.
+  const free = tracks.flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip)))
+  for (const clip of free) {
     const window =
       clip.type === 'video' && clip.mediaId && runsForwards(clip)
         ? clipWindow(clip, lengths.get(clip.mediaId))

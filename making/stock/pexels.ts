@@ -31,7 +31,9 @@ interface PexelsPhoto {
   src: { medium: string; large: string; original: string }
 }
 
-const titleOf = (url: string) => url.split('/').at(-1)!.replaceAll('-', ' ')
+/** The words of an address that ends in them and a number, with or without a slash. */
+const titleOf = (url: string) =>
+  (url.split('/').findLast(Boolean) ?? '').replace(/-\d+$/, '').replaceAll('-', ' ')
 
 function videoItem({ id, url, duration, width, height, image, user, video_files }: PexelsVideo): StockItem {
   const linkOf = (wanted: string) =>

@@ -49,7 +49,7 @@ test('a Pexels video is previewed small and imported large', async () => {
     { quality: 'uhd', link: 'u' },
     { quality: 'sd', link: 's' },
   ]
-  const hit = { id: 7, url: 'https://pexels.com/video/waves-at-dawn-123', video_files: files }
+  const hit = { id: 7, url: 'https://pexels.com/video/waves-at-dawn-123/', video_files: files }
   answer = { status: 200, body: { page: 2, total_results: 31, videos: [hit] } }
   const page = await stock.searchPexelsVideos('Meer & Wind', 2)
   expect(asked).toMatchObject({
@@ -59,7 +59,7 @@ test('a Pexels video is previewed small and imported large', async () => {
   expect(page).toMatchObject({ hasMore: true, totalResults: 31 })
   expect(page.videos[0]).toMatchObject({
     id: 'pexels_video_7',
-    title: 'waves at dawn 123',
+    title: 'waves at dawn',
     preview: 's',
     downloadUrl: 'u',
   })
