@@ -61,6 +61,8 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
   const blocked = tool.blocked(clip, media)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker && tool.note?.(marker)
+  // While its last step is written, the section still changes its height under the pointer.
+  const isReady = Boolean(marker?.mediaId) && !(job.running && job.clipId === clip.id)
   return (
     <AiToolSection
       title={tool.title}
@@ -77,7 +79,7 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
         <p className="text-muted text-xs">{tool.about()}</p>
       )}
       {note && <ResultNote onRedo={blocked === null && !job.running ? begin : undefined}>{note}</ResultNote>}
-      {marker?.mediaId && (
+      {isReady && (
         <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard, isBeside: tool.isBeside })} />
       )}
     </AiToolSection>
