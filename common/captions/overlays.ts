@@ -36,7 +36,7 @@ export const DEFAULT_CAPTION_PLACEMENT: Readonly<ResponsiveAnchor> = Object.free
   marginX: 0,
 })
 
-const DEFAULT_WORD_ANIM = Object.freeze({ type: 'fade', durationS: 0 })
+export const DEFAULT_WORD_ANIM = Object.freeze({ type: 'fade', durationS: 0 })
 
 /** A caption in the form that the editing backend's recipes have for texts. */
 interface CaptionOverlay {

@@ -113,9 +113,7 @@ test('an outline is made wider and keeps its colour', () => {
 
 test('beside a narrow picture the clip behind it counts', async () => {
   const state = film({ text: 'i', posX: 800, fontSize: 40 })
-  const plate = track('plate', [
-    clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff' } }),
-  ])
+  const plate = track('plate', [clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff' } })])
   const narrow = { ...state.media[0]!, width: 1080, height: 1920 }
   const seen = (tracks = state.tracks) =>
     readableTextActions({

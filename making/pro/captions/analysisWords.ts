@@ -1,0 +1,29 @@
+import { isRecord } from '@/common/basics'
+import type { SpokenWord } from './request'
+
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const member = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined)
+
+function wordOf(raw: unknown): SpokenWord[] {
+  if (!isRecord(raw)) return []
+  const text = String(raw.word ?? raw.text ?? '').trim()
+  const [start, end] = [raw.start ?? raw.start_s, raw.end ?? raw.end_s].map((time) =>
+    time === null || time === '' ? Number.NaN : Number(time),
+  ) as [number, number]
+  const speaker = String(raw.speaker ?? '').trim()
+  if (!text || !Number.isFinite(start) || !Number.isFinite(end) || end < start) return []
+  return [{ text, start, end, ...(speaker && { speaker }) }]
+}
+
+/** The spoken words of a stored analysis, wherever it keeps them. */
+export function wordsOfAnalysis(record: unknown): SpokenWord[] {
+  const inner = member(record, 'analysis')
+  const audio = member(isRecord(inner) ? inner : record, 'audio')
+  const places = [
+    list(member(audio, 'asr_segments')).flatMap((segment) => list(member(segment, 'words'))),
+    list(member(audio, 'words')),
+    list(member(member(member(record, 'stages'), 'asr'), 'words')),
+  ]
+  const found = places.map((words) => words.flatMap(wordOf)).find((words) => words.length > 0)
+  return (found ?? []).sort((a, b) => a.start - b.start)
+}

@@ -1,0 +1,63 @@
+import { newCaptionBatchId } from '@/common/captions'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { captionClip } from './clip'
+import { cuesOf } from './cues'
+import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
+import { speakerColors, speakerEdges } from './speakers'
+import { captionStyle } from './style'
+import { captionsOf, layCaptions, overlap } from './track'
+
+export { wordsOfAnalysis } from './analysisWords'
+export type { CaptionRequest, SpokenWord, WordsByMedia } from './request'
+
+interface Wish {
+  state: EditorState
+  wordsByMedia: WordsByMedia
+  request?: CaptionRequest
+  /** Media of narrations: their sounds are speech too. */
+  voiceMediaIds?: readonly string[] | null
+  runId: string
+  /** The user agreed that captions of their own go. */
+  mayReplace?: boolean
+}
+
+interface Captions {
+  actions: EditorAction[]
+  /** How many captions there are then. */
+  cues: number
+  /** How many are left out because the user has a caption of their own there. */
+  keptOut: number
+}
+
+function leftAligned(request: CaptionRequest, { canvasSettings }: EditorState) {
+  const margin = numberIn(request.align_left_pct) ?? 0
+  if (!(margin > 0 && margin < 45)) return {}
+  const width = canvasSettings?.width || 1080
+  return { textAlign: 'left', textBoxWidth: Math.round(width * (1 - (2 * margin) / 100)) }
+}
+
+/** Turns what is said in a film into captions, in place of those that the same run has made before. */
+export function captionActions({
+  state,
+  wordsByMedia,
+  request = {},
+  voiceMediaIds,
+  ...owner
+}: Wish): Captions {
+  const { words, cues } = cuesOf({ state, wordsByMedia, request, voiceMediaIds })
+  if (cues.length === 0) return { actions: [], cues: 0, keptOut: 0 }
+  const style = {
+    request,
+    look: { ...captionStyle(request), ...leftAligned(request, state) },
+    colours: speakerColors(words, request.speaker_colors),
+    edges: speakerEdges(words, request.speaker_colors, request.speaker_edges),
+    groupId: newCaptionBatchId(),
+    runId: owner.runId,
+  }
+  const { old, kept } = captionsOf(state, owner)
+  const made = cues.map((cue, index) => captionClip(cue, index, state, style))
+  const clips = made.filter((clip) => !kept.some((own) => overlap(clip, own)))
+  const keptOut = made.length - clips.length
+  return { actions: layCaptions(state, clips, old), cues: clips.length, keptOut }
+}

@@ -1,0 +1,15 @@
+import { captionAnchorFromPoint, DEFAULT_CAPTION_PLACEMENT, type ResponsiveAnchor } from '@/common/captions'
+import type { CaptionRequest } from './request'
+
+const CENTRED = { anchorX: 'center', marginX: 0 } as const
+
+/** Where a caption hangs: at the wished point, at a height of the reference, or where captions usually are. */
+export function placementOf({ at, position }: CaptionRequest, height: number | null): ResponsiveAnchor {
+  const point = captionAnchorFromPoint(at)
+  if (point) return point
+  if (height !== null) return { anchorY: 'top', marginY: Math.round(height * 1000) / 10, ...CENTRED }
+  const word = String(position ?? '').toLowerCase()
+  if (word === 'center') return { anchorY: 'center', marginY: 0, ...CENTRED }
+  if (word.startsWith('top')) return { anchorY: 'top', marginY: 14, ...CENTRED }
+  return { ...DEFAULT_CAPTION_PLACEMENT }
+}

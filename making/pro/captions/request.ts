@@ -1,0 +1,98 @@
+import type { CaptionWord } from '@/common/captions'
+
+/** Spoken words by the medium that they are heard in; times of its source. */
+export type WordsByMedia = ReadonlyMap<string, readonly SpokenWord[]>
+
+export interface SpokenWord extends CaptionWord {
+  speaker?: string
+}
+
+interface WordStyle {
+  role?: string
+  size?: number
+  colours?: string[]
+  bold?: boolean
+  italic?: boolean
+}
+
+export interface StyledWords {
+  styles?: WordStyle[]
+  /** The key word stands on a line of its own. */
+  stacked?: boolean
+  /** Between which heights of the frame the captions wander, 0 to 1. */
+  heights?: number[]
+}
+
+/** Height, share of all captions, and layout of the picture. */
+export type CaptionRow = [number, number?, string?] | { y_frac?: number; share?: number; layout?: string }
+
+/** What a plan wishes of the captions. Sizes in pixels of the frame, colours as #rrggbb. */
+export interface CaptionRequest {
+  words_per_line?: number
+  lines?: number
+  chars_per_line?: number
+  punctuation?: boolean
+  uppercase?: boolean
+  position?: string
+  /** A place in the frame, 0 to 1. */
+  at?: { x?: number; y?: number }
+  rows?: CaptionRow[]
+  align_left_pct?: number
+  /** All words of a caption appear at once. */
+  words_together?: boolean
+  pop_s?: number
+  pop_from_pct?: number
+  pop_over_pct?: number
+  word_anim?: Record<string, unknown>
+  speaker_colors?: string[]
+  speaker_edges?: string[]
+  active_word_color?: string
+  active_word_box?: string
+  unsaid_word_color?: string
+  rest_line_weight?: number
+  key_word_color?: string
+  key_word_box?: string
+  key_words_per_cue?: number
+  word_styles?: StyledWords
+
+  font_family?: string
+  font_px?: number
+  /** How tall a letter of the reference is, where its font size is not known. */
+  glyph_height_px?: number
+  font_weight?: number
+  italic?: boolean
+  color_hex?: string
+  fill_top_hex?: string
+  fill_bottom_hex?: string
+  box_hex?: string
+  box_opacity?: number
+  box_padding_px?: number
+  box_radius_px?: number
+  no_outline?: boolean
+  outline_hex?: string
+  outline_px?: number
+  inner_line_hex?: string
+  inner_line_px?: number
+  no_shadow?: boolean
+  shadow_hex?: string
+  shadow_opacity_pct?: number
+  shadow_dx_px?: number
+  shadow_dy_px?: number
+  shadow_blur_px?: number
+  glow_hex?: string
+  glow_opacity_pct?: number
+  glow_px?: number
+  glow_core_px?: number
+  letter_spacing_px?: number
+}
+
+/** A number of a plan, however it was written; undefined for none. */
+export function numberIn(value: unknown): number | undefined {
+  if (value === undefined || value === null || value === '') return undefined
+  const number = Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
+export const isColour = (value: unknown): value is string =>
+  typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+export const colourIn = (value: unknown): string | undefined => (isColour(value) ? value : undefined)

@@ -1,0 +1,44 @@
+import { newCaptionTrack } from '@/common/captions'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+
+const isCaptionTrack = ({ type, name }: TimelineTrack) => type === 'text' && /untertitel/i.test(name)
+
+interface Owner {
+  runId: string
+  /** The user agreed that their own captions go. */
+  mayReplace?: boolean
+}
+
+/** Captions of the film that stay, and those that new ones replace: what the same run has made before. */
+export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, { runId, mayReplace }: Owner) {
+  const isOld = (track: TimelineTrack, clip: TimelineClip) =>
+    !track.locked && !clip.locked && !clip.props?.locked && (clip.runId === runId || Boolean(mayReplace))
+  const there = tracks
+    .filter(isCaptionTrack)
+    .flatMap((track) => track.clips.map((clip) => ({ clip, isOld: isOld(track, clip) })))
+  return {
+    old: there.filter((one) => one.isOld).map(({ clip }) => clip),
+    kept: there.filter((one) => !one.isOld).map(({ clip }) => clip),
+  }
+}
+
+const ROUNDING_S = 0.001
+export const overlap = (a: Pick<TimelineClip, 'start' | 'duration'>, b: typeof a) =>
+  a.start < clipEnd(b) - ROUNDING_S && b.start < clipEnd(a) - ROUNDING_S
+
+/** Edits that lay captions on the film's track for them, in place of the old ones. */
+export function layCaptions(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clips: readonly TimelineClip[],
+  old: readonly TimelineClip[],
+): EditorAction[] {
+  const present = tracks.find((track) => isCaptionTrack(track) && !track.locked && !track.hidden)
+  const track = present ?? newCaptionTrack(tracks)
+  const clipIds = old.map(({ id }) => id)
+  return [
+    ...(clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []),
+    ...(present || clips.length === 0 ? [] : [actionWith('ADD_TRACK', { track, position: 0 })]),
+    ...clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })),
+  ]
+}

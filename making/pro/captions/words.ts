@@ -1,0 +1,77 @@
+import { numberIn, type StyledWords } from './request'
+import { CAPTION_STOP_WORDS } from './stopWords'
+
+/** The look of some words of a text, from one to another, both included. */
+export interface WordRange {
+  from: number
+  to: number
+  color?: string
+  bg?: string
+  outlineColor?: string
+  fontWeight?: number
+  fontStyle?: string
+  scale?: number
+}
+
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+const twoDecimals = (value: number) => Math.round(value * 100) / 100
+
+/** A caption whose last word looks different from the others; null without a look for both. */
+export function styledCue(
+  text: string,
+  index: number,
+  wished: StyledWords | undefined,
+): { text: string; wordStyles: WordRange[] } | null {
+  const styles = Array.isArray(wished?.styles) ? wished.styles : []
+  const [lead, key] = ['lead', 'key'].map((wanted) => styles.find(({ role }) => role === wanted))
+  const words = wordsOf(text)
+  if (!lead || !key || words.length === 0) return null
+  const sizeOf = ({ size }: typeof lead) => (Number(size) > 0 ? Number(size) : 1)
+  const middle = (sizeOf(lead) + sizeOf(key)) / 2
+  const look = (style: typeof lead, from: number, to: number): WordRange => {
+    const colours = (style.colours ?? []).filter(Boolean)
+    const color = colours[index % colours.length]
+    return {
+      from,
+      to,
+      ...(color && { color }),
+      fontWeight: style.bold ? 800 : 400,
+      fontStyle: style.italic ? 'italic' : 'normal',
+      scale: twoDecimals(sizeOf(style) / middle),
+    }
+  }
+  const last = words.length - 1
+  if (last === 0) return { text: words[0]!, wordStyles: [look(key, 0, 0)] }
+  return {
+    text: words.slice(0, last).join(' ') + (wished?.stacked ? '\n' : ' ') + words[last],
+    wordStyles: [look(lead, 0, last - 1), look(key, last, last)],
+  }
+}
+
+const GOLDEN = 0.618034
+
+/** Successive captions wander between two heights. */
+export function styledCueHeight(index: number, wished: StyledWords | undefined): number | null {
+  const heights = Array.isArray(wished?.heights) ? wished.heights.map(numberIn) : []
+  const [low, high] = heights.filter((height) => height !== undefined)
+  if (low === undefined || high === undefined || high - low < 0.02) return null
+  return Math.round((low + (high - low) * ((index * GOLDEN) % 1)) * 1000) / 1000
+}
+
+interface KeyWordLook {
+  color?: string
+  bg?: string
+  outlineColor?: string
+}
+
+/** Sets the longest words that mean something apart. */
+export function keyWordStyles(text: string, count: number, look: KeyWordLook): WordRange[] {
+  return wordsOf(text)
+    .map((word, index) => ({ index, word: word.toLowerCase().replace(/[^\p{L}\d'’]/gu, '') }))
+    .filter(({ word }) => word.length > 2 && !CAPTION_STOP_WORDS.has(word.replaceAll('’', "'")))
+    .sort((a, b) => b.word.length - a.word.length || b.index - a.index)
+    .slice(0, Math.max(1, count))
+    .map(({ index }) => index)
+    .sort((a, b) => a - b)
+    .map((index) => ({ from: index, to: index, ...look }))
+}
