@@ -1,0 +1,115 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { TimelineFile } from '@/common/project'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { startVideoSite } from '@/platform/standins/videosite'
+import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
+
+const folder = testFolder('chat-videos')
+let llm: ScriptedLlm
+let site: Awaited<ReturnType<typeof startVideoSite>>
+let app: RunningApp
+
+const closeServers = () => Promise.all([llm?.close(), site?.close()])
+prepareChain(async () => {
+  await closeServers()
+  ;[llm, site] = await Promise.all([startLlm(), startVideoSite()])
+  app = await startApp({
+    devPage: 'runs',
+    ...foldersIn(folder),
+    env: { ...site.env, QWEN_BASE_URL: llm.url },
+  })
+  await click(app.page, section('KI-Chat'))
+})
+afterAll(async () => {
+  await app?.stop()
+  await closeServers()
+})
+
+const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
+const ask = async (text: string) => {
+  await click(app.page, 'textarea[aria-label="Prompt"]')
+  await app.page.keyboard.type(text)
+  await app.page.keyboard.press('Enter')
+}
+/** What the model was told with the last request. */
+const told = () => String(llm.requests.findLast(({ body }) => body?.tools)!.body!.messages.at(-1)!.content)
+
+test('a message waits for its linked video; long ones load only when the user insists', async () => {
+  const { page } = app
+  const cut = join(folder, 'Vorlage.mp4')
+  makeFilm(cut, 3)
+  app.chooseFiles([cut])
+  await click(page, 'button[aria-label="Referenzvideo hochladen"]')
+  await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
+
+  await click(page, 'button[title^="Video über einen Link"]')
+  await page.keyboard.type(`${site.url}/watch?v=lecture00001\n${site.url}/watch?v=harbour00001`)
+  await click(page, button('Als Ziele (2)'))
+  await page.waitForSelector('text/Das Video ist 90 Minuten lang.')
+  await page.waitForSelector('button[title="Trotzdem laden"]')
+  await page.keyboard.press('Escape')
+  llm.add({ text: 'Hafen' }, 'Alles liegt bereit.')
+  await ask('Schneide den Hafen wie die Vorlage')
+  await page.waitForSelector('text/Alles liegt bereit.')
+  await page.waitForSelector('[role=log] button[title="Ansehen"] ::-p-text(Der Hafen von Lissabon)')
+  expect(told()).toMatch(/"Vorlage\.mp4" is only the example to follow/)
+  expect(told()).toMatch(/"Der Hafen von Lissabon[^"]*" is the medium [\w-]+, 40\.0 s long/)
+})
+
+/** As a run keeps an analysis of a film. */
+const keepAnalysis = (path: string) =>
+  desktopApi!.library.save({
+    kind: 'target_analysis',
+    name: 'Ziel: Meer',
+    payload: JSON.stringify({ deep_analysis_markdown: '# Bericht\n\nViel Wasser.' }),
+    files: [{ role: 'video', path, uploadName: 'Meer.mp4' }],
+  })
+
+test('what is saved can be read, renamed and used for the next request', async () => {
+  const { page } = app
+  const film = join(foldersIn(folder).projectsRoot, 'meer.mp4')
+  makeFilm(film, 2)
+  await page.evaluate(keepAnalysis, film)
+  await click(page, section('Gespeichert'))
+  const card = 'article[aria-label="Ziel: Meer"]'
+  await click(page, `${card} ::-p-text(Inhalt)`)
+  await page.waitForSelector('[role=dialog] ::-p-text(Viel Wasser.)')
+  await page.keyboard.press('Escape')
+  await click(page, `${card} button[title="Umbenennen"]`)
+  await page.keyboard.press('End')
+  await page.keyboard.type(' bei Nacht')
+  await page.keyboard.press('Enter')
+
+  await click(page, 'article[aria-label="Ziel: Meer bei Nacht"] ::-p-text(Im Pro-Chat verwenden)')
+  await page.waitForSelector('button[aria-label="Meer.mp4 ansehen"] img')
+  // The model finds the medium in what it is told.
+  llm.add(({ messages }) => {
+    const [, mediaId] = /"Meer\.mp4" is the medium ([\w-]+)/.exec(String(messages.at(-1)?.content)) ?? []
+    const clip = { type: 'video', mediaId, start: 0, duration: 2 }
+    return mediaId ? { calls: [{ name: 'add_clip', arguments: { clip } }] } : undefined
+  })
+  llm.add({ text: 'Das Meer ist drin.', times: 2 })
+  await ask('Nimm das Meer dazu')
+  await page.waitForSelector('text/Das Meer ist drin.')
+  await click(page, button('Änderungen in die Zeitleiste übernehmen'))
+  const [project] = readdirSync(foldersIn(folder).projectsRoot, { withFileTypes: true }).filter((entry) =>
+    entry.isDirectory(),
+  )
+  const saved = join(foldersIn(folder).projectsRoot, project!.name, 'timeline/timeline_v1.json')
+  await expect
+    .poll(() => {
+      const { tracks }: TimelineFile = JSON.parse(readFileSync(saved, 'utf8'))
+      return tracks.flatMap(({ clips }) => clips.map(({ type, duration }) => [type, duration]))
+    })
+    .toEqual([['video', 2]])
+
+  // What a run works with can't be deleted.
+  await page.waitForSelector('section[aria-label="Standard-Lauf"]', { hidden: true })
+  await click(page, section('Gespeichert'))
+  await click(page, 'article[aria-label="Ziel: Meer bei Nacht"] button[title="Löschen"]')
+  await click(page, `[role=dialog] ${button('Löschen')}`)
+  await page.waitForSelector('text/Hier landen Analysen und Schnittpläne')
+})
