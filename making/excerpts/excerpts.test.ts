@@ -48,9 +48,15 @@ it.each<[string, number, [number, number][], [number, number][]]>([
   ['none when much is used', 600, [[0, 60]], []],
   ['one from the very start', 100, [[1, 9]], [[0, 11]]],
   ['none that would be nearly all', 3, [[1, 1.2]], []],
-  ['none for a locked clip', 100, [[1, 9, { locked: true }]], []],
 ])('a long source gets %s', (_, duration, uses, expected) => {
   expect(excerptSpans(stateWith(duration, uses)).map(({ startS, endS }) => [startS, endS])).toEqual(expected)
+})
+
+it('cuts no file for a clip that would keep its long source', () => {
+  const state = stateWith(100, [[1, 9, { locked: true }]])
+  expect(excerptSpans(state)).toEqual([])
+  const [track] = stateWith(100, [[1, 9]]).tracks
+  expect(excerptSpans({ ...state, tracks: [{ ...track!, locked: true }] })).toEqual([])
 })
 
 it('shows the same picture from the short file, also at double speed', async () => {

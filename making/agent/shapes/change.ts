@@ -4,7 +4,7 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 import { isNumber } from '../tools/input'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
-import { clipShapeOf, clipShapeSize } from './geometry'
+import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import { withMoves } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec } from './spec'
 import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
@@ -84,11 +84,14 @@ export function buildUpdateShapeActions(
   if (!spec) return { actions: [], errors }
   const changes: ClipProps = {}
   if (has('x', 'y', 'w', 'h')) Object.assign(changes, centreOf(spec, canvas))
-  if (has('w', 'h', 'points', 'innerRatio', ...ROUNDNESS_NAMES))
-    changes.shape = { ...props.shape, ...clipShapeOf(spec) }
+  if (has('w', 'h', 'points', 'innerRatio', ...ROUNDNESS_NAMES)) {
+    const pathData = resizedPath(spec.pathData, spec.w / now.w, spec.h / now.h)
+    changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, pathData }) }
+  }
   if (has('fill', 'gradient')) changes.fill = { opacity: props.fill?.opacity ?? 100, ...fillProps(spec) }
   if (has('stroke'))
-    changes.stroke = patch.stroke === null ? undefined : { lineCap: 'round', ...props.stroke, ...spec.stroke }
+    changes.stroke =
+      patch.stroke !== null && spec.stroke ? { lineCap: 'round', ...props.stroke, ...spec.stroke } : undefined
   if (has('opacity')) changes.opacity = spec.opacity
   if (has('rotation')) changes.rotation = spec.rotation
   if (Object.keys(changes).length === 0) return { actions: [], errors: [...errors, 'Nichts zu ändern.'] }

@@ -1,4 +1,11 @@
-import { type ClipShape, shapeOf } from '@/common/graphics'
+import {
+  type ClipShape,
+  mat3Scale,
+  parseSvgPathData,
+  shapeOf,
+  svgPathData,
+  transformPath,
+} from '@/common/graphics'
 import type { TimelineClip } from '@/common/project'
 import type { ShapeSpec } from './spec'
 
@@ -22,6 +29,13 @@ export function clipShapeOf(spec: ShapeSpec): ClipShape {
     case 'path':
       return { shapeType, pathData, width: w, height: h }
   }
+}
+
+/** Paths are drawn by their own numbers, not by their box. */
+export function resizedPath(pathData: string, x: number, y: number): string {
+  const paths = x === 1 && y === 1 ? null : parseSvgPathData(pathData)
+  if (!paths || !Number.isFinite(x * y)) return pathData
+  return paths.map((path) => svgPathData(transformPath(path, mat3Scale(x, y)))).join(' ')
 }
 
 const RADIUS = 60

@@ -79,6 +79,19 @@ test.each([
   [{ type: 'rect', zIndex: 'TOP' }, '*tvc'],
 ])('%j lies in its place among the tracks', (shape, tracks) => expect(order(add(shape).state)).toBe(tracks))
 
+test('a path grows with its box', () => {
+  const { state, clip } = add({ type: 'path', w: 300, h: 300, pathData: 'M0,-150 L150,150 L-150,150 Z' })
+  const { actions } = buildUpdateShapeActions(clip, { w: 450, h: 600 }, { canvas })
+  const { shape } = clipOf(run(state, ...actions), clip.id).props!
+  expect(shape).toMatchObject({ width: 450, height: 600, pathData: 'M0 -300L225 300L-225 300Z' })
+})
+
+test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
+  const { state, clip } = add({ type: 'ellipse', stroke: { color: '#ff0000', width: 7 } })
+  const { actions } = buildUpdateShapeActions(clip, { stroke }, { canvas })
+  expect(clipOf(run(state, ...actions), clip.id).props!.stroke).toBeUndefined()
+})
+
 describe('a drawn rectangle', () => {
   const box = { type: 'rect', x: 860, y: 490, w: 200, h: 100 }
 

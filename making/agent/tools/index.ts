@@ -61,6 +61,15 @@ const DRAWING_TOOLS: ReadonlySet<string> = new Set([
   'add_image',
 ])
 
+/** What they add lies on tracks, which a graphic neither shows nor exports. */
+const FILM_TOOLS: ReadonlySet<string> = new Set([
+  'insert_graphic',
+  'insert_from_source',
+  'add_clip',
+  'add_track',
+  'animate_text',
+])
+
 /** What the model is offered in one run. */
 export function offeredTools(
   { script, drawing, graphics }: Toolsets,
@@ -68,6 +77,7 @@ export function offeredTools(
 ): AgentTool[] {
   const isOffered = ({ name, onlyInGraphics }: AgentTool) => {
     if (script) return name === 'draw'
+    if (graphics && FILM_TOOLS.has(name)) return false
     if (drawing) return DRAWING_TOOLS.has(name)
     return graphics || !onlyInGraphics
   }

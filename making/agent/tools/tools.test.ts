@@ -3,7 +3,7 @@ import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
-import { AGENT_TOOLS } from '.'
+import { AGENT_TOOLS, offeredTools } from '.'
 import { executeToolCall } from './execute'
 
 const blur: EffectInstance = {
@@ -265,6 +265,18 @@ test('media go into a new bin, and later into one by its name', async () => {
   })
   const moved = await callTool('manage_bin', { action: 'move', name: 'URLAUB', media_ids: ['m'] }, after)
   expect(moved.result).toMatchObject({ ok: true, moved: ['m'] })
+})
+
+test.each([
+  [{ graphics: true }, ['update_shape']],
+  [{ graphics: true, drawing: true }, ['update_shape']],
+  [{ drawing: true }, ['add_clip', 'update_shape']],
+  [{}, ['insert_graphic', 'add_clip', 'update_shape']],
+])('with %j, what adds to tracks is offered for films alone', (toolsets, expected) => {
+  const names = offeredTools(toolsets, []).map(({ name }) => name)
+  expect(['insert_graphic', 'add_clip', 'update_shape'].filter((name) => names.includes(name))).toEqual(
+    expected,
+  )
 })
 
 test('ranges, notes and exports', async () => {

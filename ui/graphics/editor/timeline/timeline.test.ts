@@ -44,14 +44,14 @@ test('a drag goes in whole frames, and a twitch is none', () => {
   expect([stepper.total, stepper.dragging]).toEqual([3 * FRAME, true])
 })
 
-test('keys never land on one of the same property that stays', () => {
+test('keys never land on one of the same property that stays, nor before the film', () => {
   const path = 'transform/rotation'
   const desk = new Desk().run('layer.new.null', { layerId: 'a' }).at(0)
   desk.run('prop.toggleAnimated', { layerId: 'a', path })
   for (const t of [1, 2]) desk.run('prop.set', { layerId: 'a', path, value: t, t: t * SECOND })
   const ids = desk.property('a', path).keys.map(({ id }) => id)
   const check = keyMoveCheck(desk, keyRefsOf(desk, ids.slice(0, 2)), FPS)
-  expect([SECOND, 2 * SECOND, SECOND / 2, -SECOND].map(check)).toEqual([false, false, true, true])
+  expect([SECOND, 2 * SECOND, SECOND / 2, -SECOND].map(check)).toEqual([false, false, true, false])
   expect(keyMoveCheck(desk, keyRefsOf(desk, ids), FPS)(SECOND)).toBe(true)
 })
 

@@ -8,7 +8,7 @@ import {
 } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
 
-/** Tells whether keys can move by some ticks without landing on one of the same property that stays. */
+/** Tells whether keys can move by some ticks, neither onto one of the same property that stays nor out of the film. */
 export function keyMoveCheck(
   comp: Pick<GraphicCompBody, 'layers'>,
   refs: readonly KeyRef[],
@@ -27,6 +27,6 @@ export function keyMoveCheck(
   return (total) =>
     properties.every(
       ({ moving, resting }) =>
-        resting.size === 0 || !moving.some((t) => resting.has(snapTicksToFrame(t + total, fps))),
+        !moving.some((t) => (total < 0 && t + total < 0) || resting.has(snapTicksToFrame(t + total, fps))),
     )
 }
