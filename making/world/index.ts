@@ -24,6 +24,7 @@ export const world: World = {
     showPanel: () => false,
   },
   projects: { retitle: async () => null },
+  films: { make: onlyInPage('Das Rendern von Filmen') },
 }
 
 export const provideWorld = (parts: Partial<World>): World => Object.assign(world, parts)

@@ -1,4 +1,5 @@
 import type { EditorAction } from '@/common/editing'
+import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
 import type { EditorState, MediaKind } from '@/common/project'
 
 /** Short texts that the user sees, whatever the window shows. */
@@ -80,6 +81,17 @@ interface Projects {
   retitle(project: { path: string; id: string | null; name: string }, title: string): Promise<string | null>
 }
 
+interface Films {
+  /** Makes a film as soon as those before it are done; a failure has a `code`, ABORTED when it was stopped. */
+  make(
+    order: QueuedExport,
+    watch: {
+      signal: AbortSignal
+      onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
+    },
+  ): Promise<NonNullable<ExportQueueJob['result']>>
+}
+
 /** What only the page has, and work without a page needs now and then. */
 export interface World {
   messages: Messages
@@ -87,4 +99,5 @@ export interface World {
   account: Account
   editor: EditorWindow
   projects: Projects
+  films: Films
 }

@@ -1,4 +1,5 @@
 import { provideWorld } from '@/making/world'
+import { loadExportQueue } from '@/ui/export'
 import { decodePicture, readMedium } from '@/ui/pictures'
 import { accountHome, authApiBaseUrl, authService, isAuthApiAnnounced } from '@/ui/shell/account'
 import { globalToast } from '@/ui/shell/toast'
@@ -26,6 +27,9 @@ export const lendPage = () =>
         const answer = await retitleProject({ projectPath: path, projectId: id, currentName: name, title })
         return answer.success && !answer.skipped ? answer.name : null
       },
+    },
+    films: {
+      make: async (order, watch) => (await loadExportQueue()).exportInQueue(order, watch),
     },
     account: { token: () => authService.getAccessToken(), address: accountAddress },
   })

@@ -7,3 +7,5 @@ export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || locatio
 export const startExportPage = () => import('./page').then(({ showExportPage }) => showExportPage())
 
 export const loadFrameExport = () => import('./currentFrame')
+
+export const loadExportQueue = () => import('./queue/run')

@@ -1,10 +1,11 @@
-import { getEffectDefinition } from '@/common/effects'
 import {
   chaptersOf,
   type ExportProgressEvent,
+  filmGaps,
   findFormat,
   formatControls,
   fpsOf,
+  isFrozen,
   type QueuedExport,
   type WysiwygExportSuccess,
 } from '@/common/export'
@@ -42,35 +43,16 @@ export interface ExportedFilm {
   reusedFrames?: number
 }
 
-const list = (names: readonly string[]) => names.join(', ')
-
-/** Media without a file that a clip of the film needs. */
-function missingMedia({ unresolvedMedia, tracks, media, editorState }: ExportTimelinePayload): string[] {
-  const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks ?? [])
-  const used = new Set([...tracks, ...nested].flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
-  return media
-    .filter(({ id }) => unresolvedMedia.includes(id) && used.has(id))
-    .map(({ name, id }) => name || id)
-}
-
-const hasMovingPicture = ({ tracks }: ExportTimelinePayload) =>
-  tracks.some(({ clips }) => clips.some(({ type, isFreezeFrame }) => type === 'video' && !isFreezeFrame))
-
 /** What the finished film lacks, in the user's words. */
 export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
-  const { audioMissing, audioSkipped, undrawnEffects, frozen, staleFrames } = result
-  const effects = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
-  const missing = missingMedia(payload)
+  const { audioMissing, audioSkipped, staleFrames } = result
   return [
-    missing.length > 0 && `Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`,
+    ...filmGaps(payload, result),
     audioMissing &&
       'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist die Festplatte voll). Platz schaffen und erneut exportieren.',
     audioSkipped.length > 0 &&
-      `Ton fehlt für ${audioSkipped.length} Clip(s): ${list(audioSkipped)}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
-    effects.length > 0 &&
-      `Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`,
-    frozen &&
-      hasMovingPicture(payload) &&
+      `Ton fehlt für ${audioSkipped.length} Clip(s): ${audioSkipped.join(', ')}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
+    isFrozen(payload, result) &&
       'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
     staleFrames > 0 &&
       `Die Vorschau brauchte für ${staleFrames} Bild(er) einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,

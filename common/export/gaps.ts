@@ -1,0 +1,39 @@
+import { getEffectDefinition } from '@/common/effects'
+import type { ExportTimelinePayload } from '@/common/project'
+import type { WysiwygExportSuccess } from './messages'
+
+const list = (names: readonly string[]) => names.join(', ')
+
+/** Media without a file that a clip of the film needs. */
+function missingMedia({ unresolvedMedia, tracks, media, editorState }: ExportTimelinePayload): string[] {
+  const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks ?? [])
+  const used = new Set([...tracks, ...nested].flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
+  return media
+    .filter(({ id }) => unresolvedMedia.includes(id) && used.has(id))
+    .map(({ name, id }) => name || id)
+}
+
+/** Pictures that a finished film lacks, in the user's words. */
+export function filmGaps(
+  payload: ExportTimelinePayload,
+  { undrawnEffects }: Pick<WysiwygExportSuccess, 'undrawnEffects'>,
+): string[] {
+  const effects = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
+  const missing = missingMedia(payload)
+  return [
+    ...(missing.length > 0
+      ? [`Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`]
+      : []),
+    ...(effects.length > 0
+      ? [`Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`]
+      : []),
+  ]
+}
+
+/** Whether a film stands still although videos play in it. */
+export const isFrozen = (
+  { tracks }: ExportTimelinePayload,
+  { frozen }: Pick<WysiwygExportSuccess, 'frozen'>,
+) =>
+  frozen &&
+  tracks.some(({ clips }) => clips.some(({ type, isFreezeFrame }) => type === 'video' && !isFreezeFrame))

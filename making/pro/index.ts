@@ -1,0 +1,3 @@
+export { type CaptionRequest, captionActions, type WordsByMedia, wordsOfAnalysis } from './captions'
+export { readableTextActions } from './contrast'
+export { type RenderedVideo, renderProject, renderTimelineVideo } from './render'

@@ -1,0 +1,1 @@
+export { type RenderedVideo, type RenderOptions, renderProject, renderTimelineVideo } from './render'

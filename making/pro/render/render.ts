@@ -1,0 +1,91 @@
+import { buildExportTimelinePayload, isFrozen, type QueuedExport } from '@/common/export'
+import { exportedState } from '@/common/graphics'
+import { toLocalMediaUrl } from '@/common/media'
+import type { EditorState } from '@/common/project'
+import { type DesktopApi, desktop } from '@/host/bridge'
+import { world } from '@/making/world'
+import { editorOf, loadProjectState } from '@/making/world/projects'
+import { noticeOf } from './notices'
+import { assertRenderedFile } from './written'
+
+const UNNAMED = 'ki_schnitt'
+const WORKS = 'Schnitt wird gerendert…'
+const AGAIN = 'Bild stand still — wird erneut gerendert…'
+
+export interface RenderOptions {
+  /** Of the file; the project's name otherwise. */
+  name?: string
+  projectPath: string | null
+  signal?: AbortSignal
+  onStatus?(text: string): void
+  /** Told before the film is begun. */
+  onRenderTarget?(path: string): void
+  api?: { exportAPI: Pick<DesktopApi['exportAPI'], 'renderPath'>; fs: Pick<DesktopApi['fs'], 'exists'> }
+}
+
+export interface RenderedVideo {
+  outputPath: string
+  /** For players. */
+  videoUrl: string
+  downloadName: string
+  bytes: number
+  sizeMb: string | null
+  /** What is wrong with it, in the user's words. */
+  engineNotice: string | null
+  ms: number
+  framesPerSec: number | null
+}
+
+const isStop = (error: unknown) => (error as { code?: unknown } | null)?.code === 'ABORTED'
+
+/** Renders a film as its editor shows it, without any dialog. */
+export async function renderTimelineVideo(
+  state: EditorState,
+  { name, projectPath, signal, onStatus, onRenderTarget, api = desktop() }: RenderOptions,
+): Promise<RenderedVideo> {
+  const stopped = () => new DOMException('Abgebrochen.', 'AbortError')
+  if (signal?.aborted) throw stopped()
+  const payload = buildExportTimelinePayload(exportedState(state))
+  const place = await api.exportAPI.renderPath(name || state.projectName || UNNAMED, projectPath)
+  if (!place.success) throw new Error(`Kein Ausgabepfad: ${place.error || 'unbekannter Fehler'}`)
+  const outputPath = place.path
+  onRenderTarget?.(outputPath)
+  const { width, height, fps } = payload.canvasSettings
+  const encoder = { codecWord: 'h264', preset: 'faster', crf: 18 }
+  const order: QueuedExport = { payload, outputPath, width, height, fps, encoder }
+
+  const make = (label: string) => {
+    onStatus?.(label)
+    return world.films
+      .make(order, {
+        signal: signal ?? new AbortController().signal,
+        onProgress: ({ percent, status }) =>
+          onStatus?.([`${label} ${Math.round(percent)} %`, status].filter(Boolean).join(' · ')),
+      })
+      .catch((error) => {
+        throw isStop(error) ? stopped() : error
+      })
+  }
+  let result = await make(WORKS)
+  if (isFrozen(payload, result)) {
+    console.warn(`[renderTimeline] frozen render (${result.movingFrames} moving frames) — rendering again`)
+    result = await make(AGAIN)
+  }
+  const bytes = await assertRenderedFile(outputPath, result.bytes, api)
+  return {
+    outputPath,
+    videoUrl: toLocalMediaUrl(outputPath)!,
+    downloadName: outputPath.split(/[\\/]/).at(-1)!,
+    bytes,
+    sizeMb: bytes > 0 ? (bytes / 1024 ** 2).toFixed(2) : null,
+    engineNotice: noticeOf(payload, result),
+    ms: result.ms,
+    framesPerSec: result.framesPerSec,
+  }
+}
+
+/** The same for a project, whether an editor has it open or not. */
+export async function renderProject(projectPath: string, options: Omit<RenderOptions, 'projectPath'> = {}) {
+  const state = editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state
+  return renderTimelineVideo(state, { ...options, projectPath })
+}
