@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, prepareChain, testFolder } from './helpers'
+import { importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('effects')
 const film = join(folder, 'Strand.mp4')
@@ -21,6 +21,7 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
 
   await (await importFilm(app, film)).click()
   const clip = (await page.waitForSelector('[data-clip-id][title^="Strand"]'))!
+  await pressKeys(page, 'Control+Shift+KeyA')
 
   await page.locator('nav ::-p-text(Effekte)').click()
   await page.locator('[aria-label=Effektart] ::-p-text(Filter)').click()
