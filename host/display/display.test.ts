@@ -3,9 +3,9 @@ import type { ShellWindow, WindowOptions } from '@/platform/shell'
 import { ExternalDisplay } from './externalDisplay'
 
 const SCREENS = [
-  { width: 1920, height: 1080, x: 0, y: 0, isPrimary: true },
-  { width: 1280, height: 720, x: 1920, y: 0, isPrimary: false },
-  { width: 800, height: 600, x: 3200, y: 0, isPrimary: false },
+  { width: 1920, height: 1080, x: 0, y: 0, isPrimary: true, isOwn: true },
+  { width: 1280, height: 720, x: 1920, y: 0, isPrimary: false, isOwn: false },
+  { width: 800, height: 600, x: 3200, y: 0, isPrimary: false, isOwn: false },
 ]
 
 let opened: { options: WindowOptions; closed: boolean; leave(): void }[]
@@ -61,4 +61,10 @@ test('a display that is not there closes what was open, and says so', async () =
   expect(display.isActive()).toBe(false)
   screens = SCREENS.slice(0, 1)
   expect(await display.open()).toMatchObject({ error: expect.stringContaining('kein zweiter Bildschirm') })
+})
+
+test('whoever edits on the monitor gets the picture on the notebook', async () => {
+  screens = SCREENS.map((screen, at) => ({ ...screen, isOwn: at === 1 }))
+  await output().open()
+  expect(opened[0]!.options).toMatchObject({ left: 0, width: 1920 })
 })

@@ -24,9 +24,9 @@ interface WindowSurroundings {
   confirmLeaving(window: OwnWindow): Promise<boolean>
 }
 
-/** The main display: a window that is still out of sight stands beside none of them. */
+/** The main display: a window that is still out of sight stands beside none of them, and a page that has just begun knows none. */
 const MAIN_DISPLAY = `(async () => {
-  const { screens } = await getScreenDetails().catch(() => ({ screens: [screen] }))
+  const { screens } = await (globalThis.getScreenDetails?.() ?? Promise.reject()).catch(() => ({ screens: [screen] }))
   const { availLeft, availTop, availWidth, availHeight } = screens.find((one) => one.isPrimary) ?? screens[0]
   return { left: availLeft ?? 0, top: availTop ?? 0, width: availWidth, height: availHeight }
 })()`

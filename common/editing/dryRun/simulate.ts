@@ -90,11 +90,11 @@ function newClipIds(before: EditorState, after: EditorState, again: () => Editor
   return added.filter((id) => second.has(id))
 }
 
-function judge(before: EditorState, after: EditorState, action: EditorAction): Verdict {
+function judge(before: EditorState, after: EditorState, action: EditorAction, makesRoom: boolean): Verdict {
   const payload = isRecord(action.payload) ? action.payload : {}
   if (after === before || after.tracks === before.tracks)
     return after === before ? unchanged(before, action, payload) : { status: 'ok' }
-  const overlap = newOverlap(before, after)
+  const overlap = !makesRoom && newOverlap(before, after)
   if (overlap) {
     const [one, other] = overlap
     return refuse(
@@ -110,13 +110,15 @@ function judge(before: EditorState, after: EditorState, action: EditorAction): V
 /** Tries changes on a copy, one after the other as the editor would, and says what comes of each. */
 export function dryRun(state: EditorState, steps: readonly DryRunStep[]): DryRun {
   let now = state
-  const results = steps.map(({ id, type, payload }): DryRunResult => {
+  const results = steps.map(({ id, type, payload }, index): DryRunResult => {
+    // A longer clip lies on the next one until that has been moved away.
+    const makesRoom = steps[index + 1]?.type === 'CLEANUP_TRACK_OVERLAPS'
     if (!definitionOf(type))
       return { id, type, ...refuse('UNKNOWN_ACTION', `the editor knows no action ${type}`) }
     const action = { type, payload } as EditorAction
     try {
       const after = settled(now, editorReducer(now, action))
-      const verdict = judge(now, after, action)
+      const verdict = judge(now, after, action, makesRoom)
       if (verdict.status === 'ok') now = after
       return { id, type, ...verdict }
     } catch (error) {

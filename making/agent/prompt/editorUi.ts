@@ -41,10 +41,10 @@ const SHORTCUT_COMMAND_IDS = [
 ]
 
 const UI_PATH_LINES = [
-  '- Media panel (left rail): Import, the Video/Image/Music/Audio/Font/Sticker/Emoji/GIF libraries, Effekte, Grafiken, KI-Video/KI-Bild/Thumbnails/Text-zu-Sprache/…. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).',
+  '- Media panel (left rail): Medien (import, bins), Effekte, Grafiken, Sounds, Musik, Sticker, Stock-Videos, Stock-Bilder, GIFs, Emoji, Schriften, Stimmen, KI-Video, KI-Bild, Thumbnails, Avatar-Videos, Text-zu-Sprache, KI-Musik. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).',
   '- Eigenschaften › Video › Styles: Farbe, Helle, HSL, Farbkurven, LUT, then Looks, Farbräder, Farbton-Kurven, HSL-Sekundär, Farbabgleich. Audio › Einfach: Clip-Typ (Dialog/Musik/SFX/Atmo, "Lautheit angleichen"), Lautstärke, Ein-/Ausblenden, Auto-Ducking.',
   '- Mixer: track faders, mute/solo, Master, LUFS meter, Lautheitsziel. Projekt: Marken, Metadaten, Notizen. Verlauf: undo history.',
-  '- Preview header: Zoom, Vergleichsansicht, Scopes (dock: Waveform, Parade, Vektorskop, Histogramm). Source monitor: double-click a media item; , = insert, . = overwrite. Graph Editor dock: Inspector keyframe diamond or Timeline toolbar › Mehr › Graph Editor.',
+  '- Preview header: Zoom, Vergleichsansicht, Scopes (dock: Waveform, Parade, Vektorskop, Histogramm). Source monitor: double-click a media item; , = insert, . = overwrite. Graph Editor dock: Inspector keyframe diamond or Timeline toolbar › More tools (…) › Graph Editor.',
 ]
 
 const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).join('/')

@@ -28,11 +28,17 @@ export const applyLut: AgentTool = {
         ? usual
         : clampToRange(wanted, 'intensity', { min: 0, max: 100 }, notes)
     const preset = resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
-    if (!preset)
-      notes.push(
-        `"${lut}" is not a built-in LUT (${BUILT_IN_LUTS}) — it only shows if the user imported a LUT file of that name`,
-      )
-    const payload = { clipId, lutFilename: lut, lutIntensity: intensity / 100 }
+    // An imported one is a table that some clip carries already.
+    const state = project.state()
+    const own = preset
+      ? undefined
+      : state.tracks
+          .flatMap(({ clips }) => clips.map((one) => simpleColorOf(one).lut))
+          .find((one) => one?.filename === lut && one.table)
+    if (!preset && !own)
+      refuse(`"${lut}" is neither a built-in LUT (${BUILT_IN_LUTS}) nor one that a clip of this project uses`)
+    const lutTable = own?.table ? state.lutTables[own.table] : undefined
+    const payload = { clipId, lutFilename: lut, lutIntensity: intensity / 100, ...(lutTable && { lutTable }) }
     project.apply([{ type: 'APPLY_LUT', payload }])
     return { clipId, lut, intensity, ...(preset && { preset }), ...withWarnings(notes) }
   },

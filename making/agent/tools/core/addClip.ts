@@ -13,6 +13,8 @@ import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 const TITLE_LETTERS = 40
+/** How long pictures and words stand when nobody says it. */
+const UNKNOWN_SECONDS = 5
 
 type Draft = Partial<TimelineClip> & ToolInput
 
@@ -35,8 +37,9 @@ function draftOf(state: EditorState, given: ToolInput): Draft {
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   clip.start ??= 0
   if (clip.duration === undefined || clip.duration === null) {
-    const start = isNumber(clip.start) ? clip.start : 0
-    clip.duration = Math.max(0.04, (state.projectDuration || 5) - start)
+    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const rest = (medium?.duration ?? 0) - (isNumber(clip.inPoint) ? clip.inPoint : 0)
+    clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
   }
   clip.id ??= freshId(clip.type ?? 'clip')
   return clip
@@ -144,7 +147,11 @@ export const addClip: AgentTool = {
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(state, clip) } },
     ]
-    if (isNew) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: topTrackCount(state) } })
+    if (isNew)
+      actions.unshift({
+        type: 'ADD_TRACK',
+        payload: track.type === 'audio' ? { track } : { track, position: topTrackCount(state) },
+      })
     project.apply(actions)
     return {
       trackId: track.id,

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, isNumber, isText, refuse } from '../input'
 import { lineBreaks } from './text'
@@ -12,6 +12,24 @@ function plain(clip: TimelineClip, property: string, value: unknown): unknown {
   return isNumeric ? Number(value) : value
 }
 
+/** Facts of a clip that other tools change: written among its properties nothing would read them. */
+const OTHER_TOOLS: Readonly<Record<string, string>> = {
+  start: 'move_clip',
+  trackId: 'move_clip',
+  duration: 'trim_clip',
+  inPoint: 'trim_clip',
+  outPoint: 'trim_clip',
+  speed: 'set_speed',
+  rate: 'set_speed',
+  x: '"posX"',
+  y: '"posY"',
+  position: '"posX" and "posY"',
+  effects: 'apply_effect',
+  transition: 'set_transition',
+  transitionIn: 'set_transition',
+  transitionOut: 'set_transition',
+}
+
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
@@ -22,6 +40,8 @@ const updateClipProp: AgentTool = {
   run(project, { clipId, property, value }) {
     if (!clipId || !property) refuse('clipId and property are required')
     const { clip } = clipNamed(project.state(), clipId)
+    const other = OTHER_TOOLS[property as string]
+    if (other) refuse(`${property} is no property to be set here: use ${other}`)
     project.apply([
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property, value: plain(clip, property, value) } },
     ])
@@ -87,30 +107,41 @@ const deleteClip: AgentTool = {
   },
 }
 
-const addEffect: AgentTool = {
-  name: 'add_effect',
+const moveClip: AgentTool = {
+  name: 'move_clip',
   description:
-    'Put an effect of the older kind on a clip. Prefer apply_effect, whose effects can be changed and animated.',
-  input: {
-    clipId: { type: 'string' },
-    effect: { type: 'object', description: 'At least {id, type, name}; also parameters.' },
-  },
-  required: ['clipId', 'effect'],
+    'Move a clip to another start (seconds), also to another track of the same kind. On the main track the others make room, so clips change places.',
+  input: { clipId: { type: 'string' }, start: { type: 'number' }, trackId: { type: 'string' } },
+  required: ['clipId', 'start'],
   changes: true,
-  run(project, { clipId, effect }) {
-    if (!clipId || !effect) refuse('clipId and effect are required')
-    if (!effect.id || !effect.type || !effect.name) refuse('effect.id, effect.type, effect.name are required')
-    clipNamed(project.state(), clipId)
-    const whole = { enabled: true, parameters: {}, ...effect }
-    project.apply([{ type: 'ADD_EFFECT_TO_CLIP', payload: { clipId, effect: whole } }])
-    return { clipId, effectId: effect.id }
+  run(project, { clipId, start, trackId }) {
+    if (!clipId || !isNumber(start)) refuse('clipId and start (number) are required')
+    const { track } = clipNamed(project.state(), clipId)
+    const newStart = Math.max(0, start)
+    if (trackId && trackId !== track.id) {
+      if (!project.state().tracks.some(({ id }) => id === trackId)) refuse(`track ${trackId} not found`)
+      project.apply([
+        {
+          type: 'MOVE_CLIP_BETWEEN_TRACKS',
+          payload: { clipId, sourceTrackId: track.id, targetTrackId: trackId, newStart },
+        },
+      ])
+    } else {
+      // The main track has no free places: the clip goes before the first one that the time doesn't pass.
+      const next = inTimeOrder(track.clips).find(
+        (other) => other.id !== clipId && newStart < other.start + other.duration / 2,
+      )
+      const order = isMainTrack(track) && { beforeClipId: next?.id ?? null }
+      project.apply([{ type: 'MOVE_CLIP', payload: { clipId, newStart, ...order } }])
+    }
+    return { clipId, trackId: trackId || track.id }
   },
 }
 
 const setTransition: AgentTool = {
   name: 'set_transition',
   description:
-    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). kind is a transition such as fade, crossfade, dip-black, wipe-left, push-left, zoom-in, iris or flash; duration in seconds. The two clips must touch.',
+    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). kind is a transition such as fade, crossfade, dip-black, wipe-left, push-left, zoom-in, iris or flash; duration in seconds. kind "none" takes the transition away. The two clips must touch.',
   input: {
     clipId: { type: 'string' },
     direction: { type: 'string', enum: ['in', 'out'] },
@@ -127,7 +158,9 @@ const setTransition: AgentTool = {
     const isIn = direction === 'in'
     const clips = inTimeOrder(track.clips)
     const neighbour = clips[clips.indexOf(clip) + (isIn ? -1 : 1)]
-    const transition = { type: kind, duration }
+    // A record without a length would be drawn as the usual one.
+    const isGone = kind === 'none' || kind === 'cut' || duration <= 0
+    const transition = isGone ? null : { type: kind, duration }
     const actions: EditorAction[] = [
       {
         type: 'ADD_TRANSITION',
@@ -149,4 +182,4 @@ const setTransition: AgentTool = {
   },
 }
 
-export const clipTools = [updateClipProp, splitClip, trimClip, deleteClip, addEffect, setTransition]
+export const clipTools = [updateClipProp, splitClip, trimClip, deleteClip, moveClip, setTransition]

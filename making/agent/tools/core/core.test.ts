@@ -40,6 +40,7 @@ test.each<[string, ToolInput, string]>([
   ],
   ['add_clip', { clip: { type: 'video', start: 9, duration: 2 } }, 'a video clip needs mediaId'],
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
+  ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['fly', {}, 'unknown tool: fly'],
 ])('%s %j tells the model what to do instead', async (name, input, error) => {
   const { result, history } = await callTool(name, input)
@@ -51,7 +52,7 @@ describe('a text clip', () => {
   const texts = (state: ReturnType<typeof beach>) =>
     state.tracks.filter(({ type }) => type === 'text').map(({ name, clips }) => [name, clips.length])
 
-  test('needs nothing but its words: it gets a track of its own and lasts to the end', async () => {
+  test('needs nothing but its words: it gets a track of its own and can be read', async () => {
     const { result, after } = await callTool(
       'add_clip',
       { clip: { text: 'Hallo\\nWelt' } },
@@ -62,7 +63,7 @@ describe('a text clip', () => {
       type: 'text',
       text: 'Hallo\nWelt',
       start: 0,
-      duration: 8,
+      duration: 5,
       props: { text: 'Hallo\nWelt' },
     })
   })
@@ -142,4 +143,29 @@ test('of a long project a model reads as much as it can take, and finds the clip
   })
   const range = await callTool('list_state', { from: 20, to: 22 }, state)
   expect(range.result).toMatchObject({ state: { tracks: [{ clips: [{ id: 'c20' }, { id: 'c21' }] }] } })
+})
+
+test('a transition is taken away, not replaced by another', async () => {
+  const set = { clipId: 'b', direction: 'in' }
+  const { after: faded } = await callTool('set_transition', { ...set, kind: 'crossfade', duration: 1 })
+  expect(clipOf(faded, 'b').transitionIn ?? clipOf(faded, 'b').transition).toMatchObject({ duration: 1 })
+  const { after } = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, faded)
+  const { transitionIn, transition } = clipOf(after, 'b')
+  expect([transitionIn ?? null, transition ?? null]).toEqual([null, null])
+})
+
+test('clips of the main track change places, and slow motion makes room on others', async () => {
+  const film = project([
+    track('t1', [clip('a', 0, 3), clip('b', 3, 2)]),
+    track('v2', [clip('c', 0, 3), clip('d', 3, 2)]),
+  ])
+  const { after, result } = await callTool('move_clip', { clipId: 'b', start: 0 }, film)
+  expect(result).toMatchObject({ ok: true, trackId: 't1' })
+  expect(['a', 'b'].map((id) => clipOf(after, id).start)).toEqual([2, 0])
+  const slow = await callTool('set_speed', { clip_id: 'c', rate: 0.5 }, film)
+  expect(slow.result).toMatchObject({ ok: true })
+  expect(['c', 'd'].map((id) => [clipOf(slow.after, id).start, clipOf(slow.after, id).duration])).toEqual([
+    [0, 6],
+    [6, 2],
+  ])
 })

@@ -62,11 +62,15 @@ const addTrack: AgentTool = {
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
     if (!TRACK_TYPES.includes(track.type)) refuse(`track.type must be video|audio|text, got ${track.type}`)
     if (state.tracks.some(({ id }) => id === track.id)) refuse(`track id ${track.id} already exists`)
-    const asked = [wanted, own].find(isNumber) ?? 0
-    const position = Math.max(asked, topTrackCount(state))
+    const asked = [wanted, own].find(isNumber)
+    // Sounds go to the bottom by themselves.
+    const position =
+      asked === undefined && track.type === 'audio' ? undefined : Math.max(asked ?? 0, topTrackCount(state))
     const whole: TimelineTrack = { clips: [], muted: false, locked: false, hidden: false, ...track }
-    project.apply([{ type: 'ADD_TRACK', payload: { track: whole, position } }])
-    return { trackId: track.id, position }
+    project.apply([
+      { type: 'ADD_TRACK', payload: { track: whole, ...(position !== undefined && { position }) } },
+    ])
+    return { trackId: track.id, ...(position !== undefined && { position }) }
   },
 }
 
