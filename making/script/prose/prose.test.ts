@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { scriptedTransport } from '@/common/models/testing'
+import { NARRATIONS } from '@/platform/standins/llm/samples'
 import { videoFormFor } from '../kinds'
+import { fillerPhraseIn } from '../kinds/filler'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities } from '../storyboard'
 import { askForProse, proseFaults, proseWordBudget } from '.'
 import { flowFaultsFromAnswer } from './flow'
@@ -112,3 +114,29 @@ test.each([
   const answer = await askForProse({ ...question, transport })
   expect(answer).toEqual({ text: 'Die alte Brücke steht noch immer.', faults: [], attempts: 1 })
 })
+
+test.each(NARRATIONS.map((narration) => [narration.kind, narration] as const))(
+  'a good text for a film of the kind "%s" has nothing to be mended',
+  (kind, { text, things }) => {
+    const count = text.split(/\s+/).length
+    expect(
+      proseFaults(text, {
+        budget: { words: count },
+        sceneCount: 3,
+        maxWords: 22,
+        form: videoFormFor(kind, { ratioId: '16:9' }),
+        language: 'de',
+        entities: parseEntities(
+          things.map((name) => ({ kind: 'environment', name, descriptor: 'a' })),
+          [],
+        ),
+      }),
+    ).toEqual([])
+    expect(
+      text
+        .split(/(?<=[.!?:])\s+/)
+        .map(fillerPhraseIn)
+        .filter(Boolean),
+    ).toEqual([])
+  },
+)
