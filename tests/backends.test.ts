@@ -1,8 +1,10 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { delimiter, join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { toLocalMediaUrl } from '@/common/media/address'
 import { type RunningApp, startApp } from './app'
 import { builtApp } from './build'
 import { click, makeFilm, prepareTests, testFolder } from './helpers'
@@ -73,33 +75,58 @@ test.each([
   expect(pidsOf(words)).not.toContain(pid)
 })
 
-test('the editing backend has its film made by the editor', async () => {
-  const source = join(app.projectsRoot, 'source.mp4')
+/** Names files as the backend does, and allows no page of another origin to read them. */
+async function serve(file: string) {
+  const server = createServer((_, response) => {
+    response.writeHead(200, { 'Content-Type': 'video/mp4' }).end(readFileSync(file))
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  return { url: `http://127.0.0.1:${port}/media/source`, stop: () => server.close() }
+}
+
+test.each([
+  ['of its own size', [320, 180], [320, 180], '320x180'],
+  ['larger than its canvas', [320, 180], [640, 360], '640x360'],
+  ['of an odd size', [321, 181], [321, 181], '320x180'],
+])('the editing backend has a film %s made by the editor', async (_, canvas, [width, height], size) => {
+  const source = join(folder, 'source.mp4')
   makeFilm(source, 2, { hasSound: true })
-  const outputPath = join(folder, 'made.mp4')
+  const { url, stop } = await serve(source)
+  const outputPath = join(folder, `made-${width}.mp4`)
   const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 1 }
+  const [canvasWidth, canvasHeight] = canvas
   const timeline = {
     version: 2,
     tracks: [{ id: 't', name: 't', type: 'video', clips: [clip] }],
-    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 2, url: toLocalMediaUrl(source) }],
+    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 2, url }],
     unresolvedMedia: [],
-    canvasSettings: { width: 320, height: 180, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: { canvasWidth: 320, canvasHeight: 180, fps: 30, proxyMode: 'full', duration: 1 },
+    canvasSettings: {
+      width: canvasWidth,
+      height: canvasHeight,
+      fps: 30,
+      aspectRatio: '16:9',
+      backgroundColor: '#000000',
+    },
+    editorState: { canvasWidth, canvasHeight, fps: 30, proxyMode: 'full', duration: 1 },
     startSec: 0,
     endSec: 1,
     durationSec: 1,
   }
-  const job = { timeline, width: 320, height: 180, fps: 30, codec: 'h264', outputPath, jobId: 'backend' }
+  const job = { timeline, width, height, fps: 30, codec: 'h264', outputPath, jobId: 'backend' }
   const answer = await fetch(await ready('duzAPI'), { method: 'POST', body: JSON.stringify(job) })
   const events = (await answer.text())
     .trim()
     .split('\n')
     .map((line) => JSON.parse(line))
+  stop()
   expect(events[0]).toEqual({ event: 'mounted', totalFrames: 30 })
   expect(events).toContainEqual({ event: 'audio', haveAudio: true })
   expect(events).toContainEqual({ event: 'progress', frame: 30, total: 30 })
   expect(events.at(-1)).toMatchObject({ event: 'done', ok: true, staleFrames: 0 })
-  expect(existsSync(outputPath)).toBe(true)
+  const asked = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'stream=width,height']
+  const found = execFileSync('ffprobe', [...asked, '-of', 'csv=p=0:s=x', outputPath], { encoding: 'utf8' })
+  expect(found.trim()).toBe(size)
 })
 
 test('a warning names who else is on the graphics card', async () => {

@@ -1,5 +1,6 @@
 export { warmIntraFromNowOn } from './intra/intraWarm'
 export { exportsNote } from './queue/queue'
 export { registerStillFrameHandler } from './stillFrame'
+export { surfaceOf } from './surface'
 export { isBusy, runCaptureExclusive } from './wysiwygEngine'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

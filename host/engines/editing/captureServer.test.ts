@@ -1,9 +1,15 @@
 import { request } from 'node:http'
+import { tmpdir } from 'node:os'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Shell } from '@/platform/shell'
 
 const engine = vi.hoisted(() => ({ isBusy: false, run: vi.fn() }))
-vi.mock('@/host/export', () => ({ isBusy: () => engine.isBusy, runCaptureExclusive: engine.run }))
+vi.mock('@/host/export', async () => ({
+  ...(await vi.importActual<object>('@/host/export/surface')),
+  isBusy: () => engine.isBusy,
+  runCaptureExclusive: engine.run,
+}))
+vi.mock('@/host/paths', () => ({ systemFolder: () => tmpdir() }))
 const { createCaptureServer, MAX_BODY_BYTES } = await import('./captureServer')
 
 let door: Awaited<ReturnType<typeof createCaptureServer>>

@@ -3,8 +3,10 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { isRecord, messageOf } from '@/common/basics'
-import { isBusy, runCaptureExclusive } from '@/host/export'
-import type { Shell } from '@/platform/shell'
+import { isBusy, runCaptureExclusive, surfaceOf } from '@/host/export'
+import { systemFolder } from '@/host/paths'
+import { folderOfProcess, removeFolder, type Shell } from '@/platform/shell'
+import { withFetchedMedia } from './fetchMedia'
 
 export const MAX_BODY_BYTES = 64 * 1024 * 1024
 
@@ -59,7 +61,13 @@ function jobOf(body: unknown): CaptureJob {
   if (!isRecord(body) || !isRecord(body.timeline)) throw new Error('timeline is missing')
   const { timeline, width, height, fps, codec, outputPath, jobId } = body as unknown as CaptureJob
   if (typeof outputPath !== 'string' || !outputPath) throw new Error('outputPath is missing')
-  return { timeline, width, height, fps, codec, outputPath, jobId }
+  const canvas = timeline.canvasSettings as CaptureJob['timeline']['canvasSettings'] | undefined
+  const isCanvas = !canvas || (width === canvas.width && height === canvas.height)
+  const surface = surfaceOf(
+    { width, height, scaleTo: isCanvas ? null : { width, height } },
+    timeline as never,
+  )
+  return { ...surface, fps, codec, outputPath, jobId }
 }
 
 /** The door through which the editing backend has its films made by the editor itself. */
@@ -77,14 +85,21 @@ export async function createCaptureServer({ shell, logger }: CaptureServerOption
     response.writeHead(200, { 'Content-Type': 'application/x-ndjson', 'Cache-Control': 'no-cache' })
     response.flushHeaders()
     const stream = ndjsonStream(response)
+    let folder: string | undefined
     try {
       const windows = shell()
       if (!windows) throw new Error('the application has no windows yet')
-      await runCaptureExclusive(jobOf(body), stream, log, { shell: windows, signal: ending.signal })
+      const job = jobOf(body)
+      const { signal } = ending
+      folder = await folderOfProcess(systemFolder('userData'), 'duz-media')
+      const timeline = await withFetchedMedia(job.timeline, { folder, log, signal })
+      await runCaptureExclusive({ ...job, timeline }, stream, log, { shell: windows, signal })
       stream.end()
     } catch (error) {
       log(`capture failed: ${error instanceof Error ? error.stack : error}`)
       stream.end({ event: 'error', message: messageOf(error) })
+    } finally {
+      if (folder) await removeFolder(folder)
     }
   }
 
