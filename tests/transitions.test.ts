@@ -144,3 +144,32 @@ test('a film that dips to black is black in the middle of it', async () => {
   expect(black).toHaveLength(1)
   expect(Math.abs((black[0]![0]! + black[0]![1]!) / 2 - 2)).toBeLessThan(0.15)
 })
+
+test.each(['linear-burn', 'vivid-light', 'pin-light'])(
+  '%s goes on while two clips change',
+  async (blendMode) => {
+    const cut: Transition = { type: 'crossfade', duration: 1 }
+    const state = timelineOf(cut)
+    const [track] = state.tracks!
+    const clips = track!.clips.map((clip) => ({ ...clip, blendMode }))
+    const ground: TimelineClip = { id: 'g', type: 'image', mediaId: 'ground', start: 0, duration: 4 }
+    state.tracks = [
+      { ...track!, clips },
+      { id: 'below', name: 'Video 2', type: 'video', clips: [ground] },
+    ]
+    // Both clips look alike, so that only the way they are mixed could change.
+    state.media = ['red', 'blue', 'ground'].map((id) => {
+      const url = plain(id === 'ground' ? '#409060' : '#b07040')
+      return { id, name: id, type: 'image', url, ...SIZE }
+    })
+    const [before, during] = [await picture(state, 0.5, true), await picture(state, 2, true)]
+    const middle = (45 * 160 + 80) * 3
+    const [expected, found] = [before, during].map((pixels) => [...pixels.subarray(middle, middle + 3)])
+    for (const [i, value] of expected!.entries()) expect(Math.abs(found![i]! - value)).toBeLessThan(6)
+    // It is neither the clip's own colour nor that of what lies below.
+    expect([
+      [176, 112, 64],
+      [64, 144, 96],
+    ]).not.toContainEqual(expected)
+  },
+)

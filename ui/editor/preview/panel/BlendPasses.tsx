@@ -1,6 +1,6 @@
-import { type CSSProperties, type ReactNode, type Ref, useMemo } from 'react'
+import { type ComponentProps, type CSSProperties, type ReactNode, type Ref, useMemo } from 'react'
 import type { ActiveClip } from '@/common/timeline'
-import { BlendFilter, type BlendPass } from '@/ui/render/blend-modes'
+import { BLEND_MODES, BlendFilter } from '@/ui/render/blend-modes'
 import type { Scene } from '../layers/scene'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
 
@@ -8,34 +8,32 @@ const Negative = ({ zIndex, visibility }: CSSProperties) => (
   <div className="absolute inset-0 bg-white" style={{ zIndex, visibility, mixBlendMode: 'difference' }} />
 )
 
-interface Props {
-  clip: ActiveClip
+interface PassesProps {
+  /** Tells its filters from those of others. */
+  name: string
+  blend: string
   scene: Scene
-  passes: readonly BlendPass[]
-  /** Of the clip's frame-sized layer. */
-  style: CSSProperties
-  wrapper: Ref<HTMLDivElement>
+  style: CSSProperties | undefined
+  /** Of the frame-sized layer, or of one more that shows it again. */
+  attributes: (isCopy: boolean) => ComponentProps<'div'> & { [data: `data-${string}`]: string | undefined }
   children: ReactNode
 }
 
 /**
- * A clip's layer, mixed with what lies below it. Some ways to mix take several layers, one after the other into the same
- * picture; the first one stays the same whichever way is chosen, so that none loads the clip anew.
+ * A layer, mixed with what lies below it. Some ways to mix take several layers, one after the other into the same
+ * picture; the first one stays the same whichever way is chosen, so that none loads its clips anew.
  */
-export function BlendPasses({ clip, scene, passes, style, wrapper, children }: Props) {
+export function Blended({ name, blend, scene, style = {}, attributes, children }: PassesProps) {
   const scope = usePreviewScope()
   const copies = useMemo<PreviewScope>(() => ({ ...scope, isCopy: true }), [scope])
-  return passes.map(({ blend, filter, ground, inNegative }, i) => {
-    const id = `blend-${filter}-${i}-${clip.layerKey.replace(/[^\w-]/g, '_')}`
+  return BLEND_MODES[blend]!.passes.map(({ blend, filter, ground, inNegative }, i) => {
+    const id = `blend-${filter}-${i}-${name.replace(/[^\w-]/g, '_')}`
     return (
       <div key={i} className="contents">
         {filter && <BlendFilter id={id} name={filter} frame={Math.round(scene.time * scene.fps)} />}
         {inNegative && <Negative {...style} />}
         <div
-          ref={i === 0 ? wrapper : undefined}
-          data-clip-id={i === 0 ? clip.id : undefined}
-          data-copy-of={i > 0 ? clip.layerKey : undefined}
-          data-standby={clip.standby || undefined}
+          {...attributes(i > 0)}
           className="pointer-events-none absolute inset-0"
           style={{ ...style, mixBlendMode: blend === 'normal' ? undefined : blend, background: ground }}
         >
@@ -50,4 +48,24 @@ export function BlendPasses({ clip, scene, passes, style, wrapper, children }: P
       </div>
     )
   })
+}
+
+interface Props {
+  clip: ActiveClip
+  blend: string
+  scene: Scene
+  /** Of the clip's frame-sized layer. */
+  style: CSSProperties
+  wrapper: Ref<HTMLDivElement>
+  children: ReactNode
+}
+
+/** A clip's layer, mixed with what lies below it. */
+export function BlendPasses({ clip, wrapper, ...props }: Props) {
+  const { isCopy: isInCopy } = usePreviewScope()
+  const attributes = (isCopy: boolean) =>
+    isCopy || isInCopy
+      ? { 'data-copy-of': clip.layerKey }
+      : { ref: wrapper, 'data-clip-id': clip.id, 'data-standby': clip.standby ? 'true' : undefined }
+  return <Blended {...props} name={clip.layerKey} attributes={attributes} />
 }

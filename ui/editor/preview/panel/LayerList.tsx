@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
 import { type ActiveClip, motionBlurAt } from '@/common/timeline'
-import { BLEND_MODES, blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
+import { blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
 import {
   boxStyle,
   type CutPainting,
@@ -20,17 +20,11 @@ import type { Scene } from '../layers/scene'
 import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
-import { BlendPasses } from './BlendPasses'
+import { Blended, BlendPasses } from './BlendPasses'
 import { type Matte, MattedLayer, matteIdsOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
 const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
-
-/** None for the usual one, which needs no picture of its own. */
-function plainBlend(clip: ActiveClip) {
-  const blend = plainBlendOf(blendOf(clip))
-  return blend === 'normal' || !blend ? undefined : blend
-}
 
 /** Nobody sees it, but its picture is on the way to the screen, which takes long on a busy machine. */
 const FAINT = 0.004
@@ -71,7 +65,7 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
       <BlendPasses
         clip={clip}
         scene={scene}
-        passes={BLEND_MODES[clip.movement ? 'normal' : blendOf(clip)]!.passes}
+        blend={clip.movement ? 'normal' : blendOf(clip)}
         style={wrapperStyle(entry, scene)}
         wrapper={clip.standby ? null : register}
       >
@@ -88,6 +82,8 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
     </div>
   )
 }
+
+const trackBox = () => ({ 'data-track-box': '' })
 
 /** The clips of one track; a transition over a cut moves two of them at once. */
 function TrackLayers({
@@ -106,14 +102,13 @@ function TrackLayers({
   )?.clip
   const painting = clip ? paintCut(clip.movement!, scene, transitionFilterId(clip)) : null
   return (
-    <div
-      data-track-box=""
-      className="pointer-events-none absolute inset-0"
-      style={
-        painting && clip
-          ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex, mixBlendMode: plainBlend(clip) }
-          : undefined
-      }
+    <Blended
+      name={`track-${entries[0]!.clip.trackId}`}
+      // What two clips become together is mixed with what lies below them.
+      blend={painting && clip ? blendOf(clip) : 'normal'}
+      scene={scene}
+      style={painting && clip ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex } : undefined}
+      attributes={trackBox}
     >
       <TransitionFilterDefs spec={painting?.filter} />
       {entries.map((entry) => {
@@ -136,7 +131,7 @@ function TrackLayers({
         coversOf(painting, isLowest).map((cover, i) => (
           <div key={i} className="absolute inset-0 z-10" style={cover} />
         ))}
-    </div>
+    </Blended>
   )
 }
 

@@ -64,7 +64,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
     const content = clips.map((cutter) => (
       <Full
         key={cutter.layerKey}
-        ref={isCopy || cutter.standby ? null : matteRef}
+        ref={isCopy || scope.isCopy || cutter.standby ? null : matteRef}
         data-copy-of={isCopy ? cutter.layerKey : undefined}
       >
         <ClipLayer clip={cutter} scene={scene} />
@@ -114,7 +114,7 @@ export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
         className="pointer-events-none absolute inset-0 bg-black"
         style={{ ...style, mixBlendMode: 'plus-lighter' }}
       >
-        <Full ref={clip.standby ? null : clipRef}>
+        <Full ref={clip.standby || scope.isCopy ? null : clipRef}>
           <ClipLayer clip={clip} scene={scene} />
         </Full>
         {leftOut('black', isSeen)}
