@@ -11,6 +11,8 @@ const LABELS: Readonly<Record<string, string>> = {
   keyframes: 'Bilder werden gezeichnet',
   video: 'Clips werden erzeugt',
   tts: 'Sprachaufnahme',
+  lips: 'Lippen folgen der Stimme',
+  enlarge: 'Clips werden vergrößert',
   sounds: 'Geräusche werden erzeugt',
   subtitles: 'Untertitel',
   commit: 'Wird in die Timeline übernommen',
@@ -193,6 +195,8 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       })
     },
     tts: counted('tts'),
+    lips: counted('lips'),
+    enlarge: counted('enlarge'),
     subtitles(event, cards) {
       const { count = 0 } = event
       cards.update('subtitles', {

@@ -21,12 +21,12 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   if (clips.length === 0) return
   const beganAt = Date.now()
   const size = { width: ratio.width, height: ratio.height }
-  const count = `${clips.length} ${clips.length === 1 ? 'Clip wird' : 'Clips werden'}`
-  tell({ phase: 'reference', message: `${count} auf ${size.width}×${size.height} vergrößert…` })
+  const total = clips.length
+  tell({ phase: 'enlarge', status: 'running', done: 0, total })
   await releaseEngines(deps, ctl)
   let done = 0
   let streamed = 0
-  for (const [id, clip] of clips) {
+  for (const [index, [id, clip]] of clips.entries()) {
     ctl.throwIfStopped()
     const options = { ...size, signal: ctl.signal }
     try {
@@ -36,8 +36,10 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       const large =
         quick ??
         (video && (await upscaleVideo?.({ base64: video.base64, mimeType: video.mimeType }, options)))
-      if (!large) continue
-      const { duration: _, ...file } = await persist(large.url, 'video')
+      if (!large) throw new Error('der Clip ist nicht lesbar')
+      const { duration: _, ...file } = await persist(large.url, 'video').finally(() => {
+        if (large.url.startsWith('blob:')) URL.revokeObjectURL(large.url)
+      })
       await ctl.keep(withAsset(id, { ...clip, ...file, upscaled: { from: clip.path } }))
       done++
       if (quick) streamed++
@@ -45,9 +47,10 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       ctl.throwIfStopped()
       tell({ phase: 'warning', message: `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}` })
     }
+    tell({ phase: 'enlarge', status: 'running', done: index + 1, total })
   }
   const upscaleS = Math.round((Date.now() - beganAt) / 1000)
   await ctl.keep(({ timings }) => ({ timings: { ...timings, upscaleS, upscaleStreamed: streamed } }))
-  tell({ phase: 'reference', message: `${done} von ${clips.length} Clips vergrößert (${upscaleS} s).` })
+  tell({ phase: 'enlarge', status: 'done', done, total })
   await releaseEngines(deps, ctl)
 }

@@ -42,9 +42,11 @@ export async function syncLips(
     }
   const beganAt = Date.now()
   const failed: string[] = []
+  const total = clips.length
   try {
-    for (const { id, clip, recording } of clips) {
+    for (const [done, { id, clip, recording }] of clips.entries()) {
       ctl.throwIfStopped()
+      tell({ phase: 'lips', status: 'running', done, total })
       try {
         const { path, framesWithFace, seconds } = await lips.sync(clip.path, recording)
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
@@ -58,7 +60,8 @@ export async function syncLips(
   } finally {
     await lips.unload()
   }
-  const synced = clips.length - failed.length
+  const synced = total - failed.length
+  tell({ phase: 'lips', status: 'done', done: synced, total })
   const rest = failed.length > 0 ? ` Ohne: ${failed.join('; ')}` : ''
   note(`${synced} von ${clips.length} Sprech-Clips lippensynchron.${rest}`, failed.length > 0)
   const lipsyncS = Math.round((Date.now() - beganAt) / 1000)
