@@ -3,6 +3,7 @@ import { inWords } from '@/common/reasons'
 import type { SavedItem } from '@/making/chat/saved'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { type EditorAgent, runRegistry } from '@/making/runs'
+import { SettingsLink } from '@/ui/settings/dialog'
 import { cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
@@ -54,6 +55,7 @@ const Told = ({ text, isError = false }: { text: string; isError?: boolean }) =>
       className={cx('shrink-0', !isError && 'text-warning')}
     />
     <span className="select-text wrap-anywhere">{text}</span>
+    <SettingsLink message={text} />
   </p>
 )
 

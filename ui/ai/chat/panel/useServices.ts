@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { MISSING_MODEL, silentModel } from '@/making/model'
+import { MISSING_MODEL, serverChanges, silentModel } from '@/making/model'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
@@ -11,10 +11,12 @@ function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () 
     const run = (isBack: boolean) => work(isBack, () => isCurrent)
     const onBack = () => document.visibilityState === 'visible' && run(true)
     run(false)
+    const stop = serverChanges.subscribe(() => run(true))
     document.addEventListener('visibilitychange', onBack)
     addEventListener('focus', onBack)
     return () => {
       isCurrent = false
+      stop()
       document.removeEventListener('visibilitychange', onBack)
       removeEventListener('focus', onBack)
     }

@@ -31,41 +31,43 @@ export function AttachmentRow({ chat, onLinksLoading }: AttachmentRowProps) {
     onRemove: () => chat.removeAttachment(attachment.id),
   })
   return (
-    <div className="flex flex-wrap items-center gap-2 pb-1">
-      {reference ? (
-        <AttachmentSlot {...filled(reference)} label="Referenzvideo" hint={hintOf(reference)} />
-      ) : (
+    <div className="@container">
+      <div className="flex flex-wrap items-center gap-2 pb-1">
+        {reference ? (
+          <AttachmentSlot {...filled(reference)} label="Referenzvideo" hint={hintOf(reference)} />
+        ) : (
+          <AttachmentSlot
+            compact
+            label="Referenzvideo"
+            hint="Optional · Stil"
+            video={null}
+            onAttach={([file]) => file && chat.attachReferenceVideo(file)}
+          />
+        )}
+        {targets.map((target, index) => (
+          <AttachmentSlot
+            key={target.id}
+            {...filled(target)}
+            label={targets.length > 1 ? `Zielvideo ${index + 1}` : 'Zielvideo'}
+            hint={hintOf(target)}
+          />
+        ))}
         <AttachmentSlot
           compact
-          label="Referenzvideo"
-          hint="Optional · Stil"
+          multiple
+          accent="cyan"
+          label={targets.length > 0 ? 'Zielvideo hinzufügen' : 'Zielvideo'}
+          hint={targets.length > 0 ? 'Weitere Clips, nacheinander' : 'Optional · Zu bearbeiten'}
           video={null}
-          onAttach={([file]) => file && chat.attachReferenceVideo(file)}
+          onAttach={chat.attachTargetVideo}
         />
-      )}
-      {targets.map((target, index) => (
-        <AttachmentSlot
-          key={target.id}
-          {...filled(target)}
-          label={targets.length > 1 ? `Zielvideo ${index + 1}` : 'Zielvideo'}
-          hint={hintOf(target)}
+        <SavedItemPicker
+          onPick={chat.attachSaved}
+          openRequested={chat.stylePickerWanted}
+          onOpenHandled={chat.consumeStylePicker}
         />
-      ))}
-      <AttachmentSlot
-        compact
-        multiple
-        accent="cyan"
-        label={targets.length > 0 ? 'Zielvideo hinzufügen' : 'Zielvideo'}
-        hint={targets.length > 0 ? 'Weitere Clips, nacheinander' : 'Optional · Zu bearbeiten'}
-        video={null}
-        onAttach={chat.attachTargetVideo}
-      />
-      <SavedItemPicker
-        onPick={chat.attachSaved}
-        openRequested={chat.stylePickerWanted}
-        onOpenHandled={chat.consumeStylePicker}
-      />
-      <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinksLoading} />
+        <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinksLoading} />
+      </div>
     </div>
   )
 }

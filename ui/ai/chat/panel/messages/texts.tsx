@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { ChatMessage, MessageOf } from '@/making/chat/messages'
+import { SettingsLink } from '@/ui/settings/dialog'
 import { Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { CardFrame } from '../cards/CardFrame'
@@ -68,6 +69,7 @@ export function AssistantText({ message }: { message: ChatMessage }) {
       {typeof error === 'string' && error && (
         <p className="font-semibold text-error text-xs">{inWords(error)}</p>
       )}
+      {error && <SettingsLink message={`${text} ${error}`} />}
       {stopped && <p className="text-muted text-xs">Antwort abgebrochen</p>}
     </div>
   )

@@ -79,7 +79,7 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
       >
         <Icon name="add" size={16} className={props.accent === 'cyan' ? 'text-accent' : 'text-muted'} />
         {label}
-        {hint && <span className="max-w-40 truncate text-muted max-sm:hidden">{hint}</span>}
+        {hint && <span className="max-w-40 truncate text-muted hidden @xl:inline">{hint}</span>}
       </button>
     </>
   )
