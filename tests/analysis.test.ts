@@ -48,6 +48,10 @@ test('a film is analysed from its menu, stopped half way, and analysed to its en
   const shots = recordOf(medium).stages?.shots?.shots
   expect(shots?.map(({ start_s }) => start_s)).toEqual([0, expect.closeTo(20, 1)])
   expect(readFileSync(join(analyses(), medium, 'vdm2-report.md'), 'utf8')).toContain('**2 shots**')
+  await click(app.page, 'button ::-p-text(Analyse speichern)')
+  await app.page.waitForSelector('button[disabled] ::-p-text(Gespeichert)')
+  const { items } = await app.page.evaluate(() => desktopApi!.library.list())
+  expect(items).toMatchObject([{ kind: 'target_analysis', name: 'Ziel: Zwei Orte.mp4' }])
   if (process.env.ZQ_SHOT) await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
 
   // Quitting in the middle of one leaves no engine behind: `stop` looks for it.
