@@ -40,7 +40,18 @@ function payloadOf(
   return {
     version: 2,
     tracks,
-    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 24, url: toLocalMediaUrl(numbered) }],
+    media: [
+      {
+        id: 'm',
+        name: 'm',
+        type: 'video',
+        fps: 30,
+        duration: 24,
+        width: 640,
+        height: 360,
+        url: toLocalMediaUrl(numbered),
+      },
+    ],
     unresolvedMedia: [],
     canvasSettings: { ...size, fps: 30, aspectRatio: `${width}:${height}`, backgroundColor: '#000000' },
     editorState: { canvasWidth: width, canvasHeight: height, fps: 30, proxyMode: 'full', duration: endSec },
@@ -338,7 +349,10 @@ test.each([
   ['a page', (command: string) => command.includes('--type=renderer')],
   ['the browser', (command: string) => command.includes('--user-data-dir') && !command.includes('--type=')],
 ])('a film is whole although %s died', async (_name, isWanted) => {
-  const request = requestOf(payloadOf([[{ duration: 24 }]]), { shards: 3 })
+  // What nobody knows the size of is drawn by the pages.
+  const payload = payloadOf([[{ duration: 24 }]])
+  const media = payload.media.map((medium) => ({ ...medium, width: undefined, height: undefined }))
+  const request = requestOf({ ...payload, media }, { shards: 3 })
   const { result } = await begin(request, 30)
   killDrawing(isWanted)
   expect(await result).toMatchObject({ success: true, shards: 3 })
