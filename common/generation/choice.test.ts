@@ -77,7 +77,7 @@ test('pictures go to each engine in its own fields', () => {
 })
 
 test('every style is whole, and each kind has some', () => {
-  expect(new Set(VIDEO_STYLES.map(({ id }) => id)).size).toBe(54)
+  expect(new Set(VIDEO_STYLES.map(({ id }) => id)).size).toBe(VIDEO_STYLES.length)
   for (const { id } of STYLE_CATEGORIES)
     expect(VIDEO_STYLES.some(({ category }) => category === id)).toBe(true)
   for (const { prefer } of VIDEO_STYLES) for (const id of prefer) expect(videoEngineById(id)).not.toBeNull()

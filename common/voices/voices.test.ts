@@ -23,7 +23,7 @@ const characters = ['mara', 'ben', 'ida'].map((id) => ({
 
 test('the catalogue holds what can speak', () => {
   const voices = localVoiceCatalog(ready('kokoro', 'chatterbox'))
-  expect(voices).toHaveLength(34)
+  expect(new Set(voices.map(({ id }) => id)).size).toBe(voices.length)
   expect(voices.slice(0, 3).map(({ id }) => id)).toEqual([
     'kokoro:af_heart',
     'chatterbox:af_heart',

@@ -2,7 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
-import { findComp, findProperty, type GraphicDocument, leavesOf, updatePropertyAt } from '../model'
+import {
+  findComp,
+  findProperty,
+  type GraphicDocument,
+  type GraphicLayer,
+  leavesOf,
+  updatePropertyAt,
+} from '../model'
 import { contentsOf } from '../shapes'
 import { COMP, Desk, SECOND } from '../testing'
 import { documentToLottie, type LottieAnimation, lottieToClips, lottieToDocument } from '.'
@@ -169,6 +176,42 @@ test.each([
   work.run('prop.set', { layerId: 'B', path: 'transform/rotation', value: turn, t: SECOND })
   const { clips } = lottieToClips(documentToLottie(work.doc, 'Arm').json, null, 0)
   expect(clips.map(({ type }) => type)).toEqual(types)
+})
+
+test('layers come back with all that was set on them', () => {
+  const work = new Desk()
+  for (const layerId of ['lead', 'matte', 'A'])
+    work.run('layer.new.shape', { layerId, shape: { type: 'star' } })
+  const set = (path: string, value: unknown) => work.run('prop.set', { layerId: 'A', path, value, t: 0 })
+  set('transform/position', [333, 444])
+  set('transform/rotation', 25)
+  set('transform/opacity', 70)
+  const given: Partial<GraphicLayer> = {
+    name: 'Stern',
+    blendMode: 'softLight',
+    inPoint: SECOND,
+    outPoint: 7 * SECOND,
+    startTime: SECOND / 2,
+    stretch: 80,
+    parentId: 'lead',
+    trackMatte: { layerId: 'matte', mode: 'lumaInverted' },
+  }
+  work.doc = updateLayer(work.doc, work.compId, 'A', (layer) => ({ ...layer, ...given }))
+  const { doc } = lottieToDocument(JSON.parse(JSON.stringify(documentToLottie(work.doc, 'Stern').json)))
+  const { layers } = findComp(doc, doc.settings.activeCompId)!
+  const back = layers.find(({ name }) => name === 'Stern')!
+  const { parentId, trackMatte, ...plain } = given
+  expect(back).toMatchObject(plain)
+  expect(back.trackMatte?.mode).toBe(trackMatte!.mode)
+  expect(
+    [back.parentId, back.trackMatte?.layerId].every((id) => layers.some((layer) => layer.id === id)),
+  ).toBe(true)
+  const valueAt = (path: string) => findProperty(back, path)?.value
+  expect(['position', 'rotation', 'opacity'].map((name) => valueAt(`transform/${name}`))).toEqual([
+    [333, 444],
+    25,
+    70,
+  ])
 })
 
 test('says what the format has no place for', () => {

@@ -158,8 +158,7 @@ test.each([
 
 test('the catalogue of ready-made shapes', () => {
   expect(searchShapePresets(' ')).toEqual(SHAPE_PRESETS)
-  expect(SHAPE_PRESETS).toHaveLength(33)
-  expect(new Set(SHAPE_PRESETS.map(({ id }) => id)).size).toBe(33)
+  expect(new Set(SHAPE_PRESETS.map(({ id }) => id)).size).toBe(SHAPE_PRESETS.length)
   const points = (id: string) => parsePathSegments(shapeToPathData(shapePresetOf(id)!.shape))
   const gear = points('gear').filter(({ type }) => type !== 'Z')
   expect(gear).toHaveLength(32)

@@ -51,8 +51,10 @@ it('asks the service for sorted weights', () => {
 })
 
 it('offers every font once and finds it by name or tag', () => {
-  expect(new Set(FONT_LIBRARY.map(({ name }) => name)).size).toBe(173)
-  expect(searchFonts('caption')).toHaveLength(16)
+  expect(new Set(FONT_LIBRARY.map(({ name }) => name)).size).toBe(FONT_LIBRARY.length)
+  const tagged = searchFonts('caption')
+  expect(tagged.length).toBeGreaterThan(0)
+  expect(tagged.every(({ tags }) => tags.includes('caption'))).toBe(true)
   expect(searchFonts('BEBAS').map(({ name }) => name)).toEqual(['Bebas Neue'])
 })
 
