@@ -57,6 +57,21 @@ test('without the analysis a film lends only its look, and that is told', async 
   )
 })
 
+test('a saved analysis is read in place of a new one', async () => {
+  const analyze = vi.fn()
+  stubHost({ status: async () => ({ runtime: { isReady: true } }), analyze })
+  const record = { media: { duration_s: 20 }, stages: { shots: { shots: [{ start_s: 0, end_s: 20 }] } } }
+  const readPayload = vi.fn(async () => ({ success: true, text: JSON.stringify(record) }))
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, library: { readPayload } })
+  const ask = async () => ({ ok: true, answer: JSON.stringify(LOOK) })
+  const saved = { id: 'x', kind: 'target_analysis', name: 'Meer' }
+  const film = { ...picture, kind: 'video' as const, saved }
+  const style = await referenceReaders(ask, vi.fn()).resolveReferenceStyle!(film, on)
+  expect(style).toMatchObject({ engine: 'gespeichert', rhythm: { shotCount: 1 } })
+  expect(readPayload).toHaveBeenCalledWith('x', { which: 'payload' })
+  expect(analyze).not.toHaveBeenCalled()
+})
+
 test('a model that is missing is no look', async () => {
   stubHost()
   const ask = async () => ({ ok: false, error: 'Ollama läuft nicht.' })

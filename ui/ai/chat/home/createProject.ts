@@ -7,6 +7,8 @@ interface NewProjectOptions {
   resolution?: { width: number; height: number } | null
   fileNames?: readonly string[]
   fps?: number
+  /** Of the series or style that it belongs to. */
+  folderPath?: string | null
 }
 
 const LANDSCAPE = { width: 1920, height: 1080 }
@@ -25,7 +27,7 @@ async function projectNames(): Promise<string[]> {
 export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
-  const { projectType = 'video', resolution, fileNames = [], fps = 30 } = options
+  const { projectType = 'video', resolution, fileNames = [], fps = 30, folderPath } = options
   const title = name || (await within(askProjectTitle({ prompt, fileNames }), TITLE_WITHIN_MS, ''))
   // Another request may have made its project meanwhile.
   const existing = await projectNames()
@@ -37,6 +39,7 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
     resolution: resolution ? { width: resolution.width, height: resolution.height } : LANDSCAPE,
     sampleRate: 48_000,
     projectType,
+    ...(folderPath && { folderPath }),
   })
   if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
   const { projectId, projectPath } = answer

@@ -49,3 +49,18 @@ test('a project that can’t be made is told, and nothing runs', async () => {
   expect(place.notifyError).toHaveBeenCalledWith(result.error)
   expect(place.registry.startRun).not.toHaveBeenCalled()
 })
+
+test('a film that belongs to a series lies in its folder', async () => {
+  const projectFolder = { id: 'f', name: 'Krimi', path: '/projekte/Krimi', kind: 'series' }
+  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder, ratioId: '9:16' }))
+  const place = surroundings()
+  await startRunForPrompt({ prompt: 'Folge 2', mode: 'auto' }, place)
+  expect(place.create).toHaveBeenCalledWith(
+    'Folge 2',
+    undefined,
+    expect.objectContaining({
+      folderPath: '/projekte/Krimi',
+      resolution: expect.objectContaining({ width: 1080 }),
+    }),
+  )
+})

@@ -49,7 +49,8 @@ async function filmOrder(attachments: RunRequest['attachments']) {
   const { loadAutoBrief } = await import('@/making/auto')
   const brief = await withVideos(loadAutoBrief(), attachments)
   const ratio = aspectRatioById(brief.ratioId)
-  return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId) }
+  const folderPath = brief.projectFolder?.path
+  return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
 }
 
 const asAttachments = ({ reference, targets }: ProAttachments): StoredAttachment[] => [
@@ -106,6 +107,7 @@ export async function startRunForPrompt(
       projectType,
       resolution: resolution ?? film?.resolution,
       fps: film?.fps,
+      folderPath: film?.folderPath,
     })
   } catch (error) {
     const message = `Projekt konnte nicht erstellt werden: ${messageOf(error)}`
