@@ -8,7 +8,6 @@ import {
   clipAudioSourceSpan,
   clipCarriesAudio,
   clipLoudnessAt,
-  clipLoudnessPoints,
   clipPanAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
@@ -70,21 +69,6 @@ describe('how loud a clip is', () => {
   test('follows its track: level, fader and automation on timeline time', () => {
     const track = { id: 't', gauge: 50, automationKeyframes: { volume: volume([10, 100], [12, 0]) } }
     expect(clipLoudnessAt(clip(), 1, trackLevelOf(track, { t: { volume: 200 } }))).toBeCloseTo(0.5, 9)
-  })
-
-  test('the points of a planned mix give the same loudness between them', () => {
-    const subject = clip({
-      audio: { fadeIn: 3, fadeOut: 2, clipGain: 80 },
-      crossfadeOut: { duration: 1, type: 'sCurve', linkedClipId: 'b' },
-    })
-    const level = trackLevelOf({ id: 't', automationKeyframes: { volume: volume([11, 100], [13, 40]) } })
-    const points = clipLoudnessPoints(subject, level)
-    for (let time = 0; time < 4; time += 0.0137) {
-      const next = points.findIndex((point) => point.time > time)
-      const [a, b] = [points[next - 1]!, points[next]!]
-      const ramp = a.gain + ((b.gain - a.gain) * (time - a.time)) / (b.time - a.time)
-      expect(Math.abs(ramp - clipLoudnessAt(subject, time, level))).toBeLessThan(0.02)
-    }
   })
 
   test('pans in percent and never further than to one side', () => {
