@@ -1,13 +1,16 @@
-import { mean, messageOf } from '@/common/basics'
+import { isRecord, mean, messageOf } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import type { StoredAttachment } from '../messages'
+import { readSavedText } from '../saved'
 
 type Api = Pick<DesktopApi, 'assetAPI'>
 
 /** Longer films tell their rhythm by their beginning. */
 const RHYTHM_WITHIN_S = 120
+/** Characters: a local model reads no whole report. */
+const MOST_FINDINGS = 3000
 
 async function imported(
   project: OpenProject,
@@ -36,6 +39,13 @@ async function rhythmOf(path: string): Promise<string> {
   return `its cuts come at ${times.map((time) => time.toFixed(1)).join(', ')} s, a shot lasts ${pace} s on average`
 }
 
+/** What a saved item says of its video, or of the style that it is; empty for what was never saved. */
+async function findingsIn(saved: unknown): Promise<string> {
+  if (!isRecord(saved) || typeof saved.id !== 'string') return ''
+  const text = await readSavedText(saved.id, 'summary').catch(() => '')
+  return text.trim() && `\n  What is known of it already:\n${text.trim().slice(0, MOST_FINDINGS)}`
+}
+
 /**
  * Brings attached videos among the project's media and answers what the model has to know of them. One that can't be
  * had is told, and the request goes on.
@@ -47,14 +57,18 @@ export async function takeMaterial(
   tell: (text: string) => void,
 ): Promise<string | null> {
   const lines: string[] = []
-  for (const { slot, fileName, sourcePath } of attachments)
+  for (const { slot, fileName, sourcePath, saved } of attachments)
     try {
-      if (slot === 'reference') {
-        const rhythm = await rhythmOf(sourcePath!)
-        lines.push(`- "${fileName}" is only the example to follow, never put it into the film: ${rhythm}.`)
+      const findings = await findingsIn(saved)
+      if (!sourcePath) lines.push(`- "${fileName}" is a style to follow.${findings}`)
+      else if (slot === 'reference') {
+        const rhythm = await rhythmOf(sourcePath)
+        lines.push(
+          `- "${fileName}" is only the example to follow, never put it into the film: ${rhythm}.${findings}`,
+        )
       } else {
-        const { id, duration = 0 } = await imported(project, { path: sourcePath!, name: fileName }, api)
-        lines.push(`- "${fileName}" is the medium ${id}, ${duration.toFixed(1)} s long.`)
+        const { id, duration = 0 } = await imported(project, { path: sourcePath, name: fileName }, api)
+        lines.push(`- "${fileName}" is the medium ${id}, ${duration.toFixed(1)} s long.${findings}`)
       }
     } catch (error) {
       tell(`„${fileName}“ konnte nicht übernommen werden: ${messageOf(error)}`)
