@@ -1,9 +1,9 @@
-import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { mediaFrameRate, mediumTime, shownFrameTime } from '@/common/timeline'
 import { type Shown, shownBy } from './behind'
 import { luminance } from './colours'
 import { type PixelReader, pixelLuminance, sourcePathOf } from './pixels'
-import { canvasOf, textBox } from './textBox'
+import { textBox } from './textBox'
 
 export interface LuminanceSample {
   /** 0 to 1. */

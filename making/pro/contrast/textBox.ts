@@ -1,14 +1,9 @@
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 
 const CHARACTER_WIDTH = 0.55
 const LINE_HEIGHT = 1.2
 export const DEFAULT_FONT_SIZE = 48
-
-export const canvasOf = ({ canvasSettings }: Pick<EditorState, 'canvasSettings'>) => ({
-  width: canvasSettings?.width || 1920,
-  height: canvasSettings?.height || 1080,
-})
 
 export interface Box {
   x: number

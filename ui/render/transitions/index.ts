@@ -1,4 +1,4 @@
-export * from './catalogue'
+export * from '@/common/transitions'
 export * from './filters'
 export * from './light'
 export * from './movement'

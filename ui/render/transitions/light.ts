@@ -2,7 +2,8 @@ import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
-import { hexToRgba, normalizeTransitionParams, type TransitionDirection } from './params'
+import type { TransitionDirection } from '@/common/transitions'
+import { hexToRgba, normalizeTransitionParams } from './params'
 import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
 
 export const LIGHT_OVERLAY_TRANSITIONS: ReadonlySet<string> = new Set([

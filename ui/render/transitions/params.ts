@@ -1,21 +1,11 @@
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
-
-const TRANSITION_DIRECTIONS = ['left', 'right', 'up', 'down'] as const
-export type TransitionDirection = (typeof TRANSITION_DIRECTIONS)[number]
-
-interface TransitionFlicker {
-  color: string
-  count: number
-}
-
-export interface TransitionParams {
-  /** One to three. */
-  colors: string[]
-  direction: TransitionDirection
-  intensity: number
-  flicker: TransitionFlicker | null
-}
+import {
+  TRANSITION_DIRECTIONS,
+  type TransitionDirection,
+  type TransitionFlicker,
+  type TransitionParams,
+} from '@/common/transitions'
 
 /** Of the kinds whose strength can be set. */
 export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<TransitionParams>>> = {

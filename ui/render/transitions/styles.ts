@@ -1,7 +1,8 @@
 import { clamp01 } from '@/common/basics'
 import { transitionKind } from '@/common/timeline'
+import type { TransitionParams } from '@/common/transitions'
 import { transitionFilterId } from './filters'
-import { normalizeTransitionParams, type TransitionParams } from './params'
+import { normalizeTransitionParams } from './params'
 import {
   runningPhases,
   TRANSITION_BEAT_FPS,

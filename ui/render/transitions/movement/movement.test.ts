@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { TRANSITION_CATALOGUE } from '../catalogue'
+import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import { boxStyle, coversOf, moveStyle, paintCut } from '.'
 
 const frame = { width: 1920, height: 1080 }

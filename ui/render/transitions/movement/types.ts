@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { Transition } from '@/common/project'
+import type { TransitionParams } from '@/common/transitions'
 import type { TransitionFilterSpec } from '../filters'
-import type { TransitionParams } from '../params'
 
 /** What a transition does to the frame-sized layer of one of its two clips. */
 export type PictureMove = Pick<
