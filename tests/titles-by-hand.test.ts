@@ -124,6 +124,7 @@ test('after a restart the title is as it was', async () => {
   await open()
   await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
   await (await titles())[0]!.click()
+  await goTo(0)
   await says('eins')
   await tab('Stil')
   expect(await page.$eval('[aria-label="Konturbreite: Wert"]', (field) => field.textContent)).toBe('10 px')
