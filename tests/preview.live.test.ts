@@ -195,7 +195,8 @@ test('plays every picture, in step with the clock, and without a gap at a cut', 
     await new Promise((resolve) => setTimeout(resolve, 500))
     const { clock } = preview
     const played = new Set<HTMLVideoElement>()
-    const result = { pictures: 0, drift: 0, gaps: 0 }
+    const result = { pictures: 0, drift: 0, gaps: 0, pause: 0 }
+    let latest = 0
     const drifts: number[] = []
     clock.play()
     while (clock.getTime() < 4) {
@@ -203,8 +204,14 @@ test('plays every picture, in step with the clock, and without a gap at a cut', 
       for (const video of document.querySelectorAll('video')) {
         if (played.has(video)) continue
         played.add(video)
-        const count = () => {
+        const count = (now: number) => {
           if (!video.paused) result.pictures++
+          const isVisible = video.checkVisibility({ visibilityProperty: true, opacityProperty: true })
+          if (isVisible && clock.playing) {
+            if (latest && Math.abs(clock.getTime() - 2) < 0.5)
+              result.pause = Math.max(result.pause, now - latest)
+            latest = now
+          }
           video.requestVideoFrameCallback(count)
         }
         video.requestVideoFrameCallback(count)
@@ -224,8 +231,11 @@ test('plays every picture, in step with the clock, and without a gap at a cut', 
   }
   // A machine that stands still for a moment can't play: what never plays well is broken.
   await vi.waitFor(async () => {
-    const { pictures, drift, gaps } = await app.page.evaluate(play, state)
+    const { pictures, drift, gaps, pause } = await app.page.evaluate(play, state)
     expect(gaps).toBe(0)
+    // Milliseconds that a picture stands while the cut passes; one of 30 is 33.
+    expect(pause).toBeGreaterThan(0)
+    expect(pause).toBeLessThan(150)
     expect(drift).toBeLessThan(1 / 30)
     expect(pictures / 4).toBeGreaterThan(10)
   })
