@@ -9,7 +9,7 @@ import {
   presetAspectNote,
 } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import { canvasOf, type EditorState } from '@/common/project'
+import { canvasOf, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
@@ -57,6 +57,14 @@ function useHardwareEncoder(): string | null {
   return name
 }
 
+/** The composition that is exported in place of the film, as it is the one that is open. */
+function compositionInWords({ compositions, activeCompositionId }: EditorState): string | null {
+  const open = compositions.find(({ id }) => id === activeCompositionId)
+  const main = compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
+  if (!open || !main || open === main) return null
+  return `Exportiert wird nur die geöffnete Komposition „${open.name}“. Für den ganzen Film öffne zuerst „${main.name}“.`
+}
+
 /** Which part of the timeline is exported, when it isn't all of it. */
 function partInWords(state: EditorState): string | null {
   const range = renderRangeOf(state)
@@ -75,7 +83,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     const state = exportedState(getState())
     const { fps, projectName, tracks, captionExportMode } = state
     return {
-      part: partInWords(state),
+      hints: [compositionInWords(getState()), partInWords(state)].filter((hint) => hint !== null),
       name: projectName,
       fps: fps || 30,
       canvas: canvasOf(state),
@@ -172,12 +180,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       }
     >
       <MulticamBanner />
-      {project.part && (
-        <p className="flex items-center gap-2 rounded-lg border border-line p-3 text-xs">
+      {project.hints.map((hint) => (
+        <p key={hint} className="flex items-center gap-2 rounded-lg border border-line p-3 text-xs">
           <Icon name="content_cut" size={16} className="shrink-0 text-muted" />
-          {project.part}
+          {hint}
         </p>
-      )}
+      ))}
       <label>
         <span className={FIELD_LABEL_CLASS}>Dateiname</span>
         <span className="flex items-center gap-2">
