@@ -79,6 +79,8 @@ export interface MediaItem {
   standInFor?: string
   /** Cut out, to lie over the film. */
   sticker?: boolean
+  /** It lies whole in its place; others fill theirs and lose their edges. */
+  fitContain?: boolean
   color?: string
   metadata?: Record<string, unknown>
   interpretation?: MediaInterpretation

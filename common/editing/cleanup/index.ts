@@ -1,4 +1,4 @@
 export { noFlashActions } from './flashClips'
-export { mixerRequestActions } from './mixerRequests'
+export { mixerRequestActions, trackByPlanName } from './mixerRequests'
 export { outroLayerActions } from './outro'
 export { cutsOnShotsActions } from './seams'

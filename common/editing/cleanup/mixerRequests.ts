@@ -7,7 +7,7 @@ const plain = (name: unknown) =>
     .toLowerCase()
 
 /** Plans call the main track by its usual name, whatever it is called here. */
-function trackByPlanName(
+export function trackByPlanName(
   { tracks }: Pick<EditorState, 'tracks'>,
   name: string | undefined,
 ): TimelineTrack | null {

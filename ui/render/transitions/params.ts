@@ -2,8 +2,6 @@ import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import {
   TRANSITION_DIRECTIONS,
-  type TransitionDirection,
-  type TransitionFlicker,
   type TransitionParams,
 } from '@/common/transitions'
 
