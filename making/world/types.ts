@@ -87,7 +87,7 @@ interface Films {
     order: QueuedExport,
     watch: {
       signal: AbortSignal
-      onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
+      onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'> & { isWaiting?: boolean }): void
     },
   ): Promise<NonNullable<ExportQueueJob['result']>>
 }

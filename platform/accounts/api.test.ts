@@ -61,6 +61,11 @@ it('tries edits for those who are signed in', async () => {
     results: [{ id: 'x#0', status: 'rejected', code: 'CLIP_NOT_FOUND' }],
   })
   expect(JSON.parse((await ask('/v1/edl/validate', headers, edits)).body)).toMatchObject({ errorCount: 0 })
+  const plan = await ask('/v1/edl/lower-plan', headers, {
+    ...edits,
+    planText: 'Ausgabe: film.mp4\nSchneller!',
+  })
+  expect(JSON.parse(plan.body)).toMatchObject({ deliveryFile: 'film.mp4', unrecognizedLines: ['Schneller!'] })
   expect((await ask('/v1/edl/unknown', headers, edits)).status).toBe(404)
   expect((await ask('/config/stock-media', headers)).body).toBe('{"stockMedia":{"pexelsApiKey":"shared"}}')
 })

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type DryRunStep, dryRun, validateTimeline } from '@/common/editing'
+import { lowerPlan } from '@/common/plan'
 import { createEditorState, type EditorState } from '@/common/project'
 import { ProtocolError } from './records'
 
@@ -25,6 +26,10 @@ const OPERATIONS: Readonly<Record<string, (body: Body) => unknown>> = {
   simulate(body) {
     if (!Array.isArray(body.ops)) throw new ProtocolError('MISSING_OPS')
     return dryRun(stateOf(body), body.ops as DryRunStep[])
+  },
+  'lower-plan'(body) {
+    if (typeof body.planText !== 'string') throw new ProtocolError('MISSING_PLAN')
+    return lowerPlan(stateOf(body), body.planText)
   },
   validate: (body) => validateTimeline(stateOf(body)),
 }

@@ -10,6 +10,7 @@ import { assertRenderedFile } from './written'
 
 const UNNAMED = 'ki_schnitt'
 const WORKS = 'Schnitt wird gerendert…'
+const WAITS = 'Wartet auf einen anderen Export'
 const AGAIN = 'Bild stand still — wird erneut gerendert…'
 
 export interface RenderOptions {
@@ -17,7 +18,8 @@ export interface RenderOptions {
   name?: string
   projectPath: string | null
   signal?: AbortSignal
-  onStatus?(text: string): void
+  /** A film that waits for another one does not hang. */
+  onStatus?(text: string, isWaiting: boolean): void
   /** Told before the film is begun. */
   onRenderTarget?(path: string): void
   api?: { exportAPI: Pick<DesktopApi['exportAPI'], 'renderPath'>; fs: Pick<DesktopApi['fs'], 'exists'> }
@@ -55,12 +57,14 @@ export async function renderTimelineVideo(
   const order: QueuedExport = { payload, outputPath, width, height, fps, encoder }
 
   const make = (label: string) => {
-    onStatus?.(label)
+    onStatus?.(label, false)
     return world.films
       .make(order, {
         signal: signal ?? new AbortController().signal,
-        onProgress: ({ percent, status }) =>
-          onStatus?.([`${label} ${Math.round(percent)} %`, status].filter(Boolean).join(' · ')),
+        onProgress({ percent, status, isWaiting = false }) {
+          const working = [`${label} ${Math.round(percent)} %`, status].filter(Boolean).join(' · ')
+          onStatus?.(isWaiting ? WAITS : working, isWaiting)
+        },
       })
       .catch((error) => {
         throw isStop(error) ? stopped() : error

@@ -37,6 +37,7 @@ function rendering(ends: object[], state = film, exists = true) {
   const texts: string[] = []
   const make: Make = async (order, { onProgress }) => {
     orders.push(order)
+    onProgress({ percent: 0, status: 'Wartet…', isWaiting: true })
     onProgress({ percent: 41.6, status: 'Ton' })
     const end = ends[orders.length - 1]!
     if (end instanceof Error) throw end
@@ -64,7 +65,11 @@ test('a film has the size and rate of its project', async () => {
     outputPath: '/p/Renders/Urlaub.mp4',
     payload: { durationSec: 4 },
   })
-  expect(texts.at(-1)).toBe('Schnitt wird gerendert… 42 % · Ton')
+  expect(texts).toEqual([
+    'Schnitt wird gerendert…',
+    'Wartet auf einen anderen Export',
+    'Schnitt wird gerendert… 42 % · Ton',
+  ])
 })
 
 test('a picture that stood still is rendered once more', async () => {

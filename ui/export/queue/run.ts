@@ -5,7 +5,8 @@ import { exportQueue, followExportQueue, watchExport } from './store'
 
 interface Watch {
   signal: AbortSignal
-  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
+  /** Until its turn comes, a film waits for others. */
+  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'> & { isWaiting?: boolean }): void
 }
 
 /** Adds a film to those that are made one after another; answers its id. */
@@ -37,7 +38,7 @@ export async function exportInQueue(
         if (job.result) return resolve(job.result)
         if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
         if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
-        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…' })
+        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…', isWaiting: true })
       }
       unsubscribe = exportQueue.subscribe(look)
       look()
