@@ -3,13 +3,13 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, importFilm, prepareTests, testFolder } from './helpers'
+import { click, ffmpeg, importFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('closed-project')
 const source = join(folder, 'Strand.mp4')
 let app: RunningApp
 
-prepareTests(async () => {
+prepareChain(async () => {
   // White and black above a strip that moves.
   const ground = ['x=0:color=white', 'x=320:color=black'].map((half) => `drawbox=${half}:w=320:h=280:t=fill`)
   const picture = ['testsrc2=s=640x360:r=25:d=6', ...ground].join()
@@ -91,4 +91,25 @@ test('what a run does to a closed project stands in its editor, and its film is 
   await click(page, `[aria-label="${name} öffnen"]`)
   await page.waitForSelector('[data-clip-id="title"]')
   await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Heute ist das")])')
+})
+
+/** Two films at once, both stopped as soon as the second one has to wait. */
+async function stopWaiting(path: string) {
+  const stop = new AbortController()
+  const options = {
+    signal: stop.signal,
+    onStatus: (_: string, isWaiting: boolean) => void (isWaiting && stop.abort()),
+  }
+  const films = [1, 2].map((name) =>
+    closedProjects!.renderProject(path, { name: `Film ${name}`, ...options }),
+  )
+  const ends = await Promise.allSettled(films)
+  return ends.map((end) => (end.status === 'rejected' ? end.reason.name : 'made'))
+}
+
+test('a run that is stopped leaves no film, also where it waits for another one', async () => {
+  const path = join(app.projectsRoot, readdirSync(app.projectsRoot).find((entry) => !entry.startsWith('.'))!)
+  const films = () => readdirSync(join(path, 'Renders')).filter((name) => name.includes('Film '))
+  expect(await app.page.evaluate(stopWaiting, path)).toEqual(['AbortError', 'AbortError'])
+  await expect.poll(films).toEqual([])
 })
