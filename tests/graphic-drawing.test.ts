@@ -254,3 +254,42 @@ test('chosen layers move together, and a mask is seen and bent where it was draw
   await drag([550, 650], [590, 690])
   await expect.poll(pixels).not.toBe(masked)
 })
+
+test('a box is what was dragged, also beside a turned layer, and a key asks for a composition by name', async () => {
+  const { page } = app
+  await page.evaluate(() => {
+    const { items } = graphicWorkbench!.getState().graphicDocument as GraphicDocument
+    const compId = items[0]!.id
+    const run = (id: string, params: object) =>
+      graphicWorkbench!.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    for (const { id } of items[0]!.comp.layers) run('layer.delete', { layerIds: [id] })
+    const layerId = 'turned'
+    run('layer.new.shape', { layerId, shape: { type: 'rect', size: [200, 200] }, position: [500, 400] })
+    run('prop.set', { layerId, path: 'transform/rotation', value: 30 })
+  })
+  await layerCount(1)
+  await page.keyboard.press('v')
+  await tap(500, 400)
+  await page.waitForSelector('[data-gizmo]')
+  await page.keyboard.press('q')
+  await drag([900, 300], [1200, 500])
+  await layerCount(2)
+  const box = (await layers()).find(({ id }) => id !== 'turned')!
+  const sizeOf = () =>
+    JSON.stringify(box)
+      .match(/"size".*?"value":\[([\d.]+),([\d.]+)\]/)!
+      .slice(1)
+      .map(Number)
+  expect(sizeOf().map(Math.round)).toEqual([300, 200])
+
+  await pressKeys(page, 'Control+Shift+KeyC')
+  const name = await page.waitForSelector('[role=dialog] input')
+  await name!.click({ count: 3 })
+  await page.keyboard.type('Kasten')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await expect.poll(async () => (await layers()).map(({ name }) => name)).toContain('Kasten')
+  await page.waitForSelector('text/Vorkomposition')
+  await page.keyboard.press('Delete')
+  await layerCount(1)
+})

@@ -7,7 +7,7 @@ import { pageTextMeasurer } from '@/ui/render/graphics'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { isModalOpen } from '@/ui/shell/kit'
 import { currentGraphicView, type GraphicEditor } from '../editing'
-import { commandMenuEntries, graphicMenuContext } from '../menus'
+import { commandMenuEntries, graphicDialog, graphicMenuContext } from '../menus'
 import { toolOfKey } from '../tools'
 import { graphicViewStore } from '../view'
 import { type GraphicAction, handleAction, useActionHandler } from './actions'
@@ -77,8 +77,10 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       const { effectRecent } = editor.getState()
       const view = currentGraphicView(editor)
       const context = graphicMenuContext(getDoc(), compId, view, pageTextMeasurer(), effectRecent)
-      const params = commandMenuEntries(command, context)[0]?.[0].params ?? {}
-      if (can(id, params) === true) run(id, params)
+      const { params = {}, dialog } = commandMenuEntries(command, context)[0]?.[0] ?? {}
+      if (can(id, params) !== true) return
+      if (dialog) graphicDialog.set({ dialog, params })
+      else run(id, params)
     }
 
     /** Keys that the film editor has too. */

@@ -15,7 +15,8 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
   const pressedInScope = useRef(false)
   useEffect(() => {
     const press = (event: PointerEvent) => {
-      pressedInScope.current = isInScope(event.target)
+      // Dialogs and menus lie over the editor and lead back to it.
+      if (!isDialogOpen()) pressedInScope.current = isInScope(event.target)
     }
     addEventListener('pointerdown', press, true)
     return () => removeEventListener('pointerdown', press, true)

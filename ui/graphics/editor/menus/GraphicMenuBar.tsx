@@ -1,18 +1,21 @@
-import { memo, useRef, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { listGraphicCommands } from '@/common/graphics'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { useScreenMenus } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { useGraphicEditor, useSelectNewLayer } from '../editing'
 import { formatGraphicShortcut, isApplePlatform } from '../keys/shortcut'
 import { defaultGraphicDock, graphicViewStore, showGraphicPanel } from '../view'
 import { graphicMenuContext } from './context'
 import { GraphicDialogHost } from './dialogs/GraphicDialogHost'
 import { type BuiltinId, buildGraphicMenus, type GraphicMenuEntry, type GraphicMenuModel } from './model'
-import type { GraphicDialog } from './params'
+import { graphicDialog } from './openDialog'
 
 type Reason = true | string
+
+const whole = <Value,>(value: Value) => value
 
 function entriesOf(
   { groups: all }: GraphicMenuModel,
@@ -51,7 +54,8 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
   const { doc, comp, compId, run, can } = graphic
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
-  const [dialog, setDialog] = useState<{ dialog: GraphicDialog; params: object } | null>(null)
+  const dialog = useStoreSelector(graphicDialog, whole)
+  useEffect(() => () => graphicDialog.set(null), [])
   const expectAdded = useSelectNewLayer(comp)
 
   const builtins: Readonly<Record<BuiltinId, { reason: Reason; run: () => void }>> = {
@@ -68,7 +72,7 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
   const choose = ({ action }: GraphicMenuEntry) => {
     if (action.kind === 'builtin') return builtins[action.id].run()
     const { id, params } = action
-    if (action.dialog) return setDialog({ dialog: action.dialog, params })
+    if (action.dialog) return graphicDialog.set({ dialog: action.dialog, params })
     if (id.startsWith('layer.new.')) expectAdded()
     if (id === 'comp.setActive')
       graphicViewStore.set({ activeCompId: (params as { compId: string }).compId, ...NOTHING })
@@ -102,7 +106,7 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
       run={run}
       can={can}
       expectAdded={expectAdded}
-      onClose={() => setDialog(null)}
+      onClose={() => graphicDialog.set(null)}
     />
   )
 })

@@ -5,6 +5,8 @@ import { type LayerRaster, type RasterContext, rasterizeLayer } from '../layer'
 /** Puts a drawn layer where it belongs in the frame. */
 export function drawRaster(context: DrawContext, { canvas, bounds, s }: LayerRaster, { world }: FrameLayer) {
   setMatrix(context, world)
+  // A picture that is made much smaller would lose its thin lines.
+  context.imageSmoothingQuality = 'medium'
   context.drawImage(canvas, bounds.x, bounds.y, canvas.width / s, canvas.height / s)
 }
 

@@ -34,6 +34,12 @@ function selectedTarget({ comp, time }: Stage): Target | null {
   return layer && inverse ? { layer, inverse } : null
 }
 
+/** Whether the sides of a box in the picture are those of a box in the layer. */
+function keepsBoxes({ inverse: [a, b, , d, e] }: Target) {
+  const isNothing = (one: number, other: number) => Math.abs(one) < 1e-6 * Math.abs(other)
+  return (isNothing(b, a) && isNothing(d, e)) || (isNothing(a, b) && isNothing(e, d))
+}
+
 /** Adds a drawing to the selected shape layer; answers whether it did. */
 function drawIntoSelection(stage: Stage, alt: boolean, drawing: (inverse: Mat3) => DrawnShape): boolean {
   const target = alt ? null : selectedTarget(stage)
@@ -65,7 +71,9 @@ export function finishShape(
   baseName: string,
   { start, end, alt, ...report }: ShapeReport,
 ) {
-  const isInside = drawIntoSelection(stage, alt, (inverse) =>
+  const target = selectedTarget(stage)
+  const needsOwnLayer = alt || (tool !== 'line' && target !== null && !keepsBoxes(target))
+  const isInside = drawIntoSelection(stage, needsOwnLayer, (inverse) =>
     drawnShapeParams(tool, mat3TransformPoint(inverse, start), mat3TransformPoint(inverse, end), report),
   )
   if (!isInside) drawNewLayer(stage, drawn, baseName)
