@@ -127,6 +127,7 @@ export const captionTitle = (text: string) =>
 export const overlayToTextClip = (overlay: CaptionOverlay): TimelineClip => ({
   id: overlay.id,
   type: 'text',
+  isCaption: true,
   groupId: overlay.group_id,
   title: captionTitle(overlay.content),
   start: overlay.start_time,

@@ -187,6 +187,8 @@ export interface TimelineClip {
 
   text?: string
   captionData?: CaptionData
+  /** A text that says what is spoken, made from a recording. */
+  isCaption?: boolean
   compositionId?: string
   /** A nested composition keeps its own frame rate instead of the project's. */
   preserveFrameRate?: boolean

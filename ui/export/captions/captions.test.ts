@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText } from '.'
-import { sccTimecode } from './cues'
+import { captionCues, hasCaptions, sccTimecode, withoutCaptions } from './cues'
 import { buildMccText, cea708CaptionBytes } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
 import { buildSccText, sccRows } from './scc'
@@ -34,6 +34,17 @@ test('subtitles list the texts by time, whatever field holds them', () => {
   )
   expect(captionFileText('srt', timeline({ type: 'video', title: 'Film' }))).toBeNull()
   expect(captionFileText('srt', [{ ...tracks[0]!, hidden: true }])).toBeNull()
+})
+
+test('a title whose words come one by one is no caption, and a caption stays one without that', () => {
+  const title = { id: 't', start: 0, duration: 2, text: 'Titel', props: { wordTimes: [0, 0.3] } }
+  const said = { id: 'x', start: 3, duration: 2, text: 'Gesagt', isCaption: true, props: { wordTimes: null } }
+  expect(hasCaptions(timeline(title))).toBe(false)
+  expect(captionCues(timeline(title, said)).map(({ text }) => text)).toEqual(['Gesagt'])
+  expect(withoutCaptions(timeline(title, said))[0]!.clips.map(({ disabled }) => disabled)).toEqual([
+    undefined,
+    true,
+  ])
 })
 
 test('a text is whole in a caption file, whatever was typed', () => {

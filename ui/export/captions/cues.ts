@@ -24,9 +24,12 @@ export interface FilmRange {
 
 const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
-/** Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. */
-const isCaption = ({ captionData, props }: TimelineClip) =>
-  Boolean(captionData || Array.isArray(props?.wordTimes))
+/**
+ * Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. Older projects tell
+ * it by the id alone; words that appear one by one are any title's.
+ */
+const isCaption = ({ id, captionData, isCaption }: TimelineClip) =>
+  Boolean(captionData || isCaption || id?.startsWith('cap_'))
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
   tracks.some(({ clips, hidden }) => !hidden && clips.some((clip) => !clip.disabled && isCaption(clip)))
