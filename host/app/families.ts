@@ -30,6 +30,7 @@ import {
 } from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
+import { registerServerHandlers } from '@/host/servers'
 import { registerSystemHandlers } from '@/host/system'
 import { registerUsageHandlers } from '@/host/usage'
 import { app } from './context'
@@ -69,6 +70,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
   { label: 'usage', register: registerUsageHandlers },
+  { label: 'own servers', register: registerServerHandlers },
   { label: 'editing model', register: registerZqEditorHandlers },
   { label: 'language model', register: registerQwenHandlers },
   { label: 'vision model', register: registerVisionHandlers },

@@ -61,6 +61,7 @@ export const members = {
   blockout: engines.blockout,
   vision: services.vision,
   qwen: services.qwen,
+  servers: services.servers,
   __buildId: local('__buildId', of<string>()),
   waitForOAuthCode: local(
     'waitForOAuthCode',

@@ -21,6 +21,7 @@ export {
   ComfyFault,
   type ComfyProbeResult,
   comfyBaseUrl,
+  forgetComfyBaseUrl,
   freeMemory,
   type MediaData,
   probe,

@@ -1,8 +1,8 @@
 export const MISSING_MODEL =
-  'Dem KI-Chat fehlt ein Sprachmodell: Starte einen Modellserver, trage seine Adresse als QWEN_BASE_URL in die Datei „.env“ ein und starte Zerquill neu.'
+  'Dem KI-Chat fehlt ein Sprachmodell: Trage seine Adresse in den Einstellungen unter „KI“ ein.'
 
 export const silentModel = (address: string | null) =>
-  `Das Sprachmodell${address ? ` unter ${address}` : ''} antwortet nicht: Starte seinen Server, dann geht es hier weiter.`
+  `Das Sprachmodell${address ? ` unter ${address}` : ''} antwortet nicht: Starte seinen Server, oder ändere die Adresse in den Einstellungen unter „KI“.`
 
 /** Servers wrap their reason in JSON, each in its own way. */
 function reasonOf(body: string): string {
@@ -17,10 +17,13 @@ function reasonOf(body: string): string {
 
 const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
   [/is not set in \.env/, () => MISSING_MODEL],
-  [/^Invalid Qwen base URL/, () => 'Die Adresse des Sprachmodells (QWEN_BASE_URL in „.env“) ist ungültig.'],
+  [
+    /^Invalid Qwen base URL/,
+    () => 'Die Adresse des Sprachmodells ist ungültig: Prüfe sie in den Einstellungen unter „KI“.',
+  ],
   [
     /^Upstream HTTP 40[13]\b/,
-    () => 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe QWEN_API_KEY in der Datei „.env“.',
+    () => 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe ihn in den Einstellungen unter „KI“.',
   ],
   [
     /^Upstream HTTP 4(02|29)\b/,
@@ -30,7 +33,7 @@ const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
   [
     /^Upstream HTTP 404\b/,
     () =>
-      'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe QWEN_MODEL und QWEN_BASE_URL in der Datei „.env“.',
+      'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe Modell und Adresse in den Einstellungen unter „KI“.',
   ],
   [
     /^Upstream HTTP 4\d\d: [\s\S]*(context (length|size|window)|too (long|large|many tokens)|maximum[\s\S]*tokens)/i,
@@ -62,3 +65,7 @@ export function modelFailure(error: string, address: string | null): string {
   }
   return error
 }
+
+/** Whether a failed call says that no model is there; one that is busy or still loads will answer. */
+export const isWithoutModel = (error: string): boolean =>
+  AWAY.test(error) || /is not set in \.env|^Invalid Qwen base URL|^Upstream HTTP 40[134]\b/.test(error)

@@ -89,12 +89,12 @@ test('a stop ends the call that is running, at the model too, and every later on
 test.each([
   [
     'QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).',
-    /fehlt ein Sprachmodell.*QWEN_BASE_URL/,
+    /fehlt ein Sprachmodell.*Einstellungen unter „KI“/,
   ],
   ['connect ECONNREFUSED 127.0.0.1:9191', /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/],
-  ['Upstream HTTP 401: no key', /QWEN_API_KEY/],
+  ['Upstream HTTP 401: no key', /Schlüssel.*unter „KI“/],
   ['Upstream HTTP 429: {"error":"quota exceeded"}', /Kontingent ist aufgebraucht.*später noch einmal/],
-  ['Upstream HTTP 404: model not found', /QWEN_MODEL/],
+  ['Upstream HTTP 404: model not found', /Modell und Adresse.*unter „KI“/],
   ['Upstream HTTP 400: {"error":{"message":"exceeds the context size"}}', /zu lang.*kleinere Schritte/],
   ['Upstream HTTP 503: Loading model', /noch nicht bereit/],
   ['Upstream HTTP 200: {"error":{"message":"voll"}}', /meldet einen Fehler: voll$/],

@@ -149,3 +149,12 @@ export interface ApiAnswer<Body = unknown> {
   transportError?: true
   errorCode?: string | null
 }
+
+export interface ServerSettings {
+  modelAddress: string
+  modelName: string
+  /** The folder of the generation server, or its address on this computer. */
+  generation: string
+}
+
+export type ServerChanges = Partial<ServerSettings> & { modelKey?: string }

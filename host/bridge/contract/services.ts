@@ -10,6 +10,8 @@ import type {
   LocalEngines,
   OpenRecord,
   RemoteConfig,
+  ServerChanges,
+  ServerSettings,
   StreamEnd,
   StreamFailure,
   StreamPhase,
@@ -125,6 +127,13 @@ export const vision = {
     'vision:ask',
     of<(payload: VisionQuestion) => ServiceResult<{ answer: string; model: string }>>(),
   ),
+}
+
+/** Where the user's own models run. */
+export const servers = {
+  get: request('servers:get', of<() => ServerSettings & { hasModelKey: boolean }>()),
+  /** What is left out stays as it is; an empty text leaves it to the environment. */
+  set: request('servers:set', of<(changes: ServerChanges) => HandlerResult>()),
 }
 
 export const qwen = {

@@ -3,12 +3,17 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
 import type { AttentionMode, ComfyInspection } from '@/host/bridge'
+import { ownServers } from '@/host/servers'
 
 /** Where the server is and how it is started; read at each use. */
-export const comfySettings = () => ({
-  root: process.env.COMFYUI_HOME || join(homedir(), 'dev', 'ComfyUI'),
-  port: process.env.COMFYUI_PORT || '8188',
-})
+export function comfySettings() {
+  const { generation = '' } = ownServers()
+  const port = generation.startsWith('http:') ? new URL(generation).port || '80' : ''
+  return {
+    root: (!port && generation) || process.env.COMFYUI_HOME || join(homedir(), 'dev', 'ComfyUI'),
+    port: port || process.env.COMFYUI_PORT || '8188',
+  }
+}
 
 export const comfyAddress = (): string => `http://127.0.0.1:${comfySettings().port}`
 

@@ -19,7 +19,12 @@ async function findDefault(): Promise<string> {
 
 let found: Promise<string> | undefined
 
-/** The server that the host looks after; it stays the same for the life of the page. */
+/** The user has named another one. */
+export function forgetComfyBaseUrl() {
+  found = undefined
+}
+
+/** The server that the host looks after. */
 export function comfyBaseUrl(): Promise<string> {
   found ??= findDefault()
   return found

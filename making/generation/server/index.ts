@@ -1,4 +1,11 @@
-export { comfyBaseUrl, comfyBaseUrlFor, type JobKind, setJobEngines, withComfyBase } from './bases'
+export {
+  comfyBaseUrl,
+  comfyBaseUrlFor,
+  forgetComfyBaseUrl,
+  type JobKind,
+  setJobEngines,
+  withComfyBase,
+} from './bases'
 export { normaliseSeed, workflowPlaceholders } from './fill'
 export { ComfyFault } from './poll'
 export {

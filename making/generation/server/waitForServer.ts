@@ -7,7 +7,7 @@ import { isUnreachable, unreachable } from './request'
 export const SERVER_BACK_TIMEOUT_MS = 180_000
 const POLL_MS = 2000
 const NOT_INSTALLED =
-  'Es ist auf diesem Computer nicht eingerichtet. Wähle ein Modell eines Dienstes, oder installiere ComfyUI und trage seinen Ordner als COMFYUI_HOME in die Datei „.env“ ein.'
+  'Es ist auf diesem Computer nicht eingerichtet. Wähle ein Modell eines Dienstes, oder installiere ComfyUI und nenne seinen Ordner in den Einstellungen unter „KI“.'
 /** So long a server may be down before it is started again. */
 const RESTART_AFTER_MS = 10_000
 

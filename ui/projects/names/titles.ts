@@ -21,6 +21,8 @@ let requests = 0
 interface TitleRequest {
   prompt?: string | null
   fileNames?: readonly string[]
+  /** Hears why the model gave no answer. */
+  onFailure?: (error: string) => void
 }
 
 const plain = (text: string) =>
@@ -36,7 +38,7 @@ function repeats(title: string, request: string): boolean {
 }
 
 /** A title from the local language model; empty when there is none. */
-export async function askProjectTitle({ prompt, fileNames = [] }: TitleRequest): Promise<string> {
+export async function askProjectTitle({ prompt, fileNames = [], onFailure }: TitleRequest): Promise<string> {
   const ask = globalThis.desktopApi?.qwen?.chatBlocking
   const request = prompt?.trim()
   if (!ask || !request) return ''
@@ -52,6 +54,7 @@ export async function askProjectTitle({ prompt, fileNames = [] }: TitleRequest):
       requestId: `project_title_${Date.now()}_${++requests}`,
     })
     if (!answer?.ok) {
+      if (answer?.error) onFailure?.(answer.error)
       console.warn('[projectTitle] no title from the model:', answer?.error ?? 'no answer')
       return ''
     }

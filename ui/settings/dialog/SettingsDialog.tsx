@@ -7,6 +7,8 @@ interface SettingsDialogProps {
   onClose: () => void
   /** Beside open work, where signing out would end it. */
   withoutAccount?: boolean
+  /** The category that is shown first. */
+  startsAt?: string
 }
 
 export const EditorSettingsDialog = ({ onClose }: { onClose: () => void }) => (
@@ -14,8 +16,8 @@ export const EditorSettingsDialog = ({ onClose }: { onClose: () => void }) => (
 )
 
 /** Everything the user can set; each change counts at once. */
-export function SettingsDialog({ onClose, withoutAccount }: SettingsDialogProps) {
-  const [activeId, setActiveId] = useState('general')
+export function SettingsDialog({ onClose, withoutAccount, startsAt = 'general' }: SettingsDialogProps) {
+  const [activeId, setActiveId] = useState(startsAt)
   const active = SETTINGS_CATEGORIES.find(({ id }) => id === activeId)!
   return (
     <Modal variant="bare" backdropCloses={false} onClose={onClose}>

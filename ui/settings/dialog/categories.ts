@@ -13,6 +13,9 @@ const ShortcutsSection = lazy(async () => ({
   default: (await import('./ShortcutsSection')).ShortcutsSection,
 }))
 
+// It knows the generation server.
+const AiSection = lazy(async () => ({ default: (await import('./AiSection')).AiSection }))
+
 interface SettingsCategory {
   id: string
   name: string
@@ -24,6 +27,7 @@ interface SettingsCategory {
 const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'account', name: 'Account', icon: 'user', Section: AccountSection },
   { id: 'general', name: 'Allgemein', icon: 'settings' },
+  { id: 'ai', name: 'KI', icon: 'auto_awesome', Section: globalThis.desktopApi && AiSection },
   {
     id: 'stockmedia',
     name: 'Stock Medien',
@@ -55,3 +59,7 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
 export const SETTINGS_CATEGORIES = ALL_CATEGORIES.filter(
   ({ id, Section }) => Section || settingRowsOf(id).length > 0,
 )
+
+/** The category that a message sends people to. */
+export const categoryNamedIn = (message: string): string | undefined =>
+  SETTINGS_CATEGORIES.find(({ name }) => message.includes(`in den Einstellungen unter „${name}“`))?.id

@@ -1,1 +1,2 @@
 export { EditorSettingsDialog, SettingsDialog } from './SettingsDialog'
+export { SettingsLink } from './SettingsLink'

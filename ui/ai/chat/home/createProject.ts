@@ -1,5 +1,6 @@
 import { provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
 import { chatTitleFrom } from '@/making/chat/pieces'
+import { isWithoutModel, modelFailure } from '@/making/model'
 import { askProjectTitle, enterProject } from '@/ui/projects'
 
 interface NewProjectOptions {
@@ -28,7 +29,14 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
   const { projectType = 'video', resolution, fileNames = [], fps = 30, folderPath } = options
-  const title = name || (await within(askProjectTitle({ prompt, fileNames }), TITLE_WITHIN_MS, ''))
+  let failure = ''
+  const onFailure = (error: string) => void (failure = error)
+  const title = name || (await within(askProjectTitle({ prompt, fileNames, onFailure }), TITLE_WITHIN_MS, ''))
+  // Nobody could carry the request out: an empty project would be all that comes of it.
+  if (isWithoutModel(failure)) {
+    const health = await globalThis.desktopApi?.qwen.health().catch(() => null)
+    throw new Error(modelFailure(failure, health?.base_url ?? null))
+  }
   // Another request may have made its project meanwhile.
   const existing = await projectNames()
   const chosen = name

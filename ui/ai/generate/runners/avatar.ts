@@ -24,7 +24,7 @@ export const runAvatarGeneration: Runner = async ({ prompt, signal, onOrdered },
   const { heygen } = await loadCloud()
   if (!heygen.isHeyGenAvailable())
     throw new Error(
-      'Der HeyGen-API-Key ist nicht konfiguriert (HEYGEN_API_KEY). Trage ihn in den Einstellungen ein.',
+      'Für sprechende Figuren fehlt der Schlüssel von HeyGen: Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
     )
   const { videoId } = await heygen.createAvatarVideo({ text: prompt })
   if (!videoId) throw new Error('HeyGen hat keine Video-ID zurückgegeben.')

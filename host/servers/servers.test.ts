@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { changed } from '.'
+
+const before = { modelAddress: 'http://one:1234', modelKey: 'sk-one', modelName: 'm' }
+
+it.each([
+  ['another server never gets the key of the one before', { modelAddress: 'http://two:1234' }, undefined],
+  ['another path of the same server keeps it', { modelAddress: 'http://one:1234/api' }, 'sk-one'],
+  ['one that comes along counts', { modelAddress: 'two:1234', modelKey: ' sk-two ' }, 'sk-two'],
+  ['an emptied address goes back to the environment without it', { modelAddress: '' }, undefined],
+])('%s', (_, changes, key) => {
+  expect(changed(before, changes).modelKey).toBe(key)
+})
+
+it.each([
+  ['localhost:11434', 'http://localhost:11434'],
+  ['https://models.example/v1/', 'https://models.example'],
+  ['http://10.0.0.7:8000/team/v1/chat/completions', 'http://10.0.0.7:8000/team'],
+])('the address %s is used as %s', (typed, address) => {
+  expect(changed({}, { modelAddress: typed })).toEqual({ modelAddress: address })
+})
+
+it.each([
+  [{ modelAddress: 'file:///etc/passwd' }, /keine Adresse/],
+  [{ modelAddress: 'mein Server' }, /keine Adresse/],
+  [{ generation: 'http://192.168.1.5:8188' }, /dieses Computers/],
+])('%o is refused', (changes, reason) => {
+  expect(() => changed(before, changes)).toThrow(reason)
+})
+
+it('the generation server is a folder or an address', () => {
+  expect(changed({}, { generation: '/opt/ComfyUI' }).generation).toBe('/opt/ComfyUI')
+  expect(changed({}, { generation: 'localhost:8199' }).generation).toBe('http://127.0.0.1:8199')
+})

@@ -1,0 +1,117 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import type { ServerChanges } from '@/host/bridge'
+import { forgetComfyBaseUrl } from '@/making/generation'
+import { callModel, changeServers, createQwenTransport } from '@/making/model'
+import { Button, Icon } from '@/ui/shell/kit'
+import { KeyField } from './KeyField'
+import { SectionTitle } from './rows'
+import { ValueField } from './ValueField'
+
+type Servers = Awaited<ReturnType<NonNullable<typeof globalThis.desktopApi>['servers']['get']>>
+
+/** Where the assistant's language model and the generation server are. */
+export function AiSection() {
+  const [servers, setServers] = useState<Servers | null>(null)
+  /** What counts while a field is empty. */
+  const [usual, setUsual] = useState({ address: '', model: '' })
+  const saving = useRef<Promise<unknown>>(Promise.resolve())
+  const load = useCallback(async () => {
+    const { servers: host, qwen } = globalThis.desktopApi!
+    setServers(await host.get())
+    const health = await qwen.health().catch(() => null)
+    setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
+  }, [])
+  useEffect(() => void load(), [load])
+  if (!servers) return null
+
+  const save = (changes: ServerChanges) => {
+    const work = changeServers(changes).finally(() => {
+      forgetComfyBaseUrl()
+      void load()
+    })
+    saving.current = work.catch(() => {})
+    return work
+  }
+  return (
+    <>
+      <SectionTitle>Sprachmodell</SectionTitle>
+      <p className="mb-2 text-xs text-muted">
+        Es liest deine Aufträge im KI-Chat. Jeder Server geht, der die Schnittstelle „/v1/chat/completions“
+        hat, auf diesem Computer oder im Netz.
+      </p>
+      <ValueField
+        label="Adresse"
+        description="Des Servers, etwa http://localhost:11434"
+        placeholder={usual.address || 'http://localhost:11434'}
+        value={servers.modelAddress}
+        onSave={(modelAddress) => save({ modelAddress })}
+      />
+      <KeyField
+        label="Schlüssel"
+        description="Nur, wenn der Server einen verlangt"
+        isSet={servers.hasModelKey}
+        onSave={(modelKey) => save({ modelKey })}
+      />
+      <ValueField
+        label="Modell"
+        description="Sein Name, wie der Server ihn nennt"
+        placeholder={usual.model}
+        value={servers.modelName}
+        onSave={(modelName) => save({ modelName })}
+      />
+      <ModelTest saved={() => saving.current} />
+      <SectionTitle>Bilder und Videos</SectionTitle>
+      <ValueField
+        label="ComfyUI"
+        description="Sein Ordner, oder seine Adresse auf diesem Computer"
+        placeholder="http://127.0.0.1:8188"
+        value={servers.generation}
+        onSave={(generation) => save({ generation })}
+      />
+    </>
+  )
+}
+
+/** Asks the model something, as the assistant does. */
+function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
+  const [isBusy, setBusy] = useState(false)
+  const [result, setResult] = useState<{ ok: boolean; text: string } | null>(null)
+  const test = async () => {
+    setBusy(true)
+    setResult(null)
+    // The click has just left a field.
+    await saved()
+    try {
+      const begin = performance.now()
+      const { model, answeredModel } = await callModel(createQwenTransport(), {
+        messages: [{ role: 'user', content: 'Antworte nur mit: Bereit.' }],
+        max_tokens: 64,
+      })
+      const seconds = Math.max(0.1, (performance.now() - begin) / 1000).toLocaleString('de', {
+        maximumFractionDigits: 1,
+      })
+      setResult({ ok: true, text: `${answeredModel || model} hat in ${seconds} s geantwortet.` })
+    } catch (error) {
+      setResult({ ok: false, text: inWords(error) })
+    }
+    setBusy(false)
+  }
+  return (
+    <div className="flex min-h-14 items-center gap-3 py-2">
+      <Button size="xs" variant="secondary" loading={isBusy} onClick={() => void test()}>
+        Verbindung testen
+      </Button>
+      {result && (
+        <span role={result.ok ? 'status' : 'alert'} className="flex items-start gap-1.5 text-xs select-text">
+          <Icon
+            name={result.ok ? 'check_circle' : 'error'}
+            size={16}
+            className={result.ok ? 'text-success' : 'text-error'}
+          />
+          {result.text}
+        </span>
+      )}
+    </div>
+  )
+}

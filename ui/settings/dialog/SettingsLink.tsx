@@ -1,0 +1,19 @@
+import { useState } from 'react'
+import { Button } from '@/ui/shell/kit'
+import { categoryNamedIn } from './categories'
+import { SettingsDialog } from './SettingsDialog'
+
+/** The way to the settings that a message names, such as „KI“; nothing for all other messages. */
+export function SettingsLink({ message }: { message: string }) {
+  const [isOpen, setOpen] = useState(false)
+  const category = categoryNamedIn(message)
+  if (!category) return null
+  return (
+    <>
+      <Button size="xs" variant="secondary" className="self-start" onClick={() => setOpen(true)}>
+        Einstellungen öffnen
+      </Button>
+      {isOpen && <SettingsDialog withoutAccount startsAt={category} onClose={() => setOpen(false)} />}
+    </>
+  )
+}
