@@ -7,7 +7,7 @@ import { startGeneration } from '@/platform/standins/generation'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, prepareChain, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, prepareChain, testFolder, VOICE_ENV } from './helpers'
 
 const folder = testFolder('film-order')
 const { projectsRoot } = foldersIn(folder)
@@ -26,6 +26,7 @@ async function start() {
     devPage: 'runs',
     ...foldersIn(folder),
     env: {
+      ...VOICE_ENV,
       QWEN_BASE_URL: llm.url,
       COMFYUI_HOME: join(folder, 'server'),
       COMFYUI_PORT: new URL(generation.url).port,
@@ -37,7 +38,7 @@ async function start() {
 const closeServers = () => Promise.all([llm?.close(), generation?.close()])
 prepareChain(async () => {
   await closeServers()
-  generation = await startGeneration({ folder: join(folder, 'server') })
+  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
   llm = await startLlm([
     (request) => {
       if (String(request.messages[0]?.content).includes('what their request leaves open'))

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { styleById, VIDEO_STYLES } from '@/common/generation'
 import { type AutoBrief, autoBrief, changeAutoBrief } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
@@ -86,11 +86,13 @@ interface AutoBriefFormProps {
 export default function AutoBriefForm({ disabled = false, simple = false }: AutoBriefFormProps) {
   const brief = useStoreSelector(autoBrief, (value) => value)
   const hasKey = useEngines()
-  const [wish, setWish] = useState<boolean | null>(null)
+  const [isOpen, setOpen] = useState(true)
+  // A film in the making, and what came of it, need the room.
+  useEffect(() => {
+    if (disabled) setOpen(false)
+  }, [disabled])
   if (!hasKey) return null
   const facts = engineFacts(brief, hasKey, whyNotLocal)
-  // While a film is made, its progress needs the room.
-  const isOpen = wish ?? !disabled
   return (
     <section aria-label="Auto-Video" className="rounded-xl border border-line bg-surface-2">
       <button
@@ -98,7 +100,7 @@ export default function AutoBriefForm({ disabled = false, simple = false }: Auto
         aria-expanded={isOpen}
         title={isOpen ? 'Einstellungen einklappen' : 'Einstellungen einblenden'}
         className="flex h-9 w-full items-center gap-2 px-3 text-left text-[13px]"
-        onClick={() => setWish(!isOpen)}
+        onClick={() => setOpen(!isOpen)}
       >
         <Icon
           name="chevron_right"
