@@ -5,7 +5,7 @@ import type { LayerPicture } from '@/ui/render/space'
 import { cx } from '@/ui/shell/kit'
 import type { Scene } from '../../layers/scene'
 import { sharedRenderer } from '../../space/sharedRenderer'
-import { outlineOf, type Place, type SpacePiece, seenBy, stageOf } from './pieces'
+import { graspable, type Place, type SpacePiece, seenBy, stageOf } from './pieces'
 import type { useSpaceDrag } from './useSpaceDrag'
 
 const LABELS: Record<SpaceViewName, string> = {
@@ -86,8 +86,8 @@ export function SpacePane({ view, camera, pieces, scene, drag, look, whenDrawn }
               />
             ))}
           </g>
-          {pieces.map((piece) => {
-            const points = listOf(outlineOf(piece.corners.map(seen)))
+          {graspable(pieces, seen).map(({ piece, outline }) => {
+            const points = listOf(outline)
             return (
               <g
                 key={piece.clip.layerKey}

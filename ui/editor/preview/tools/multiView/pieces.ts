@@ -66,7 +66,7 @@ export const seenBy =
     projectPointToViewport(point, viewMatrix, projMatrix, width, height)
 
 /** The line around some points. */
-export function outlineOf(points: readonly Place[]): Place[] {
+function outlineOf(points: readonly Place[]): Place[] {
   const sorted = points.toSorted((a, b) => a.x - b.x || a.y - b.y)
   const turns = (a: Place, b: Place, c: Place) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)
   const half = (places: readonly Place[]) => {
@@ -79,3 +79,18 @@ export function outlineOf(points: readonly Place[]): Place[] {
   }
   return [...half(sorted), ...half(sorted.toReversed())]
 }
+
+/** In whole hundreds of pixels: a clip that is being moved must not change its place among the others. */
+function sizeOf(outline: readonly Place[]): number {
+  const twice = outline.reduce((sum, { x, y }, i) => {
+    const next = outline[(i + 1) % outline.length]!
+    return sum + x * next.y - next.x * y
+  }, 0)
+  return Math.round(Math.abs(twice) / 200)
+}
+
+/** The small ones over the large ones, so that a hand gets hold of each. */
+export const graspable = (pieces: readonly SpacePiece[], seen: (point: Vec3) => Place) =>
+  pieces
+    .map((piece) => ({ piece, outline: outlineOf(piece.corners.map(seen)) }))
+    .sort((a, b) => sizeOf(b.outline) - sizeOf(a.outline))
