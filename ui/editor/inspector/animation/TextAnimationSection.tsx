@@ -69,9 +69,8 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   const editor = useEditor()
   const { apply, set } = useAnimationSlots()
   const current = currentPresetFor(kind, clip.animation)
-  // A text moves all the time that it is read; a picture comes and then stands.
   const choose = (preset: CatalogPreset) => {
-    const animation = withPreset(clip.animation, kind, preset, clip.duration, textMode === true)
+    const animation = withPreset(clip.animation, kind, preset, clip.duration)
     set(animation)
     playOnce(editor, { ...clip, animation }, slotOf(kind))
   }

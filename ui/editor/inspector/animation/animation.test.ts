@@ -42,18 +42,19 @@ test.each([
 ])('%s ms read %s', (ms, text) => expect(formatLength(ms)).toBe(text))
 
 test.each([
-  ['in', 'einblenden', 'ausblenden'],
-  ['out', 'ausblenden', 'einblenden'],
-])(
-  'a title that has its "%s" over all its time is fully there once it also gets the other',
-  (_, first, second) => {
-    const [one, other] = [presetsFor(first, '')[0]!, presetsFor(second, '')[0]!]
-    const single = withPreset({}, first, one, 5, true)
-    const both = withPreset(single, second, other, 5, true)
-    expect(both.in!.durationMs! + both.out!.durationMs!).toBeLessThan(4000)
-    const combined = withPreset(both, 'kombi', presetsFor('kombi', '')[0]!, 5, true)
-    for (const animation of [both, combined])
-      expect(evaluateClipAnimation(animation, 2.5, 0, 5)).toMatchObject({ opacity: 1, scale: 1 })
+  ['in', 'einblenden', 'ausblenden', 0.6],
+  ['out', 'ausblenden', 'einblenden', 4.4],
+] as const)(
+  'a title with a quick "%s" stands there, alone and with the other way',
+  (slot, first, second, time) => {
+    for (const one of presetsFor(first, '')) {
+      const single = withPreset({}, first, one, 5)
+      const slow = { [slot]: { ...single[slot]!, durationMs: 5000 } }
+      const both = withPreset(slow, second, presetsFor(second, '')[0]!, 5)
+      const combined = withPreset(both, 'kombi', presetsFor('kombi', '')[0]!, 5)
+      for (const animation of [single, both, combined])
+        expect(evaluateClipAnimation(animation, time, 0, 5)).toMatchObject({ opacity: 1, scale: 1 })
+    }
   },
 )
 

@@ -59,33 +59,34 @@ export function currentPresetFor(kind: string, animation: ClipAnimation | undefi
 
 const OPPOSITE = { in: 'out', out: 'in' } as const
 
-/** A title that comes and goes has to stand in between: then both ways take their presets' own lengths. */
+/** A clip comes and goes quickly, so that it stands in between; who wants it slower pulls at its times. */
+const LONGEST_WAY_MS = 500
+
 export function withPreset(
   animation: ClipAnimation | undefined,
   kind: string,
   preset: CatalogPreset,
   clipDuration: number,
-  fillsClip: boolean,
 ): ClipAnimation {
   const slot = slotOf(kind)
-  const record = slotRecord(kind, preset, clipDuration)
-  if (slot === 'loop') return withSlot(animation, slot, record)
-  const total = record.durationMs ?? 0
-  const own = (length: number) => Math.min(length, Math.round(total / 3))
+  const total = (clipDuration || 5) * 1000
+  const lengthOf = (ms: number) => Math.min(ms, LONGEST_WAY_MS, Math.round(total / 3))
+  const record = { presetId: preset.id, delayMs: 0, intensity: 100 }
+  if (slot === 'loop')
+    return withSlot(animation, slot, {
+      ...record,
+      durationMs: preset.defaultDurationMs,
+      startMs: 0,
+      endMs: total,
+    })
+  const durationMs = lengthOf(preset.defaultDurationMs)
+  const next = withSlot(animation, slot, { ...record, durationMs })
   const otherSlot = slot === 'combo' ? null : OPPOSITE[slot]
   const other = otherSlot && animation?.[otherSlot]
-  if (slot === 'combo' || other || !fillsClip) record.durationMs = own(preset.defaultDurationMs)
-  const next = withSlot(animation, slot, record)
-  if (!otherSlot || !other || (other.durationMs ?? 0) + (record.durationMs ?? 0) < total) return next
+  if (!otherSlot || !other || (other.durationMs ?? 0) + durationMs < total) return next
   const otherPreset = findAnimationPreset(other.presetId)
-  return { ...next, [otherSlot]: { ...other, durationMs: own(otherPreset?.defaultDurationMs ?? 500) } }
-}
-
-/** A preset as it is first put on a clip of a length in seconds. */
-function slotRecord(kind: string, preset: CatalogPreset, clipDuration: number): ClipLoopAnimation {
-  const total = (clipDuration || 5) * 1000
-  const record = { presetId: preset.id, delayMs: 0, intensity: 100 }
-  return slotOf(kind) === 'loop'
-    ? { ...record, durationMs: preset.defaultDurationMs, startMs: 0, endMs: total }
-    : { ...record, durationMs: total }
+  return {
+    ...next,
+    [otherSlot]: { ...other, durationMs: lengthOf(otherPreset?.defaultDurationMs ?? LONGEST_WAY_MS) },
+  }
 }
