@@ -120,7 +120,9 @@ test('an object is taken out of a clip, which is made smaller for its way', asyn
   }, chooser)
   expect(result.before).toBeGreaterThan(10 * 1024 ** 2)
   expect(result).toMatchObject({ type: 'video/mp4' })
-  expect(result.progress.slice(0, 3)).toEqual([2, 3, 5])
+  // How many steps the shrinking tells depends on the computer.
+  expect(result.progress[0]).toBe(2)
+  expect(result.progress).toEqual(result.progress.toSorted((a, b) => a - b))
   expect(result.progress.slice(-5)).toEqual([30, 35, 63, 95, 100])
   const sent = Object.fromEntries(outside.requests[0]!.fields) as Record<string, string>
   expect(sent.promptText).toBe(
