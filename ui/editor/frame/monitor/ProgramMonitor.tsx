@@ -151,14 +151,14 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
         className={
           active
             ? 'contents'
-            : '@container-size flex min-h-0 flex-1 items-center justify-center overflow-hidden'
+            : '@container-size flex min-h-0 flex-1 items-center justify-center overflow-hidden p-1.5'
         }
       >
         <div
           className={
             active
               ? 'contents'
-              : 'relative aspect-video max-h-full w-[min(100cqw,100cqh*16/9)] overflow-hidden'
+              : 'relative aspect-video max-h-full w-[min(100cqw,100cqh*16/9)] overflow-clip [overflow-clip-margin:7px]'
           }
         >
           {children}

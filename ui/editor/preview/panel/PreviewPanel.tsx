@@ -214,78 +214,83 @@ export function PreviewPanel(props: PreviewPanelProps) {
 
   return (
     <PreviewScopeContext.Provider value={scope}>
-      <div className={cx('relative h-full w-full overflow-hidden', isBare && 'z-30')}>
+      {/* Handles at the edges of the picture reach a little over it. */}
+      <div
+        className={cx('relative h-full w-full overflow-clip [overflow-clip-margin:7px]', isBare && 'z-30')}
+      >
         {!exportMode && <Sounds clips={sounding} />}
         <div ref={viewport} className="absolute inset-0">
-          <div
-            data-preview-container="true"
-            className="@container-size absolute isolate overflow-hidden"
-            style={{
-              width,
-              height,
-              // Moved back by half of an odd size, all of a film would lie between the pixels.
-              left: `calc(50% - ${width / 2}px)`,
-              top: `calc(50% - ${height / 2}px)`,
-              transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
-              background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
-              // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
-              boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
-            }}
-          >
-            <Backdrop
-              canvas={canvas}
-              layers={state.backgroundLayers ?? NONE}
-              showsGrid={Boolean(state.transparencyGrid)}
-              unit={unit}
-            />
-            <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
-              <FilmLooks looks={looks} time={time} frame={scene}>
-                {entries.length > 0 && (
-                  <PreviewErrorBoundary>
-                    {compared && (
-                      <OriginalSide
-                        mode={compared}
-                        split={state.comparisonSplit}
-                        reference={state.comparisonReferenceFrame}
-                        entries={entries}
-                        scene={scene}
-                        proxyMode={state.proxyMode}
-                        moment={{ playing, rate: playbackRate, isScrubbed }}
-                      />
-                    )}
-                    <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
-                      {composited.length > 0 && (
-                        <CompositorPreview
-                          layers={composited}
-                          scene={scene}
-                          ground={canvas.backgroundColor ?? '#000000'}
-                          onMissing={onMissing}
-                        />
-                      )}
-                      <LayerList entries={withTrails(entries, looks)} scene={scene} />
-                    </GradedSide>
-                  </PreviewErrorBoundary>
-                )}
-              </FilmLooks>
-              <CaptionLayer {...spoken} width={width} />
-            </KeptFrame>
-            {hasTools && <SnapshotCompareOverlay unit={unit} />}
-            {hasTools && <RegionOverlay unit={unit} />}
-            {hasTools && <Guides width={width} height={height} unit={unit} />}
-            {hasTools && <AnchorPins width={width} height={height} unit={unit} />}
-            {hasTools && <HslPickerSurface scale={scale} />}
-            {hasTools && (
-              <TextToolOverlay
-                canvasWidth={width}
-                canvasHeight={height}
-                currentTime={time}
-                tracks={tracks}
+          <div className="absolute inset-0 overflow-hidden">
+            <div
+              data-preview-container="true"
+              className="@container-size absolute isolate overflow-hidden"
+              style={{
+                width,
+                height,
+                // Moved back by half of an odd size, all of a film would lie between the pixels.
+                left: `calc(50% - ${width / 2}px)`,
+                top: `calc(50% - ${height / 2}px)`,
+                transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
+                background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
+                // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
+                boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
+              }}
+            >
+              <Backdrop
+                canvas={canvas}
+                layers={state.backgroundLayers ?? NONE}
+                showsGrid={Boolean(state.transparencyGrid)}
                 unit={unit}
               />
-            )}
-            {state.showTimecodeOverlay && hasTools && (
-              <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
-            )}
+              <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
+                <FilmLooks looks={looks} time={time} frame={scene}>
+                  {entries.length > 0 && (
+                    <PreviewErrorBoundary>
+                      {compared && (
+                        <OriginalSide
+                          mode={compared}
+                          split={state.comparisonSplit}
+                          reference={state.comparisonReferenceFrame}
+                          entries={entries}
+                          scene={scene}
+                          proxyMode={state.proxyMode}
+                          moment={{ playing, rate: playbackRate, isScrubbed }}
+                        />
+                      )}
+                      <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
+                        {composited.length > 0 && (
+                          <CompositorPreview
+                            layers={composited}
+                            scene={scene}
+                            ground={canvas.backgroundColor ?? '#000000'}
+                            onMissing={onMissing}
+                          />
+                        )}
+                        <LayerList entries={withTrails(entries, looks)} scene={scene} />
+                      </GradedSide>
+                    </PreviewErrorBoundary>
+                  )}
+                </FilmLooks>
+                <CaptionLayer {...spoken} width={width} />
+              </KeptFrame>
+              {hasTools && <SnapshotCompareOverlay unit={unit} />}
+              {hasTools && <RegionOverlay unit={unit} />}
+              {hasTools && <Guides width={width} height={height} unit={unit} />}
+              {hasTools && <AnchorPins width={width} height={height} unit={unit} />}
+              {hasTools && <HslPickerSurface scale={scale} />}
+              {hasTools && (
+                <TextToolOverlay
+                  canvasWidth={width}
+                  canvasHeight={height}
+                  currentTime={time}
+                  tracks={tracks}
+                  unit={unit}
+                />
+              )}
+              {state.showTimecodeOverlay && hasTools && (
+                <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
+              )}
+            </div>
           </div>
           {hasTools && !playing && !drawsNow && compared !== 'sideBySide' && (
             <ViewerTools {...tool} tracks={tracks} />
