@@ -113,3 +113,16 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   expect(seeds()).toHaveLength(before + 3 + 4)
   expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
 })
+
+test('stopped, a run leaves no clip on the card of the server', async () => {
+  generation.troubles.push({ takesMs: 600_000 })
+  const before = seeds().length
+  await click(app.page, 'button ::-p-text(Neuer Chat)')
+  await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await say(ADVERT.brief.prompt)
+  await expect.poll(() => seeds().length).toBe(before + 1)
+  await click(app.page, 'button ::-p-text(Stoppen)')
+  await app.page.waitForSelector('text/Abgebrochen')
+  await expect.poll(() => generation.seen.interrupts).toBe(1)
+  expect(seeds()).toHaveLength(before + 1)
+})

@@ -94,6 +94,8 @@ export function createTellers(): Readonly<Record<string, Teller>> {
   const clips = collecting()
   const pictures = collecting()
   let clipsDone = { done: 0, total: 0 }
+  /** The card tells why no clip is being made. */
+  let isHeldUp = false
   return {
     warning: note,
     reference: note,
@@ -179,12 +181,13 @@ export function createTellers(): Readonly<Record<string, Teller>> {
     },
     video(event, cards) {
       const { status, message, done, total, failed = 0 } = event
-      if (status === 'progress') return
+      if (status === 'progress' && !isHeldUp) return
       const label = LABELS.video!
-      if (status === 'waiting')
-        return cards.update('video', { status: 'running', label: `${label} — ${message}` })
+      isHeldUp = status === 'waiting'
+      if (isHeldUp)
+        return cards.update('video', { status: 'running', label: `${label} — ${message}`, ...clipsDone })
       if (status === 'warning') clips.add(event)
-      else clipsDone = { done: done ?? 0, total: total ?? 0 }
+      else if (status !== 'progress') clipsDone = { done: done ?? 0, total: total ?? 0 }
       const isOver = status === 'done'
       const lost = isOver && failed > 0 ? [`${failed} von ${total} Clips fehlgeschlagen.`] : []
       cards.update('video', {

@@ -23,6 +23,12 @@ export function RunStatusIcon({ status }: { status: RunDisplayStatus | StepStatu
         <Icon name="error" size={16} />
       </span>
     )
+  if (status === 'skipped')
+    return (
+      <span className={cx(BOX, 'border-line bg-text/5 text-muted')}>
+        <Icon name="stop" size={16} />
+      </span>
+    )
   return (
     <span className={cx(BOX, 'border-transparent bg-accent/12 text-accent')}>
       <Icon name="check" size={16} />
