@@ -34,9 +34,16 @@ test('a plan is applied whole, as one step', async () => {
   expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4–8')
 })
 
-test('a plan for another state of the timeline changes nothing', async () => {
+test('a plan goes on after changes by hand that leave it its clips', async () => {
   const { history, project, plan } = await planned()
   project.apply([nudge])
+  expect(applyPlan(plan, project)).toEqual({ ok: true, applied: 2 })
+  expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
+})
+
+test('a plan whose clip is gone changes nothing', async () => {
+  const { history, project, plan } = await planned()
+  project.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }])
   const before = history.getState()
   expect(applyPlan(plan, project)).toMatchObject({ ok: false, stale: true })
   expect(history.getState()).toBe(before)

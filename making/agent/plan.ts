@@ -1,7 +1,8 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import {
   type DryRunResult,
   type DryRunStep,
+  dryRun,
   type EditorAction,
   type OpenProject,
   timelineFingerprint,
@@ -28,7 +29,7 @@ interface PlanStep {
 
 /** Changes that wait for the user's word. */
 export interface AgentPlan {
-  /** Of the timeline that the changes were made for; on another one they could do harm. */
+  /** Of the timeline that the changes were made for; on another one they are tried out first. */
   baseFingerprint: string
   actions: readonly EditorAction[]
   checked: boolean
@@ -91,15 +92,28 @@ export async function buildPlan({
 
 type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
 
-/** Makes all changes of a plan as one step, unless the timeline is another one by now. */
+/** Whether each change still does something; changes name their clips by id. */
+function stillFits(plan: AgentPlan, state: EditorState): boolean {
+  const known = new Set(state.tracks.flatMap(({ id, clips }) => [id, ...clips.map((clip) => clip.id)]))
+  const isThere = ({ payload }: EditorAction) =>
+    isRecord(payload) &&
+    [payload.clip, payload.track].some((made) => isRecord(made) && known.has(`${made.id}`))
+  // What it adds stands there already: it was applied before.
+  if (plan.actions.some(isThere)) return false
+  const steps = plan.actions.map(({ type, payload }, index) => ({ id: `plan#${index}`, type, payload }))
+  return dryRun(state, steps).results.every(({ status }) => status !== 'rejected' && status !== 'no_effect')
+}
+
+/** Makes all changes of a plan as one step, unless it no longer fits the timeline. */
 export function applyPlan(plan: AgentPlan, project: Pick<OpenProject, 'state' | 'apply'>): Applied {
   if (!plan.actions?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
-  if (timelineFingerprint(project.state()) !== plan.baseFingerprint)
+  const state = project.state()
+  if (timelineFingerprint(state) !== plan.baseFingerprint && !stillFits(plan, state))
     return {
       ok: false,
       stale: true,
       error:
-        'Die Timeline hat sich geändert, seit der Plan erstellt wurde. Die Schritte beziehen sich auf den alten Stand und wurden nicht angewendet — bitte den Auftrag erneut senden.',
+        'Die Timeline hat sich geändert, seit der Plan erstellt wurde, und er passt nicht mehr dazu. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
     }
   try {
     project.apply(plan.actions, { by: 'assistant', label: 'KI-Bearbeitung' })

@@ -36,4 +36,4 @@ export const slashHelpText = (): string =>
 
 /** "Go on", said in words, with a short addition at most. */
 export const CONTINUE_PATTERN =
-  /^(?:(?:please|bitte)\s+)?(?:continue|resume|keep going|go on|carry on|weitermachen|weiter|mache?\s+weiter|fortsetzen|setze?\s+fort)\b[\s\S]{0,60}$/i
+  /^(?:(?:please|bitte)\s+)?(?:continue|resume|keep going|go on|carry on|weitermachen|weiter(?!\s+(?:nach|links|rechts|oben|unten|hoch|runter|vor|vorne?|hinten|zurück|weg|auseinander|zusammen|rein|raus)(?!\p{L}))|mache?\s+weiter|fortsetzen|setze?\s+fort)\b[\s\S]{0,60}$/iu

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import type { AgentTool } from '../../types'
 import { clipNamed, isNumber, isText, refuse } from '../input'
 import { lineBreaks } from './text'
@@ -68,10 +69,29 @@ const splitClip: AgentTool = {
 
 const TRIM_FIELDS = ['newStart', 'newDuration', 'newInPoint', 'newOutPoint'] as const
 
+/** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
+function rippledTrim(
+  clip: TimelineClip,
+  ends: { newDuration: number; newInPoint: number; newOutPoint: number },
+): EditorAction[] {
+  const { id: clipId, duration } = clip
+  const range = sourceRangeOf(clip)
+  const pace = (range.out - range.in) / duration || 1
+  const cutOff = (ends.newInPoint - range.in) / pace
+  const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
+  const rest = isStartKept ? duration : duration - cutOff
+  const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
+  const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
+  return [
+    ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
+    ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
+  ]
+}
+
 const trimClip: AgentTool = {
   name: 'trim_clip',
   description:
-    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours.',
+    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves.',
   input: {
     clipId: { type: 'string' },
     newStart: { type: 'number' },
@@ -85,7 +105,12 @@ const trimClip: AgentTool = {
     if (!clipId) refuse('clipId is required')
     const times = [newStart, newDuration, newInPoint, newOutPoint]
     if (!times.every(isNumber)) refuse(`${TRIM_FIELDS.join(', ')} must all be numbers`)
-    clipNamed(project.state(), clipId)
+    const { clip, track } = clipNamed(project.state(), clipId)
+    if (isMainTrack(track)) {
+      project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
+      const note = 'the clips behind it on the main track follow, so it leaves no gap'
+      return { clipId, start: clip.start, note }
+    }
     const payload = { clipId, newStart, newDuration, newInPoint, newOutPoint }
     project.apply([{ type: 'TRIM_CLIP_FULL', payload }])
     return { clipId }

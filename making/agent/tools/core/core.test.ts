@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
 import { STATE_CHARACTERS } from '../state/fit'
@@ -168,4 +168,32 @@ test('clips of the main track change places, and slow motion makes room on other
     [0, 6],
     [6, 2],
   ])
+})
+
+describe('trim_clip on the main track', () => {
+  const film = () =>
+    project([
+      track('t1', [
+        { ...clip('a', 0, 4), mediaId: 'm', inPoint: 1, outPoint: 5 },
+        { ...clip('b', 4, 6), mediaId: 'm', inPoint: 2, outPoint: 8 },
+        clip('c', 10, 2),
+      ]),
+    ])
+  test.each<[string, object, string, [number, number]]>([
+    [
+      'the beginning',
+      { newStart: 5.2, newDuration: 4.8, newInPoint: 3.2, newOutPoint: 8 },
+      '8.8–10.8',
+      [3.2, 8],
+    ],
+    ['the end', { newStart: 4, newDuration: 4.5, newInPoint: 2, newOutPoint: 6.5 }, '8.5–10.5', [2, 6.5]],
+    ['both', { newStart: 4, newDuration: 3, newInPoint: 3, newOutPoint: 6 }, '7–9', [3, 6]],
+    ['a longer clip', { newStart: 4, newDuration: 7, newInPoint: 1, newOutPoint: 8 }, '11–13', [1, 8]],
+  ])('leaves no gap: %s', async (_, input, behind, ends) => {
+    const { result, after } = await callTool('trim_clip', { clipId: 'b', ...input }, film())
+    expect(result).toMatchObject({ ok: true })
+    expect(layout(after, 't1')).toBe(`a 0–4, b 4–${behind.split('–')[0]}, c ${behind}`)
+    const { inPoint, outPoint } = clipOf(after, 'b')
+    expect([inPoint, outPoint].map((time) => Number(time!.toFixed(6)))).toEqual(ends)
+  })
 })

@@ -1,5 +1,5 @@
 import { LARGEST_SIDE } from '@/common/graphics'
-import type { MediaItem, TimelineTrack } from '@/common/project'
+import { aspectRatioOf, type MediaItem, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { isNumber, isText, refuse } from '../input'
 import { topTrackCount } from './trackTypes'
@@ -110,7 +110,7 @@ const setCanvas: AgentTool = {
     return {
       width,
       height,
-      aspectRatio: before?.aspectRatio ?? null,
+      aspectRatio: aspectRatioOf({ width, height }),
       previous: { width: before?.width ?? null, height: before?.height ?? null },
       ...(isRounded && { note }),
     }

@@ -1,4 +1,5 @@
 import type { EffectInstance, TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 
 const MOST_ENTRIES = 32
 const MOST_CHARACTERS = 400
@@ -17,6 +18,13 @@ function summarizeEffectParams({ effectId, params }: EffectInstance) {
 
 const isRetimed = ({ speed }: TimelineClip) => speed && (speed.mode !== 'standard' || speed.rate !== 1)
 
+/** The part of its source that a clip shows; records of whole media leave it out. */
+function endsOf(clip: TimelineClip) {
+  if (!clip.mediaId) return {}
+  const { in: inPoint, out: outPoint } = sourceRangeOf(clip)
+  return { inPoint, outPoint }
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (clip: TimelineClip) => ({
   id: clip.id,
@@ -26,8 +34,7 @@ export const describeClip = (clip: TimelineClip) => ({
   duration: clip.duration,
   url: clip.url,
   mediaId: clip.mediaId ?? null,
-  inPoint: clip.inPoint,
-  outPoint: clip.outPoint,
+  ...endsOf(clip),
   originalDuration: clip.originalDuration ?? null,
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,
@@ -50,12 +57,13 @@ export const describeClip = (clip: TimelineClip) => ({
 const WORDS = 60
 
 /** What tells a clip from the others, for long timelines. */
-export const briefClip = ({ id, type, title, start, duration, text, locked }: TimelineClip) => ({
-  id,
-  type,
-  title: title?.slice(0, WORDS),
-  start,
-  duration,
-  ...(text && { text: text.slice(0, WORDS) }),
-  ...(locked && { locked }),
+export const briefClip = (clip: TimelineClip) => ({
+  id: clip.id,
+  type: clip.type,
+  title: clip.title?.slice(0, WORDS),
+  start: clip.start,
+  duration: clip.duration,
+  ...endsOf(clip),
+  ...(clip.text && { text: clip.text.slice(0, WORDS) }),
+  ...(clip.locked && { locked: clip.locked }),
 })

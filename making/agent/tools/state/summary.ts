@@ -1,5 +1,5 @@
 import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/common/audio'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 
 /** How much of the project is told. */
 interface Detail {
@@ -52,7 +52,7 @@ export function summarizeEditorState(state: EditorState, { clip, medium }: Detai
       volume: trackControls?.[track.id]?.volume ?? 100,
       locked: Boolean(track.locked),
       hidden: Boolean(track.hidden),
-      isMainTrack: Boolean(track.isMainTrack || track.isMainAudioTrack),
+      isMainTrack: isMainTrack(track),
       clips: told(track.clips, clip),
     })),
     media: told(state.media ?? [], medium),

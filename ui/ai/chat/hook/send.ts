@@ -21,7 +21,7 @@ import {
   upsertChatListEntry,
   upsertChatMessages,
 } from '@/making/chat/storage'
-import { runRegistry, type StartedRun } from '@/making/runs'
+import { craftQuestionBroker, runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
@@ -206,6 +206,19 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     return isLong
   }
 
+  /** What people write while the assistant asks them something is their answer. */
+  function answers(text: string): boolean {
+    const { chatId } = state.get()
+    const question = craftQuestionBroker
+      .questionsFor(runRegistry.activeRunForChat(chatId)?.id)
+      .find(({ freeText }) => freeText)
+    if (!question || !text) return false
+    const same = (label: string) => label.trim().toLowerCase() === text.toLowerCase()
+    const option = question.options.find(({ label }) => same(label))
+    say(chatId, userMessage(text))
+    return craftQuestionBroker.answer(question.id, option ? { optionId: option.id } : { text })
+  }
+
   /** The videos beside the field, once all are looked at; null when one can't be had. */
   async function attachedVideos(text: string): Promise<Videos | null> {
     const { chatId } = state.get()
@@ -233,6 +246,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   async function sendPrompt(given: string, _fromQueue = false, wanted: SendOptions = {}): Promise<void> {
     const text = given.trim()
     const command = parseSlashCommand(text)
+    if (!_fromQueue && !command && answers(text)) return
     const hasVideos = state.get().attachments !== NO_ATTACHMENTS
     const attachments = wanted.attachments ?? (command || !hasVideos ? [] : await attachedVideos(text))
     if (!attachments || (!text && attachments.length === 0)) return
