@@ -165,7 +165,8 @@ test('the frame has a picture behind the clips', async () => {
   await page.keyboard.press('Escape')
   await save()
   expect(saved().canvasSettings).toMatchObject({
-    backgroundImage: `local-media://${encodeURIComponent(picture)}`,
+    // A copy of its own, which goes along wherever the project goes.
+    backgroundImage: expect.stringMatching(/%2FTestfilm%2Fassets%2Fmedia%2Fimages%2F[\w-]+\.png$/),
     width: 1920,
   })
   await vi.waitFor(async () =>
