@@ -13,6 +13,7 @@ import { shallowEqual } from '@/common/store'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { ChosenNote } from '../panel/chosenClips'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 
 /** The selected clips that can be heard, in the order of the timeline. */
@@ -102,6 +103,7 @@ export function ClipTypeSection() {
       hasChanges={current !== null}
       onReset={() => setType(null)}
     >
+      <ChosenNote count={clips.length} />
       <SegmentedControl
         ariaLabel="Audiotyp"
         value={current ?? ''}

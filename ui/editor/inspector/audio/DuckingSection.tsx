@@ -1,6 +1,7 @@
 import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 
 const DUCKING_ROLES = [
   { value: 'none', label: 'Keine Rolle', icon: 'close', isSpeech: false, isDuckable: false },
@@ -9,9 +10,12 @@ const DUCKING_ROLES = [
 ]
 const DEFAULTS = { isSpeech: false, isDuckable: false, duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
 
-/** Music gives way while somebody speaks: here a clip says which of both it is. */
+const SOUNDS = ['audio', 'video'] as const
+
+/** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {
-  const { clip, changeProps } = useClip()
+  const { clip } = useClip()
+  const { count, changeProps } = useChosenClips(SOUNDS)
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
   const role =
     DUCKING_ROLES.find(
@@ -57,6 +61,7 @@ export function DuckingSection() {
         />
       }
     >
+      <ChosenNote count={count} />
       {role.value === 'music' ? (
         <>
           {row('duckAmount', 'Absenkung', 100, '%')}

@@ -113,7 +113,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           {selectedCount > 1 && (
             <div className="flex shrink-0 flex-col gap-1 px-3 pb-2">
               <p className="text-[11px] text-muted">
-                {selectedCount} Clips ausgewählt, geändert wird dieser.
+                {selectedCount} Clips ausgewählt. Geändert wird dieser, wo nichts anderes steht.
               </p>
               <AlignButtons />
             </div>

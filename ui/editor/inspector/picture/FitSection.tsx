@@ -1,17 +1,21 @@
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 
 const FITS = [
   { value: 'contain', label: 'Ganz', title: 'Das ganze Bild zeigen' },
   { value: 'cover', label: 'Ausfüllen', title: 'Den Rahmen ausfüllen; was übersteht, wird abgeschnitten' },
 ]
 
-/** How a clip's picture lies in the frame. */
+const PICTURES = ['video', 'image'] as const
+
+/** How the chosen clips' pictures lie in the frame. */
 export function FitSection() {
-  const { clip, changeProps } = useClip()
-  const { fitMode, flipH, flipV } = clip.props ?? {}
+  const { clip } = useClip()
   const isPicture = clip.type === 'video' || clip.type === 'image'
+  const { count, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
+  const { fitMode, flipH, flipV } = clip.props ?? {}
   return (
     <FixedSection
       title="Einpassung"
@@ -19,6 +23,7 @@ export function FitSection() {
       hasChanges={fitMode === 'cover' || Boolean(flipH || flipV)}
       onReset={() => changeProps({ fitMode: 'contain', flipH: false, flipV: false })}
     >
+      <ChosenNote count={count} />
       {isPicture && (
         <LabeledRow label="Bild im Rahmen">
           <SegmentedControl

@@ -1,0 +1,36 @@
+import { isHeld } from '@/common/editing'
+import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useClip } from './ClipContext'
+
+/** The chosen clips of some types that may be changed, in the order of the timeline. */
+export const chosenClips = (
+  { tracks, selectedClipIds }: Pick<EditorState, 'tracks' | 'selectedClipIds'>,
+  types: readonly TimelineClip['type'][],
+): TimelineClip[] =>
+  tracks.flatMap((track) =>
+    track.clips.filter(
+      (clip) => selectedClipIds.includes(clip.id) && types.includes(clip.type) && !isHeld(track, clip),
+    ),
+  )
+
+/** For sections that change all chosen clips of some types at once. */
+export function useChosenClips(types: readonly TimelineClip['type'][]) {
+  const { clip } = useClip()
+  const { apply } = useEditor()
+  const chosen = useEditorSelector((state) => chosenClips(state, types), shallowEqual)
+  const clips = chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
+  return {
+    count: clips.length,
+    changeProps: (props: ClipProps) =>
+      apply(
+        clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
+        { merge: `props|${clips.map(({ id }) => id)}|${Object.keys(props)}` },
+      ),
+  }
+}
+
+/** Says that a section changes more than the clip whose values it shows. */
+export const ChosenNote = ({ count }: { count: number }) =>
+  count > 1 && <p className="text-[11px] text-muted">Gilt für alle {count} ausgewählten Clips.</p>
