@@ -80,11 +80,12 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
       <LabeledRow label="Dauer">
         <InlineNumberField
           ariaLabel="Dauer des Übergangs"
-          value={transition.duration || DEFAULT_TRANSITION_DURATION}
+          // The record counts each side of the cut for itself.
+          value={2 * (transition.duration || DEFAULT_TRANSITION_DURATION)}
           unit=" s"
-          min={0.01}
-          step={0.01}
-          onChange={(duration) => onChange({ ...transition, duration })}
+          min={0.02}
+          step={0.02}
+          onChange={(seconds) => onChange({ ...transition, duration: seconds / 2 })}
         />
       </LabeledRow>
       {colorCount > 0 && (
