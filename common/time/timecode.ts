@@ -82,13 +82,16 @@ export function parseTimeInput(text: unknown, fps = 30): number | null {
   return Number.isFinite(seconds) ? seconds : null
 }
 
-/** The same for a field in which a person looks for a place: there "1:30" are minutes and seconds, "1:30,5" half more. */
+/**
+ * The same for a field in which a person looks for a place: hours need all four groups there, so "1:30" are minutes and
+ * seconds, "1:30,5" half more, and "0:16:15" ends with frames.
+ */
 export const parseTypedTime = (text: string, fps?: number): number | null =>
   parseTimeInput(
     text
       .trim()
       .replace(',', '.')
       .replace(/(:\d+\.)(\d+)$/, (_, start, part) => start + part.slice(0, 3).padEnd(3, '0'))
-      .replace(/^(-?)(\d+:\d+(?:\.\d+)?)$/, (_, sign, time) => `${sign}0:${time}`),
+      .replace(/^(-?)(\d+:\d+(?:\.\d+)?|\d+:\d+:\d+)$/, (_, sign, time) => `${sign}0:${time}`),
     fps,
   )
