@@ -109,6 +109,7 @@ function whiteIn(picture: string): number {
 
 test('captions stand where the words are heard, also in a trimmed and a fast clip', async () => {
   await click(app.page, 'button[title="Untertitel generieren"]')
+  await click(app.page, '[role=menu] ::-p-text(Aus Sprache generieren)')
   await app.page.waitForSelector('text/2 Untertitel zur Timeline hinzugefügt')
   const captions = (await clips()).filter(({ type }) => type === 'text')
   expect(captions.map(({ track, start, props }) => [track, start, props!.text])).toEqual([

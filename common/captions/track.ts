@@ -1,9 +1,15 @@
 import { generateId } from '@/common/basics'
 import { emptyTrack, type TimelineTrack } from '@/common/project'
 
+const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /^untertitel\b/i.test(name)
+
+/** Titles belong elsewhere: what lies here goes into caption files, and comes and goes with them. */
+export const isForCaptions = (track: Pick<TimelineTrack, 'name' | 'clips'>) =>
+  isNamedForCaptions(track) || track.clips.some(({ captionData }) => captionData)
+
 /** A track of their own for captions, beside those that are there. */
 export function newCaptionTrack(tracks: readonly Pick<TimelineTrack, 'name'>[]): TimelineTrack {
-  const count = tracks.filter(({ name }) => /^untertitel\b/i.test(name)).length
+  const count = tracks.filter(isNamedForCaptions).length
   const name = count > 0 ? `Untertitel ${count + 1}` : 'Untertitel'
   return emptyTrack({ id: generateId('text_sub'), name, type: 'text' })
 }

@@ -1,14 +1,18 @@
+import { useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { useAiJob } from '@/ui/ai/clipTools'
-import { useEditorSelector } from '@/ui/editor/state'
-import { IconButton } from '@/ui/shell/kit'
+import { importMediaFiles } from '@/ui/editor/media'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { MenuButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { hasSubtitleSource } from './spokenSound'
 
-/** Writes captions from what is said on the timeline. */
+/** Brings captions in: from a file, or written from what is said on the timeline. */
 export function SubtitleButton() {
+  const editor = useEditor()
   const canRun = useEditorSelector(hasSubtitleSource)
   const job = useAiJob('subtitles')
+  const chooser = useRef<HTMLInputElement>(null)
 
   const run = () =>
     job.run(
@@ -33,12 +37,38 @@ export function SubtitleButton() {
     )
 
   return (
-    <IconButton
-      icon="subtitles"
-      title={job.running ? 'Untertitel werden generiert…' : 'Untertitel generieren'}
-      active={job.running}
-      disabled={job.running || !canRun}
-      onClick={() => void run()}
-    />
+    <>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept=".srt,.vtt"
+        aria-label="Untertiteldatei"
+        onChange={({ target }) => {
+          if (target.files?.length) void importMediaFiles(target.files, editor)
+          target.value = ''
+        }}
+      />
+      <MenuButton
+        icon="subtitles"
+        title={job.running ? 'Untertitel werden generiert…' : 'Untertitel generieren'}
+        active={job.running || undefined}
+        disabled={job.running}
+        menuWidth={300}
+        entries={[
+          {
+            label: 'Aus Datei einfügen (.srt, .vtt)…',
+            icon: 'folder_open',
+            onSelect: () => chooser.current?.click(),
+          },
+          {
+            label: 'Aus Sprache generieren (AssemblyAI, kostet)',
+            icon: 'mic',
+            disabled: !canRun,
+            onSelect: () => void run(),
+          },
+        ]}
+      />
+    </>
   )
 }

@@ -1,4 +1,5 @@
 import { generateId } from '@/common/basics'
+import { isForCaptions } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
 import { type EditorState, emptyTrack, type TimelineClip, trackEnd } from '@/common/project'
 
@@ -10,7 +11,7 @@ export function fontTitleActions(
   fontFamily: string,
   time: number,
 ): EditorAction[] {
-  const found = state.tracks.find(({ type, locked }) => type === 'text' && !locked)
+  const found = state.tracks.find((track) => track.type === 'text' && !track.locked && !isForCaptions(track))
   const count = state.tracks.filter(({ type }) => type === 'text').length
   const track = found ?? emptyTrack({ id: `text_${Date.now()}`, name: `Text ${count + 1}`, type: 'text' })
   const clip: TimelineClip = {

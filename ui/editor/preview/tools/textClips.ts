@@ -1,3 +1,4 @@
+import { isForCaptions } from '@/common/captions'
 import { keyframeValueAt } from '@/common/keyframes'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 
@@ -59,9 +60,10 @@ export function newTextClip(point: CanvasPoint, start: number, canvas: Canvas): 
   }
 }
 
-/** The first text track that has room for a clip, so that nothing on the timeline moves for it; else none. */
+/** The first track for titles that has room for a clip, so that nothing on the timeline moves for it; else none. */
 export function trackForText(tracks: readonly TimelineTrack[], clip: TimelineClip): string | null {
   const isFree = ({ clips }: TimelineTrack) =>
     clips.every((other) => clipEnd(other) <= clip.start || other.start >= clipEnd(clip))
-  return tracks.find((track) => track.type === 'text' && !track.locked && isFree(track))?.id ?? null
+  const isFitting = (track: TimelineTrack) => track.type === 'text' && !track.locked && !isForCaptions(track)
+  return tracks.find((track) => isFitting(track) && isFree(track))?.id ?? null
 }
