@@ -1,11 +1,16 @@
 import type { EditorAction } from '@/common/editing'
-import { canCutAt, type TimelineTrack, type TrackType } from '@/common/project'
+import { canCutAt, type MediaItem, type TimelineTrack, type TrackType } from '@/common/project'
+import { onFrame } from '@/common/time'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedium } from './drops/draggedMedium'
 import { isGoneWhenEmpty } from './gestures/targets'
 import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
+
+/** Sounds lie on sound tracks alone, and nothing else does. */
+const trackTypeFor = ({ type }: MediaItem, wanted: TrackType): TrackType =>
+  type === 'audio' ? 'audio' : wanted === 'audio' ? 'video' : wanted
 
 /** What the rows and clips of a timeline ask for, as edits of the open project. */
 export function timelineOperations(editor: EditorContextValue) {
@@ -69,17 +74,23 @@ export function timelineOperations(editor: EditorContextValue) {
         dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
     },
 
-    /** A new track on top, for sound at the bottom, with a clip of the medium that was dropped for it. */
-    onCreateTrack(type: TrackType, dropped?: DataTransfer) {
+    /** A new track on top, for sound at the bottom, with a clip at the playhead of the medium that was dropped for it. */
+    onCreateTrack(wanted: TrackType, dropped?: DataTransfer) {
       const state = getState()
-      const track = newTrack(state, type)
       const media = dropped && draggedMedium(state, dropped)
+      const type = media ? trackTypeFor(media, wanted) : wanted
+      const track = newTrack(state, type)
       const position = type === 'audio' ? state.tracks.length : 0
       const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position } }
       if (!media) return dispatch(add)
-      const clip = clipOfMedium(media, 0)
-      editor.apply([add, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
+      const clip = clipOfMedium(media, onFrame(editor.playhead.getTime(), state.fps))
+      editor.apply([
+        add,
+        { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+        { type: 'SELECT_CLIP', payload: clip.id },
+      ])
     },
+
     /** Pictures and texts go in front of what is there, sound below. */
     onAddTrack(type: TrackType) {
       const state = getState()
