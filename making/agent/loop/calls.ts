@@ -1,7 +1,8 @@
 import type { EditOptions } from '@/common/editing'
 import type { ModelCallSuccess } from '@/common/models'
 import { AGENT_MUTATING_TOOLS } from '../tools'
-import { executeToolCall } from '../tools/execute'
+import { setPlayhead } from '../tools/core/project'
+import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
 import type { AgentToolResult, ParsedToolCall } from '../types'
 import { callOwedTool, runExtraTool } from './extraTools'
@@ -31,6 +32,11 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
     check: run.check,
     step,
   })
+  // Showing a place is no change: it waits for nobody's word.
+  if (run.shadow && hasChanged && call.name === setPlayhead.name) {
+    run.hasActed = true
+    return runTool(setPlayhead, run.live, call.input)
+  }
   if (hasChanged) {
     run.hasActed = true
     run.done.push({ name: call.name, input: call.input })

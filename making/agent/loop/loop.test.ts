@@ -264,3 +264,13 @@ test('the state of a fresh project is offered to a model that was never told any
   const { state } = JSON.parse(requests[1]!.messages.at(-1)!.content as string)
   expect(state.tracks[0].clips.map(({ id }: { id: string }) => id)).toEqual(['a', 'b'])
 })
+
+test('a place is shown at once and waits in no plan', async () => {
+  const { history, result, events } = await runScript(
+    [[['set_playhead', { time: 2.4 }]], 'Das ist die Stelle.'],
+    { reviewMode: true },
+  )
+  expect(history.getState().playheadPosition).toBe(2.4)
+  expect(result).not.toHaveProperty('plan')
+  expect(events.map(({ kind }) => kind)).not.toContain('review')
+})

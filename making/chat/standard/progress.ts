@@ -1,8 +1,9 @@
 import { inWords } from '@/common/reasons'
-import { type AgentEvent, rememberPlan } from '@/making/agent'
+import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan } from '@/making/agent'
 import type { QwenTransport } from '@/making/model'
 import type { RunIo } from '@/making/runs'
 import type { StepStatus, ToolCallLine } from '../messages'
+import { refusalInWords } from './refusals'
 
 const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
@@ -33,11 +34,14 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 
 /** Turns what the assistant does into messages of its chat. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
-  let step: { id: string; tools: ToolCallLine[] } | null = null
+  let step: { id: string; tools: ToolCallLine[]; detail: string[] } | null = null
   let hasMadeProject = false
+  /** Why the last change that was tried did not come about. */
+  let refusal = ''
 
   function closeStep(status: StepStatus) {
-    if (step) io.patchMessage(step.id, { status })
+    const isRefused = step && step.tools.length > 0 && step.tools.every(({ ok }) => !ok)
+    if (step) io.patchMessage(step.id, { status: isRefused ? 'error' : status })
     step = null
   }
 
@@ -52,9 +56,12 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
     if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
     const line = { name, input, ok: result.ok }
+    const reason = result.ok ? '' : refusalInWords(result.error ?? '')
+    if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
     if (step) {
       step.tools = [...step.tools, line]
-      io.patchMessage(step.id, { tools: step.tools })
+      if (reason && !step.detail.includes(reason)) step.detail = [...step.detail, reason]
+      io.patchMessage(step.id, { tools: step.tools, detail: step.detail })
     } else io.pushMessage({ id: io.nextMsgId(), role: 'tool_call', ...line, result, createdAt: Date.now() })
   }
 
@@ -62,7 +69,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     switch (event.kind) {
       case 'status':
         closeStep('done')
-        step = { id: io.nextMsgId(), tools: [] }
+        step = { id: io.nextMsgId(), tools: [], detail: [] }
         return io.pushMessage({
           id: step.id,
           role: 'run_step',
@@ -89,6 +96,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         if (event.text && event.truncated)
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
         if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
         else if (!event.hasActed && CLAIMS_CHANGE.test(event.text)) notice(NOTHING_CHANGED)
         return
       case 'error':
@@ -117,5 +125,5 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     }
   }
 
-  return { onProgress, closeStep, sayModel, heard }
+  return { onProgress, closeStep, sayModel, heard, refusal: () => refusal }
 }

@@ -114,8 +114,10 @@ export async function runBackgroundStandard(
     })
 
   const isAborted = result.kind === 'error' && result.aborted === true
-  const hasFailed = saveError !== null || result.kind !== 'final' || isStuck(result)
-  const error = saveError ?? (result.kind === 'error' ? result.error : null)
+  // The model may say that all is done: nothing is, when its changes were refused.
+  const refusal = result.kind === 'final' && !result.hasActed ? report.refusal() : ''
+  const hasFailed = saveError !== null || result.kind !== 'final' || isStuck(result) || refusal !== ''
+  const error = saveError ?? (result.kind === 'error' ? result.error : refusal || null)
   finishChatRun(chatId, {
     status: isAborted ? 'stopped' : hasFailed ? 'error' : 'done',
     conversation: conversationAfter(result, { instruction, earlier: conversation, isReviewed: reviewMode }),

@@ -178,6 +178,19 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
   expect(denials()).toHaveLength(1)
 })
 
+test('a request whose only change was refused is not done, whatever the model says', async () => {
+  const { ask, chatId } = chat()
+  const answer = await ask('Lösche den Titel', [[['delete_clip', { clipId: 'weg' }]], 'Erledigt.'])
+  const reason = 'Der gemeinte Clip wurde nicht gefunden.'
+  expect(answer).toMatchObject({ outcome: 'error', error: reason })
+  expect(loadChatMessages(chatId)).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ role: 'run_step', status: 'error', detail: [reason] }),
+      expect.objectContaining({ content: `Nichts geändert: ${reason}` }),
+    ]),
+  )
+})
+
 test('a model that gets stuck halfway does not hide what it has changed', async () => {
   const { ask, said } = chat()
   await ask('Zwei Titel', [title('Eins', 0), { finishReason: 'length' }])

@@ -74,7 +74,7 @@ const addTrack: AgentTool = {
   },
 }
 
-const setPlayhead: AgentTool = {
+export const setPlayhead: AgentTool = {
   name: 'set_playhead',
   description: 'Move the playhead to a time on the timeline (seconds), so that the user sees that picture.',
   input: { time: { type: 'number' } },
