@@ -1,0 +1,18 @@
+/** What tools say to the model, as people would put it; the first match counts. */
+const REASONS: readonly [RegExp, string][] = [
+  [/\blocked\b/i, 'Der Clip oder seine Spur ist gesperrt.'],
+  [/^clip .* not found|clipId.* (is|are) required/i, 'Der gemeinte Clip wurde nicht gefunden.'],
+  [/^track .* not found/i, 'Die gemeinte Spur wurde nicht gefunden.'],
+  [/^media .* not found|needs mediaId/i, 'Das gemeinte Medium wurde nicht gefunden.'],
+  [/not found/i, 'Das Gemeinte gibt es im Projekt nicht.'],
+  [/overlap|would lie on|is taken|start it at/i, 'An dieser Stelle liegt schon ein anderer Clip.'],
+  [/outside clip range|lies? outside/i, 'Die Stelle liegt nicht in diesem Clip.'],
+  [/would change nothing|no effect/i, 'Das hätte nichts verändert.'],
+  [/already exists/i, 'Das gibt es schon.'],
+  [/stopped before/i, 'Der Lauf wurde vorher gestoppt.'],
+]
+
+const OTHER = 'Die Angaben des Sprachmodells passten nicht zum Projekt.'
+
+export const refusalInWords = (error: string): string =>
+  REASONS.find(([pattern]) => pattern.test(error))?.[1] ?? OTHER
