@@ -5,7 +5,6 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { placementOf } from '../layers/style'
-import { parentTransforms } from '../layers/style/parents'
 import { usePreviewScope } from '../panel/previewScope'
 import { boundsOf, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import {
@@ -18,6 +17,7 @@ import {
   rotated,
   widened,
 } from './gestures'
+import { leaderOf, restingBox } from './restingBox'
 
 /** Screen pixels that a hand may tremble in a press. */
 const STILL = 2
@@ -82,16 +82,16 @@ export function useTransformGesture(settings: GestureSettings) {
   const commit = (clipId: string, props: GestureStep['props']) =>
     dispatch({ type: 'UPDATE_CLIP_PROPS_BATCH', payload: { clipId, props, currentTime: time } })
 
-  /** The guides and neighbours that a moved clip can snap to. */
+  /** The guides and neighbours that a moved clip can snap to; what is still coming counts where it will stand. */
   function roomOf(clip: ActiveClip, box: DrawnBox): DragRoom {
     const { guides, gridSnap, gridSpacing } = getState()
-    const leader = new DOMMatrix(parentTransforms(clip, clips).join(' ')).inverse()
+    const leader = leaderOf(clip, clips).inverse()
     return {
       canvas,
-      bounds: boundsOf(box),
+      bounds: boundsOf(restingBox(box, clip, clips)),
       others: clips.flatMap((other) => {
         const otherBox = other.id === clip.id ? null : drawnBoxOf(other, elements)
-        return otherBox ? [boundsOf(otherBox)] : []
+        return otherBox ? [boundsOf(restingBox(otherBox, other, clips))] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
       toOwn: ({ x, y }) => ({ x: leader.a * x + leader.c * y, y: leader.b * x + leader.d * y }),

@@ -1,0 +1,29 @@
+import { evaluateClipAnimation } from '@/common/animations'
+import type { ActiveClip } from '@/common/timeline'
+import { stripTypewriterIn } from '@/ui/render/text'
+import { clipTimeOf } from '../layers/style'
+import { parentTransforms } from '../layers/style/parents'
+import type { DrawnBox } from './boxes'
+
+/** Turns and scales from the clips that a clip follows, as far as they change its own ways. */
+export const leaderOf = (clip: ActiveClip, clips: readonly ActiveClip[]) =>
+  new DOMMatrix(parentTransforms(clip, clips).join(' '))
+
+/** Where a clip stands when its animation is through, told from where it is drawn now. */
+export function restingBox(box: DrawnBox, clip: ActiveClip, clips: readonly ActiveClip[]): DrawnBox {
+  const { translateX, translateY, rotation, scale } = evaluateClipAnimation(
+    stripTypewriterIn(clip),
+    clipTimeOf(clip),
+    0,
+    clip.duration || 10,
+  )
+  if (scale < 0.01) return box
+  const { a, b, c, d } = leaderOf(clip, clips)
+  const way = [a * translateX + c * translateY, b * translateX + d * translateY] as const
+  const matrix = new DOMMatrix()
+    .translate(-way[0], -way[1])
+    .multiply(box.matrix)
+    .rotate(-rotation)
+    .scale(1 / scale)
+  return { ...box, matrix }
+}
