@@ -223,3 +223,39 @@ test('two computers change one project: the one that comes later is asked, and n
   const history = join(there.projectsRoot, 'Reel/timeline/history')
   expect(readdirSync(history).map((name) => markersOf(join(history, name)))).toContain(1)
 })
+
+test('a new account gets in by the link in the mail, also after the mail was lost', async () => {
+  const app = await startApp({ ...foldersIn(join(folder, 'new')), env: cloud.env })
+  running.push(app)
+  const { page } = app
+  const email = 'mara@example.com'
+  await click(page, button('Create account'))
+  await page.type('#register-email', email)
+  await page.type('#register-name', 'Mara')
+  await page.type('#register-password', USER.password)
+  await page.type('#register-confirm', USER.password)
+  await page.keyboard.press('Enter')
+  await click(page, button('Back'))
+
+  const signIn = async () => {
+    await page.waitForSelector('#login-email')
+    await page.$eval('#login-email', (field) => (field as HTMLInputElement).select())
+    await page.type('#login-email', email)
+    await page.type('#login-password', USER.password)
+    await page.keyboard.press('Enter')
+  }
+  await signIn()
+  await click(page, button('Confirm this address'))
+  await page.waitForSelector(button('Send email again'))
+  cloud.waitAMinute()
+  await click(page, button('Send email again'))
+  await page.waitForSelector('text/on its way again')
+  await click(page, button('I have confirmed it'))
+  await page.waitForSelector('text/not confirmed yet')
+  await cloud.openMail(email)
+  await click(page, button('I have confirmed it'))
+  await page.waitForSelector('text/Your email address is confirmed')
+  await page.type('#login-password', USER.password)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[title="Leeres Projekt anlegen"]')
+})

@@ -23,7 +23,11 @@ export async function startCloud() {
   const documents = new Map<string, Fields>()
   const files = new Map<string, StoredFile>()
   const uploads = new Map<string, { name: string; type: string }>()
-  const accounts = createAccountService({ storage: { read: async () => [], write: async () => {} } })
+  let waited = 0
+  const accounts = createAccountService({
+    storage: { read: async () => [], write: async () => {} },
+    now: () => Date.now() + waited,
+  })
 
   let isAway = false
   const server = http.createServer(async (request, response) => {
@@ -156,9 +160,18 @@ export async function startCloud() {
     projectIds: () => [...documents.keys()].map((name) => name.split('/').at(-1)!).sort(),
     async addUser(email: string, password: string): Promise<string> {
       const { localId } = await call('signUp', { email, password })
+      await this.openMail(email)
+      return localId
+    },
+    /** The service sends one mail a minute. */
+    waitAMinute() {
+      waited += 61_000
+    },
+    /** As if the user had clicked the link in it. */
+    async openMail(email: string) {
+      this.waitAMinute()
       const { oobCode } = await call('sendOobCode', { requestType: 'VERIFY_EMAIL', email })
       await call('update', { oobCode: `${email}/${oobCode}` })
-      return localId
     },
     /** Where the application runs with this cloud. */
     env: {

@@ -64,6 +64,8 @@ const admitted = (user: User | null): User | null => (user?.emailVerified ? user
 
 class AuthService {
   private accessToken: string | null = null
+  /** Who was last refused for an unconfirmed address: signed out, but able to ask for another mail. */
+  private unconfirmed: User | null = null
   private initialized = false
   private ready: Promise<AuthUser | null> | undefined
 
@@ -154,7 +156,10 @@ class AuthService {
       try {
         if (displayName) await updateProfile(user, { displayName })
         if (accountHome === 'local') await requestLocalCode('VERIFY_EMAIL', email)
-        else await sendEmailVerification(user)
+        else {
+          this.unconfirmed = user
+          await sendEmailVerification(user)
+        }
         return toAuthUser(user)
       } finally {
         await this.logout()
@@ -166,6 +171,7 @@ class AuthService {
 
   async login(email: string, password: string): Promise<SignedIn> {
     const { user } = await mapped(signInWithEmailAndPassword(this.client(), email, password))
+    this.unconfirmed = user.emailVerified ? null : user
     if (!user.emailVerified) {
       await this.logout()
       throw authError('EMAIL_NOT_VERIFIED', 'Please verify your email address before logging in')
@@ -213,9 +219,21 @@ class AuthService {
 
   async resendVerification(email: string): Promise<void> {
     if (accountHome === 'local') return requestLocalCode('VERIFY_EMAIL', email)
-    const user = firebaseAuth?.currentUser
-    if (!user) throw authError('NOT_AUTHENTICATED', 'Sign in first, then request a new verification email')
-    await mapped(sendEmailVerification(user))
+    await mapped(sendEmailVerification(this.waiting(email)))
+  }
+
+  private waiting(email: string): User {
+    const user = this.unconfirmed ?? firebaseAuth?.currentUser
+    if (user?.email?.toLowerCase() !== email.trim().toLowerCase())
+      throw authError('NOT_AUTHENTICATED', 'Go back and sign in with your password first')
+    return user
+  }
+
+  /** Whether the link in the cloud's mail has been opened. */
+  async isConfirmed(email: string): Promise<boolean> {
+    const user = this.waiting(email)
+    await mapped(reload(user))
+    return user.emailVerified
   }
 
   async loginWithGoogle(): Promise<SignedIn> {

@@ -1,12 +1,16 @@
 import { type ReactNode, useState } from 'react'
 import { AppFrame, LoadingScreen } from '@/ui/shell/frame'
+import { accountHome } from '../cloud'
 import { useAuth } from '../context'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
+import { ConfirmEmailDialog } from './ConfirmEmailDialog'
 import { ForgotPasswordDialog } from './ForgotPasswordDialog'
 import { LoginDialog } from './LoginDialog'
 import { RegisterDialog } from './RegisterDialog'
 import { VerifyEmailDialog } from './VerifyEmailDialog'
+
+const Verification = accountHome === 'cloud' ? ConfirmEmailDialog : VerifyEmailDialog
 
 type Screen = 'login' | 'register' | 'forgot' | 'verify'
 
@@ -49,9 +53,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
     ),
     register: () => <RegisterDialog onClose={toLogin} onLogin={toLogin} onNeedsVerification={toVerify} />,
     forgot: () => <ForgotPasswordDialog onClose={toLogin} onLogin={toLogin} />,
-    verify: () => (
-      <VerifyEmailDialog email={waitingEmail} onSuccess={() => setScreen('login')} onBack={toLogin} />
-    ),
+    verify: () => <Verification email={waitingEmail} onSuccess={() => setScreen('login')} onBack={toLogin} />,
   }
   return (
     <AppFrame right={<span className="text-xs font-medium text-muted">Zerquill &amp; Works Studio</span>}>

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { platformBridge } from '@/ui/shell/bridge'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { hasGoogleSignIn } from '../google'
 import { authService } from '../service'
@@ -97,7 +98,9 @@ export function LoginDialog(props: LoginDialogProps) {
           <Hint>Your email address is confirmed. Sign in to continue.</Hint>
         )}
         {unconfirmed && onNeedsVerification && (
-          <LinkButton onClick={() => onNeedsVerification(email)}>Enter verification code</LinkButton>
+          <LinkButton onClick={() => onNeedsVerification(email)}>
+            {accountHome === 'cloud' ? 'Confirm this address' : 'Enter verification code'}
+          </LinkButton>
         )}
         <Field
           id="login-email"

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { authService } from '../service'
 import { ErrorLine, Field, type FieldProps, Hint, useTask } from './parts'
@@ -112,7 +113,11 @@ export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: Regist
             }}
           />
         ))}
-        <Hint>Verify via 6-digit code after registration.</Hint>
+        <Hint>
+          {accountHome === 'cloud'
+            ? 'Afterwards, open the link that is sent to this address.'
+            : 'Verify via 6-digit code after registration.'}
+        </Hint>
       </form>
     </Modal>
   )
