@@ -1,0 +1,83 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
+
+const folder = testFolder('own-model')
+const KEY = 'sk-own-model-key'
+let llm: ScriptedLlm
+let app: RunningApp
+
+const start = () =>
+  startApp({ devPage: 'runs', env: { QWEN_BASE_URL: '', BASE_URL: '' }, ...foldersIn(folder) })
+
+prepareTests(async () => {
+  await llm?.close()
+  llm = await startLlm()
+  app = await start()
+})
+afterAll(async () => {
+  await app?.stop()
+  await llm?.close()
+})
+
+const field = 'textarea[aria-label="Prompt"]'
+const filled = (text: string) =>
+  app.page.waitForFunction(
+    (selector, part) =>
+      (document.querySelector(selector) as { value?: string } | null)?.value?.includes(part),
+    {},
+    `${field}:focus`,
+    text,
+  )
+const lastKey = () => llm.requests.findLast(({ method }) => method === 'POST')!.headers.authorization
+const projects = () => {
+  const { projectsRoot } = foldersIn(folder)
+  return existsSync(projectsRoot) ? readdirSync(projectsRoot).filter((name) => !name.startsWith('.')) : []
+}
+
+test('who has no model yet is led to the settings, and goes on there and then', async () => {
+  const { page } = app
+  await click(page, 'textarea[aria-label="Video beschreiben"]')
+  await page.keyboard.type('Mach einen Titel über Wale')
+  await page.keyboard.press('Enter')
+  await filled('Wale')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('text/Das hat nicht geklappt')
+  expect(projects()).toEqual([])
+
+  await click(page, button('Einstellungen öffnen'))
+  await click(page, 'input[aria-label="Adresse"]')
+  await page.keyboard.type(`${llm.url}/v1`)
+  await click(page, 'input[aria-label="Schlüssel"]')
+  await page.keyboard.type(KEY)
+  await click(page, 'input[aria-label="Modell"]')
+  await page.keyboard.type('wal-7b')
+  llm.add('Bereit.')
+  await click(page, button('Verbindung testen'))
+  await page.waitForSelector('text/wal-7b hat in')
+  expect(lastKey()).toBe(`Bearer ${KEY}`)
+  await click(page, '[aria-labelledby=settings-title] button[title="Schließen"]')
+
+  llm.add('Wale im Meer')
+  llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text: 'Wale' } } }] }, 'Der Titel steht da.')
+  await click(page, field)
+  await filled('Wale')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('text/Der Titel steht da.')
+  expect(projects()).toHaveLength(1)
+
+  // It is still known after a restart, and its key is nowhere to be read.
+  await app.stop()
+  const stored = readFileSync(join(foldersIn(folder).userData, 'servers.enc'), 'utf8')
+  expect(stored).not.toContain(KEY)
+  app = await start()
+  llm.add('Bereit.')
+  const answer = await app.page.evaluate(() =>
+    globalThis.desktopApi!.qwen.chatBlocking({ messages: [{ role: 'user', content: 'Hallo' }] }),
+  )
+  expect(answer).toMatchObject({ ok: true, model: 'wal-7b' })
+  expect(lastKey()).toBe(`Bearer ${KEY}`)
+})
