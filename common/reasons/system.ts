@@ -1,8 +1,9 @@
 const named = (path?: string): string => (path ? `„${path}“` : 'eine Datei')
 
-const missing = (path?: string) => `Es fehlt ${named(path)}. Wurde es verschoben oder ein Laufwerk entfernt?`
+const missing = (path?: string) =>
+  `Es fehlt ${named(path)}. Wurde es verschoben oder ein Datenträger entfernt?`
 const forbidden = (path?: string) => `Es fehlt die Berechtigung für ${named(path)}.`
-const removed = () => 'Das Laufwerk wurde entfernt.'
+const removed = () => 'Der Datenträger wurde entfernt.'
 
 const away = () => 'Der Server ist nicht erreichbar.'
 const offline = () => 'Es besteht keine Verbindung zum Netz.'

@@ -60,7 +60,7 @@ export async function addAIResultToMediaLibrary(
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   if (!kept && globalThis.desktopApi)
     world.messages.warning(
-      `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf der Festplatte noch Platz?`,
+      `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf dem Datenträger noch Platz?`,
     )
   const facts = await FACTS[kind](address, url)
   if (kept && address !== result) URL.revokeObjectURL(address)

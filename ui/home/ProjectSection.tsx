@@ -47,7 +47,7 @@ const NO_GRAPHICS = {
 const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
 const NOT_FOUND_HERE = {
   emptyTitle: 'Keine Treffer',
-  emptyText: 'Hier heißt kein Projekt so. In einem Ordner suchst du, wenn er offen ist.',
+  emptyText: 'Hier heißt kein Projekt so. Projekte in Ordnern findest du, wenn du den Ordner öffnest.',
 }
 
 export function ProjectSection(props: ProjectSectionProps) {

@@ -32,7 +32,7 @@ const SETTINGS = {
     }),
     autoSaveInterval: shown(60, {
       kind: 'slider',
-      label: 'Abstand beim Speichern',
+      label: 'Speichern alle',
       needs: 'general.autoSave',
       min: 10,
       max: 600,
@@ -70,8 +70,8 @@ const SETTINGS = {
     rippleEdit: false,
     scrollFollowsPlayhead: shown(true, {
       kind: 'toggle',
-      label: 'Dem Playhead folgen',
-      description: 'Die Timeline blättert weiter, wenn er ihren sichtbaren Teil verlässt.',
+      label: 'Der Abspielposition folgen',
+      description: 'Die Timeline blättert weiter, wenn sie ihren sichtbaren Teil verlässt.',
     }),
     trackHeight: 80,
   },
@@ -97,7 +97,7 @@ const SETTINGS = {
     audioScrubbing: shown(true, {
       kind: 'toggle',
       label: 'Ton beim Suchen',
-      description: 'In neuen Projekten hörst du mit, während du den Playhead ziehst.',
+      description: 'In neuen Projekten hörst du mit, während du die Abspielposition ziehst.',
     }),
     preRollFrames: 0,
     postRollFrames: 0,

@@ -62,7 +62,7 @@ const FIELD_NAMES: Partial<Record<keyof TimelineTrack, string>> = {
   hidden: 'Track-Sichtbarkeit',
 }
 const nameOfChange = (updates: Partial<TimelineTrack>) =>
-  FIELD_NAMES[Object.keys(updates)[0] as keyof TimelineTrack] ?? 'Track ändern'
+  FIELD_NAMES[Object.keys(updates)[0] as keyof TimelineTrack] ?? 'Spur ändern'
 
 export const trackActions = {
   ADD_TRACK: step(addTrack, (payload) => {

@@ -47,7 +47,7 @@ const REFUSALS: readonly Refusal[] = [
     codes: ['EIO', 'ENODEV', 'ENXIO', 'ESTALE'],
     text: /Input\/output error|No such device|Stale file handle/,
     sentence: (folder) =>
-      `Der Datenträger von „${folder}“ antwortet nicht mehr: Prüfe das Laufwerk oder wähle ein anderes.`,
+      `Der Datenträger von „${folder}“ antwortet nicht mehr: Prüfe die Verbindung oder wähle einen anderen.`,
   },
 ]
 

@@ -30,7 +30,7 @@ export async function openRoot(): Promise<string> {
   const path = getBasePath()
   disk ??= diskInUse(path)
   if (disk && !isMounted(disk))
-    throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Laufwerk angeschlossen?`)
+    throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Datenträger angeschlossen?`)
   await ensureFolder(path)
   rememberDisk(path, (disk ??= mountPointOf(path)))
   await linkElsewhere(path)

@@ -10,7 +10,7 @@ export const analysisFeature: EditorFeature = {
     item.type === 'video' && globalThis.desktopApi && filePathOf(item.path || item.url)
       ? [
           {
-            label: 'Video analysieren …',
+            label: 'Video analysieren…',
             icon: 'query_stats',
             onSelect: () => {
               chosenMedium.item = item

@@ -68,10 +68,10 @@ it.each<[string, (url: string, init: RequestInit) => Promise<Response>, object, 
 
 it.each([
   [null, 'VITE_DUZ_BASE_URL und VITE_DUZ_API_KEY nicht gesetzt (.env).'],
-  [{ duzAPI: {} }, /Die Brücke .* ist veraltet/],
+  [{ duzAPI: {} }, /Starte Zerquill neu/],
   [
     { duzAPI: { health: () => Promise.reject(new Error("No handler registered for 'duz:health'")) } },
-    /älterem Code/,
+    /Starte Zerquill neu/,
   ],
   [
     { duzAPI: { health: async () => ({ ok: false, code: 'http', reason: 'DUZ antwortet mit HTTP 500.' }) } },

@@ -11,10 +11,7 @@ export interface BackendStatusReport {
   mgw: ProbeRecord
 }
 
-const OLD_HOST =
-  ' Der Hauptprozess läuft noch mit älterem Code ohne die Health-Abfrage: Ein Neuladen des Fensters erneuert nur die Brücke, deshalb die ganze App neu starten.'
-const OLD_BRIDGE =
-  ' Die Brücke zum Hauptprozess ist veraltet: Die ganze App neu starten, nicht nur das Fenster.'
+const RESTART = ' Starte Zerquill neu.'
 
 const duzSettings = () => ({
   baseUrl: import.meta.env?.VITE_DUZ_BASE_URL ?? '',
@@ -27,7 +24,7 @@ const duzSettings = () => ({
 async function askHost(target: 'app' | 'gateway'): Promise<Probe | string> {
   const bridge = globalThis.desktopApi
   if (!bridge) return ''
-  if (!bridge.duzAPI?.health) return OLD_BRIDGE
+  if (!bridge.duzAPI?.health) return RESTART
   try {
     const raw = await bridge.duzAPI.health({ target })
     if (raw.ok) return { ok: true, code: null, reason: null, raw }
@@ -36,7 +33,7 @@ async function askHost(target: 'app' | 'gateway'): Promise<Probe | string> {
   } catch (error) {
     const message = messageOf(error)
     return /no handler registered/i.test(message)
-      ? OLD_HOST
+      ? RESTART
       : ` Hauptprozess-Probe nicht verfügbar: ${message}`
   }
 }

@@ -146,7 +146,7 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
   const create = () => {
     const payload = {
       id: `comp-${Date.now()}`,
-      name: name.trim() || `Composition ${compositions.length + 1}`,
+      name: name.trim() || `Komposition ${compositions.length + 1}`,
     }
     dispatch({ type: 'CREATE_COMPOSITION', payload })
     setName('')

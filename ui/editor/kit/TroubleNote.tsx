@@ -39,7 +39,7 @@ export function TroubleNote({ icon, label, text, isError = false, busy, onRetry 
       >
         <p className="wrap-anywhere select-text">{text}</p>
         <Button size="xs" autoFocus loading={busy} onClick={onRetry}>
-          Noch einmal versuchen
+          Nochmal versuchen
         </Button>
       </PopoverSurface>
     </span>

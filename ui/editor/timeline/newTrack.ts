@@ -22,7 +22,7 @@ export function newTrack(
 ): TimelineTrack {
   const count = state.tracks.filter((track) => track.type === type).length
   return {
-    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${LABELS[type] ?? 'Track'} ${count + 1}`, type }),
+    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${LABELS[type] ?? 'Spur'} ${count + 1}`, type }),
     ...extra,
   }
 }

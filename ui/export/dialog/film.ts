@@ -16,6 +16,7 @@ import { buildExportTimelinePayload } from '../exportPayload'
 import { exportInQueue } from '../queue/run'
 import { askSavePath } from '../savePath'
 import { WysiwygExportError } from '../wysiwygClient'
+import { hdrFootageOf } from './hdrFootage'
 import { type ExportSettings, encoderOf } from './settings'
 import { ownSize, type Size, sameSize } from './sizes'
 
@@ -49,7 +50,7 @@ export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExpo
   return [
     ...filmGaps(payload, result),
     audioMissing &&
-      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist die Festplatte voll). Platz schaffen und erneut exportieren.',
+      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist der Datenträger voll). Platz schaffen und erneut exportieren.',
     audioSkipped.length > 0 &&
       `Ton fehlt für ${audioSkipped.length} Clip(s): ${audioSkipped.join(', ')}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
     isFrozen(payload, result) &&
@@ -84,7 +85,7 @@ export function filmRequest(
     outputPath,
     ...canvas,
     fps,
-    encoder: { ...encoderOf(settings), preferHardware },
+    encoder: { ...encoderOf(settings), lightLevels: hdrFootageOf(state)?.lightLevels, preferHardware },
     shards: settings.codec === 'prores' ? 1 : undefined,
     scaleTo: sameSize(ownSize(size), ownSize(canvas)) ? undefined : size,
     transparent: controls.alpha && settings.alpha,

@@ -45,7 +45,7 @@ export function Setup({ runtime, onInstall, onChanged }: SetupProps) {
           Erneut suchen
         </Button>
         <Button variant="ghost" onClick={() => void choose()}>
-          Anderes Python wählen …
+          Anderes Python wählen…
         </Button>
         {runtime.installable && (
           <Button onClick={onInstall}>Jetzt laden ({gigabytes(runtime.downloadBytes)})</Button>

@@ -44,7 +44,7 @@ export const useAnalysisRun = (id: string) => useSyncExternalStore(subscribe, ()
 const follow = (id: string) => (event: AnalysisEvent) => {
   const { status } = runs.get(id) ?? IDLE
   if (event.stage !== 'runtime' && event.stage !== 'analyze') return
-  const words = event.stage === 'runtime' ? 'Die Analyse wird vorbereitet …' : stageWords(event.engineStage)
+  const words = event.stage === 'runtime' ? 'Die Analyse wird vorbereitet…' : stageWords(event.engineStage)
   change(id, { status: status === 'stopping' ? status : 'running', progress: event.progress, words })
 }
 
@@ -70,7 +70,7 @@ export async function startAnalysis(item: MediaItem, projectPath: string | null,
   if (!sourcePath || controllers.has(id)) return
   const controller = new AbortController()
   controllers.set(id, controller)
-  change(id, { status: 'running', words: 'Die Analyse wird vorbereitet …' })
+  change(id, { status: 'running', words: 'Die Analyse wird vorbereitet…' })
   try {
     const result = await analyzeClipLocal({
       sourcePath,
@@ -97,7 +97,7 @@ export async function startAnalysis(item: MediaItem, projectPath: string | null,
 
 export function stopAnalysis(id: string) {
   controllers.get(id)?.abort()
-  change(id, { ...runs.get(id), status: 'stopping', words: 'Wird beendet …' })
+  change(id, { ...runs.get(id), status: 'stopping', words: 'Wird beendet…' })
 }
 
 /** Shows what an earlier session found. */

@@ -1,3 +1,4 @@
+import { withComma } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { ElevenLabsClient } from '@/making/voices'
 import { persistBlobToProjectPath } from '@/making/world/media'
@@ -35,7 +36,7 @@ function Remix({ clip, media }: ViewProps) {
     >
       <p className="text-muted text-xs">
         {marker?.duration
-          ? `Jetzt ${marker.duration.toFixed(1)} s lang.`
+          ? `Jetzt ${withComma(marker.duration, 1)} s lang.`
           : 'Kürzt oder verlängert Musik auf die Länge des Videos.'}
       </p>
     </AiToolSection>

@@ -48,7 +48,7 @@ export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
         />
         <ErrorBanner error={error} onDismiss={() => setError(null)} />
         <Button disabled={isBusy || told.length < LEAST_LETTERS} onClick={() => void make()}>
-          {isBusy ? 'Stimme entsteht …' : 'Entwerfen (ElevenLabs)'}
+          {isBusy ? 'Stimme entsteht…' : 'Entwerfen (ElevenLabs)'}
         </Button>
       </div>
     </details>

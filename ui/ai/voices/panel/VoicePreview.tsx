@@ -26,7 +26,7 @@ export function VoicePreview({ voice }: { voice: CatalogueVoice }) {
     <audio controls autoPlay src={address} className="h-8 w-full" />
   ) : (
     <Button size="xs" variant="ghost" className="self-start" disabled={isBusy} onClick={() => void hear()}>
-      {isBusy ? 'Probe entsteht …' : 'Probe hören'}
+      {isBusy ? 'Probe entsteht…' : 'Probe hören'}
     </Button>
   )
 }

@@ -79,7 +79,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       {progress !== null && (
         <div className="flex items-center gap-2 text-muted text-xs">
           <span className="flex-1">
-            Gesichter werden gemessen … {Math.round(progress * 100)} %
+            Gesichter werden gemessen… {Math.round(progress * 100)} %
             <ProgressBar value={progress} label="Fortschritt" className="mt-1" />
           </span>
           <Button size="xs" variant="secondary" onClick={() => running.current?.abort()}>

@@ -59,7 +59,7 @@ export function LutSection({ grading }: GradingProps) {
           onChange={({ target }) => choose(target.value)}
         />
         <Button size="xs" variant="secondary" onClick={() => input.current!.click()}>
-          Importieren …
+          Importieren…
         </Button>
       </div>
       <input

@@ -37,7 +37,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   {
     id: 'playback.backward',
     keys: 'J',
-    label: 'Rückwärts — mit gehaltenem Stopp: ein Frame zurück',
+    label: 'Rückwärts (K halten: ein Frame zurück)',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
   },
@@ -45,7 +45,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   {
     id: 'playback.forward',
     keys: 'L',
-    label: 'Vorwärts — mit gehaltenem Stopp: ein Frame vor',
+    label: 'Vorwärts (K halten: ein Frame vor)',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepForward() : playhead?.shuttleForward()),
   },

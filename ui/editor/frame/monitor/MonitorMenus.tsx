@@ -79,7 +79,7 @@ export function PreviewZoomMenu() {
             onSelect: () => dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null }),
           },
           {
-            label: 'Grafikkarte mischt',
+            label: 'Mit der Grafikkarte zusammensetzen',
             checked: isComposited,
             onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
           },

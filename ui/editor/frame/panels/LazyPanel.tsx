@@ -36,7 +36,7 @@ class PanelBoundary extends Component<BoundaryProps, { error: Error | null }> {
               this.props.onRetry()
             }}
           >
-            Erneut versuchen
+            Nochmal versuchen
           </Button>
         </EmptyState>
       </div>

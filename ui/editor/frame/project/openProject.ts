@@ -71,7 +71,7 @@ async function listVersions(api: DesktopApi, path: string): Promise<TimelineVers
   const all = [...FURTHER_VERSIONS, ...snapshots]
   const answers = await Promise.all(all.map(({ id }) => api.timelineAPI.load(path, id)))
   const readable = all.filter((_, i) => answers[i]!.success)
-  return [...readable, { id: EMPTY_ID, label: 'Leere Timeline; die Medien des Projekts bleiben' }]
+  return [...readable, { id: EMPTY_ID, label: 'Mit leerer Timeline weiterarbeiten (Medien bleiben)' }]
 }
 
 export async function loadVersion(

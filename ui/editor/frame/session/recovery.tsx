@@ -26,7 +26,7 @@ export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
           Die Timeline dieses Projekts ist nicht lesbar
         </h1>
         <p className="mt-2 text-muted text-xs">
-          Ein anderer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt im Projektordner liegen.
+          Wähle, womit es weitergehen soll. Die beschädigte Datei bleibt im Projektordner liegen.
         </p>
         <p className="mt-2 select-text break-words text-muted text-xs">{inWords(error)}</p>
         <div className="my-3 max-h-[40vh] overflow-y-auto">

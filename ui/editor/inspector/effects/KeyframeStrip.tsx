@@ -1,3 +1,4 @@
+import { withComma } from '@/common/basics'
 import { keyframeNear, percentOf, sortKeyframes } from '@/common/editing/effects'
 import type { Keyframe } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
@@ -22,7 +23,7 @@ export function KeyframeStrip({ keyframes, time, duration, fps, onSeek, label }:
     <fieldset aria-label={`Keyframes ${label}`} className="relative h-5 min-w-0 flex-1 rounded bg-text/6">
       <span className="absolute inset-y-0 w-px bg-error" style={{ left: `${percentOf(time, duration)}%` }} />
       {sortKeyframes(keyframes).map((keyframe, index) => {
-        const title = `Keyframe bei ${keyframe.time.toFixed(2)} s`
+        const title = `Keyframe bei ${withComma(keyframe.time, 2)} s`
         return (
           <button
             key={index}

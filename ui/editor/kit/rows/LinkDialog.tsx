@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { withComma } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, LabeledRow, Modal, SelectField } from '@/ui/shell/kit'
@@ -26,7 +27,7 @@ export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
   const [chosen, setChosen] = useState(own.propName)
   const propName = (properties.find(({ value }) => value === chosen) ?? properties[0])?.value
   const labelOf = ({ id, title, name, type, start }: TimelineClip) =>
-    `${id === own.clipId ? 'Dieser Clip' : title || name || type} (${start.toFixed(1)} s)`
+    `${id === own.clipId ? 'Dieser Clip' : title || name || type} (${withComma(start, 1)} s)`
   return (
     <Modal title={`${own.label ?? own.propName} verknüpfen`} icon="link" width={380} onClose={onClose}>
       <div className="flex flex-col gap-3">

@@ -21,7 +21,7 @@ function OverlayTile({ look, onClick }: TileProps) {
       <button
         type="button"
         data-overlay={look.id}
-        title={`${look.name} am Abspielkopf über den Film legen`}
+        title={`${look.name} an der Abspielposition über den Film legen`}
         onClick={onClick}
         onPointerEnter={() => setOver(true)}
         onPointerLeave={() => setOver(false)}

@@ -43,7 +43,7 @@ export function Browser(props: BrowserProps) {
             <ErrorBanner error={error} className="self-stretch" />
             {props.onRetry && (
               <Button variant="secondary" onClick={props.onRetry}>
-                Erneut versuchen
+                Nochmal versuchen
               </Button>
             )}
           </div>

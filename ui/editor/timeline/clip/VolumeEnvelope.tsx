@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
-import { clamp } from '@/common/basics'
+import { clamp, withComma } from '@/common/basics'
 import { isInClip, type TimelineClip } from '@/common/project'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
@@ -90,7 +90,7 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
               key={index}
               type="button"
               data-clip-mark
-              aria-label={`Lautstärke ${value} % bei ${time.toFixed(2)} s`}
+              aria-label={`Lautstärke ${value} % bei ${withComma(time, 2)} s`}
               title={`${value} %`}
               onPointerDown={press(index)}
               onDoubleClick={(event) => event.stopPropagation()}

@@ -138,7 +138,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
               <Thumbnail item={item} />
               <span className="min-w-0 flex-1 truncate">{item.name}</span>
               {item.duration ? (
-                <span className="text-[11px] text-muted tabular-nums">{item.duration.toFixed(1)} s</span>
+                <span className="text-[11px] text-muted tabular-nums">{withComma(item.duration, 1)} s</span>
               ) : null}
             </button>
           ))}

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react'
-import { clamp } from '@/common/basics'
+import { clamp, withComma } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
 import { HEADER_WIDTH } from '../geometry'
 import { type DragTooltip, tooltipAt } from '../gestures/drag'
@@ -132,7 +132,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
         <polyline points={points} className="fill-none stroke-current opacity-80" strokeWidth="1.5" />
       </svg>
       {sorted.map(({ time, value }, index) => {
-        const text = `${label} ${valueText(value)} bei ${time.toFixed(2)} s`
+        const text = `${label} ${valueText(value)} bei ${withComma(time, 2)} s`
         return (
           <button
             key={index}

@@ -42,8 +42,13 @@ interface CrossfadePreset {
 }
 
 export const CROSSFADE_PRESETS: CrossfadePreset[] = [
-  { name: 'Konstante Leistung', type: 'constantPower', defaultDuration: 0.5, curvePath: 'M0 20Q14 2 40 0' },
-  { name: 'Konstante Verstärkung', type: 'constantGain', defaultDuration: 0.5, curvePath: 'M0 20L40 0' },
+  {
+    name: 'Gleichbleibende Lautstärke',
+    type: 'constantPower',
+    defaultDuration: 0.5,
+    curvePath: 'M0 20Q14 2 40 0',
+  },
+  { name: 'Linear', type: 'constantGain', defaultDuration: 0.5, curvePath: 'M0 20L40 0' },
   { name: 'Exponentiell', type: 'exponential', defaultDuration: 1, curvePath: 'M0 20Q26 18 40 0' },
   { name: 'S-Kurve', type: 'sCurve', defaultDuration: 1, curvePath: 'M0 20C16 20 24 0 40 0' },
 ]

@@ -37,7 +37,7 @@ export function ReframeSection() {
     const found = sourceStretchOf(clip, media)
     // A still picture has one moment.
     const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
-    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
+    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
     const stop = new AbortController()
     running.current = stop
     setLooked({ focusPoint, percent: 0 })

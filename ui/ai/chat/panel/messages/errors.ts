@@ -19,10 +19,16 @@ const HINTS: readonly [RegExp, string][] = [
     /\b40[13]\b|unauthori[sz]ed|forbidden/i,
     'Prüfe den Schlüssel des Dienstes unter Einstellungen › API-Schlüssel.',
   ],
-  [/\b429\b|quota|rate limit/i, 'Der Dienst nimmt gerade nichts mehr an. Warte etwas, dann hilft /retry.'],
-  [/\b5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später hilft /retry.'],
-  [/ENOSPC|no space|Speicherplatz/i, 'Schaffe Platz auf der Festplatte, dann hilft /retry.'],
-  [/ECONN|network|fetch failed|timed? ?out|nicht erreichbar/i, 'Prüfe die Verbindung, dann hilft /retry.'],
+  [
+    /\b429\b|quota|rate limit/i,
+    'Der Dienst nimmt gerade nichts mehr an. Warte etwas, dann „Nochmal versuchen“.',
+  ],
+  [/\b5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später „Nochmal versuchen“.'],
+  [/ENOSPC|no space|Speicherplatz/i, 'Schaffe Platz auf dem Datenträger, dann „Nochmal versuchen“.'],
+  [
+    /ECONN|network|fetch failed|timed? ?out|nicht erreichbar/i,
+    'Prüfe die Verbindung, dann „Nochmal versuchen“.',
+  ],
 ]
 
 /** What helps against an error, when it says enough. */

@@ -25,7 +25,7 @@ export async function fillClip(
 ) {
   const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)
   const found = sourceStretchOf(clip, medium)
-  if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
+  if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
   // Times that were drawn freely mean the whole film.
   const stretch = isRemapped(clip) ? { ...found, start: 0 } : found
   const projectPath = editor.view.get().currentProjectPath
