@@ -165,7 +165,7 @@ test('the editor and the settings say what is wrong with the cloud, and a click 
   await click(page, button('cloud_offNicht in der Cloud'))
   await page.waitForSelector('text/Die Cloud ist nicht erreichbar')
   cloud.setAway(false)
-  await click(page, button('Noch einmal versuchen'))
+  await click(page, button('Nochmal versuchen'))
   await page.waitForSelector('[role=status][title^="In der Cloud seit"]')
 
   cloud.setAway(true)
