@@ -7,6 +7,8 @@ import {
   historyActionLabel,
 } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { namesOf } from './lines/names'
+import { LINES } from './lines/table'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
@@ -20,10 +22,14 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
   return { ...state, tracks: [...state.tracks, ...added] } as EditorState
 }
 
-/** One line for each change, with the names that people know; `state` is the project before them. */
+/** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
 export function changeLabels(actions: readonly EditorAction[], state: Tracks): string[] {
   let named = withNewTracks(state, actions)
+  const names = namesOf(state, actions)
   return actions.map((action) => {
+    const own = Object.hasOwn(LINES, action.type) && isRecord(action.payload)
+    const said = own ? LINES[action.type]!(action.payload, names) : undefined
+    if (said !== undefined) return said
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
     const line = describeChanges([action], named)[0]!
@@ -35,7 +41,7 @@ export function changeLabels(actions: readonly EditorAction[], state: Tracks): s
 export function changeLines(actions: readonly EditorAction[], state: Tracks): string[] {
   const steps = actions.filter(({ type }) => editorActions[type]?.undo !== 'none')
   const runs: { line: string; count: number }[] = []
-  for (const line of changeLabels(steps, state)) {
+  for (const line of changeLabels(steps, state).filter(Boolean)) {
     const last = runs.at(-1)
     if (last?.line === line) last.count++
     else runs.push({ line, count: 1 })

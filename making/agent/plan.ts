@@ -80,12 +80,14 @@ export async function buildPlan({
     checked: judged !== null,
     checkError: answer && 'unchecked' in answer ? answer.error : null,
     report: judged?.report ?? null,
-    steps: actions.map((action, index) => ({
-      type: action.type,
-      label: labels[index]!,
-      status: results.get(idOf(index))?.status ?? null,
-      findings: results.get(idOf(index))?.findings ?? [],
-    })),
+    steps: actions
+      .map((action, index) => ({
+        type: action.type,
+        label: labels[index]!,
+        status: results.get(idOf(index))?.status ?? null,
+        findings: results.get(idOf(index))?.findings ?? [],
+      }))
+      .filter(({ label, findings }) => label || findings.length > 0),
     lowering: lowering && { ...lowering, dropped },
   }
 }

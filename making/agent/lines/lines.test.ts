@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { createShadow } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import { buildPlan } from '../plan'
+import { localCheck, openProject } from '../testing'
+import { executeToolCall } from '../tools/execute'
+import type { ToolInput } from '../types'
+
+const titled = (id: string, start: number, duration: number, title: string, more: object = {}) =>
+  clip(id, start, duration, { title, mediaId: 'm', inPoint: 0, outPoint: duration, ...more })
+const film = () =>
+  project(
+    [
+      { ...track('tx', [titled('t', 1, 3, 'Sommer', { type: 'text', text: 'Sommer' })]), type: 'text' },
+      { ...track('t1', [titled('a', 0, 4, 'Strand'), titled('b', 4, 6, 'Meer')]), name: 'Bilder' },
+      { ...track('a1', [titled('s', 0, 10, 'Lied', { type: 'audio' })]), name: 'Musik', type: 'audio' },
+    ],
+    { media: [{ id: 'm', name: 'Meer.mp4', type: 'video', url: 'x', duration: 20 }] },
+  )
+
+test.each<[string, ToolInput, string[]]>([
+  ['update_clip_prop', { clipId: 'a', property: 'volume', value: 40 }, ['Lautstärke von „Strand“: 40 %']],
+  ['update_clip_prop', { clipId: 't', property: 'fontSize', value: 82 }, ['Schriftgröße von „Sommer“: 82']],
+  [
+    'trim_clip',
+    { clipId: 'b', newStart: 5.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 },
+    ['„Meer“ vorne zuschneiden: dann 4,8 s lang'],
+  ],
+  ['set_canvas', { width: 1080, height: 1920 }, ['Bildformat: Hochformat, 1080 × 1920']],
+  ['set_color', { clipId: 'b', temperature: 20 }, ['Farben von „Meer“: Temperatur 20']],
+  [
+    'set_transition',
+    { clipId: 'b', direction: 'in', kind: 'dip-black', duration: 0.7 },
+    ['Übergang „Schwarzblende“ (0,7 s) am Anfang von „Meer“'],
+  ],
+  [
+    'apply_effect',
+    { clipId: 'a', effect_id: 'gaussianBlur' },
+    ['Effekt „Gaußscher Weichzeichner“ auf „Strand“'],
+  ],
+  ['set_audio_role', { clip_id: 's', role: 'music' }, ['Art des Tons von „Lied“: Musik']],
+  ['insert_from_source', { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' }, ['„Meer.mp4“ einfügen']],
+  ['extract_range', { in_time: 2, out_time: 3.5 }, ['2 s bis 3,5 s herausschneiden']],
+  ['animate_text', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
+])('a plan with %s %j says it in plain words', async (name, input, lines) => {
+  const { project: open } = openProject(film())
+  const shadow = createShadow(open)
+  const { result } = await executeToolCall({ id: 'x', name, input }, { project: shadow, check: localCheck })
+  expect(result).toMatchObject({ ok: true })
+  const plan = await buildPlan({ baseState: open.state(), actions: shadow.actions })
+  expect(plan!.steps.map(({ label }) => label)).toEqual(lines)
+})

@@ -1,0 +1,35 @@
+import { isRecord } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import type { Names } from './table'
+
+/** Halves of a cut clip are called like the whole. */
+const WHOLE = /_[ab]$/
+
+/** Names of what the project has and of what the changes add themselves. */
+export function namesOf(
+  state: Pick<EditorState, 'tracks'> & Partial<EditorState>,
+  actions: readonly EditorAction[],
+): Names {
+  const clips = new Map<string, string>()
+  const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
+  const media = new Map(state.media?.map(({ id, name }) => [id, name]))
+  const know = (clip: { id?: unknown; title?: unknown; name?: unknown; text?: unknown }) => {
+    const name = clip.title || clip.name || clip.text
+    if (name) clips.set(String(clip.id), String(name))
+  }
+  for (const track of state.tracks) track.clips.forEach(know)
+  for (const { payload } of actions) {
+    if (!isRecord(payload)) continue
+    if (isRecord(payload.clip)) know(payload.clip)
+    if (isRecord(payload.track)) tracks.set(String(payload.track.id), String(payload.track.name))
+  }
+  const clipName = (id: string): string | undefined =>
+    clips.get(id) ?? (WHOLE.test(id) ? clipName(id.replace(WHOLE, '')) : undefined)
+  const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
+  return {
+    clip: (id) => quoted(clipName(String(id)), 'einem Clip'),
+    track: (id) => quoted(tracks.get(String(id)), 'einer Spur').replace(/^„/, 'Spur „'),
+    medium: (id) => quoted(media.get(String(id)), 'Ein Medium'),
+  }
+}

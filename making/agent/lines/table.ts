@@ -1,0 +1,111 @@
+import {
+  ENTRANCE_ANIMATION_PRESETS,
+  EXIT_ANIMATION_PRESETS,
+  LOOP_ANIMATION_PRESETS,
+} from '@/common/animations'
+import { isRecord } from '@/common/basics'
+import { TRANSITION_CATALOGUE } from '@/common/transitions'
+import { colourValues, number, propertyName, seconds, shownValue } from './values'
+
+/** What things are called in a plan, by their ids. */
+export interface Names {
+  clip(id: unknown): string
+  track(id: unknown): string
+  medium(id: unknown): string
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: texts take from a payload whatever is there
+type Payload = any
+
+const FURTHER_TRANSITIONS: Readonly<Record<string, string>> = {
+  fade: 'Überblendung',
+  dissolve: 'Überblendung',
+}
+const transitionName = (kind: string) =>
+  TRANSITION_CATALOGUE.find(({ id }) => id === kind)?.nameDe ?? FURTHER_TRANSITIONS[kind] ?? kind
+
+const ANIMATIONS = [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS]
+const SOUNDS: Readonly<Record<string, string>> = {
+  dialogue: 'Sprache',
+  music: 'Musik',
+  sfx: 'Geräusche',
+  ambience: 'Atmosphäre',
+}
+const PARTS = { in: 'am Anfang', out: 'am Ende', loop: 'durchgehend' } as const
+
+function animationWords(animation: Payload): string {
+  const parts = Object.entries(PARTS).flatMap(([part, place]) => {
+    const id = animation?.[part]?.presetId
+    return id ? [`${place} „${ANIMATIONS.find((preset) => preset.id === id)?.nameDe ?? id}“`] : []
+  })
+  return parts.join(', ') || 'keine'
+}
+
+function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Names): string {
+  const place = clipBId ? `am Anfang von ${clip(clipBId)}` : `am Ende von ${clip(clipAId)}`
+  return transition
+    ? `Übergang „${transitionName(transition.type)}“ (${seconds(transition.duration)}) ${place}`
+    : `Übergang ${place} entfernen`
+}
+
+function propertyLine({ clipId, property, value }: Payload, { clip }: Names): string {
+  // They follow from the kind of sound.
+  if (property === 'isSpeech' || property === 'isDuckable') return ''
+  if (property === 'simpleColor')
+    return `Farben von ${clip(clipId)}: ${colourValues(value) || 'zurückgesetzt'}`
+  const shown = shownValue(property, value)
+  return `${propertyName(property)} von ${clip(clipId)}${shown && `: ${shown}`}`
+}
+
+const upright = (width: number, height: number) =>
+  width === height ? 'Quadrat' : width < height ? 'Hochformat' : 'Querformat'
+
+/** What an action says to people; an empty line belongs to the one before it. */
+export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
+  UPDATE_CLIP_PROPS: propertyLine,
+  SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,
+  TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
+    `${clip(clipId)} zuschneiden: ab ${seconds(newStart)}, ${seconds(newDuration)} lang`,
+  RIPPLE_TRIM_START: ({ clipId, newDuration }, { clip }) =>
+    `${clip(clipId)} vorne zuschneiden: dann ${seconds(newDuration)} lang`,
+  RIPPLE_TRIM_CLIP: ({ clipId, newDuration }, { clip }) =>
+    `${clip(clipId)} hinten zuschneiden: dann ${seconds(newDuration)} lang`,
+  DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
+    `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
+  MOVE_CLIP: ({ clipId, newStart }, { clip }) => `${clip(clipId)} nach ${seconds(newStart)} verschieben`,
+  MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, newStart, targetTrackId }, { clip, track }) =>
+    `${clip(clipId)} auf ${track(targetTrackId)} nach ${seconds(newStart)} verschieben`,
+  ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
+    `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${seconds(added?.start)}, ${seconds(added?.duration)} lang`,
+  ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
+  ADD_TRANSITION: transitionLine,
+  ADD_TRANSITION_TO_CLIP: () => '',
+  SET_CANVAS_SETTINGS: ({ width, height }) =>
+    width && height ? `Bildformat: ${upright(width, height)}, ${width} × ${height}` : undefined,
+  UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
+    speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
+  CLEANUP_TRACK_OVERLAPS: ({ trackId }, { track }) => `Clips auf ${track(trackId)} machen Platz`,
+  ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
+    `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
+  UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
+    `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
+  UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip }) => {
+    const moved = Object.keys(isRecord(keyframes) ? keyframes : {}).map(propertyName)
+    return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
+  },
+  ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
+  EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
+  LIFT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} leeren`,
+  SET_LOUDNESS_TARGET: ({ targetLUFS }) => `Lautheit des Films: ${number(targetLUFS)} LUFS`,
+  SET_TRACK_VOLUME: ({ trackId, volume }, { track }) =>
+    `Lautstärke von ${track(trackId)}: ${number(volume)} %`,
+  TOGGLE_MUTE: ({ trackId }, { track }) => `Ton von ${track(trackId)} an- oder ausschalten`,
+  SET_SOURCE_MEDIA: () => '',
+  SET_SOURCE_IN: () => '',
+  SET_SOURCE_OUT: () => '',
+  INSERT_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} einfügen`,
+  OVERWRITE_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} über das Vorhandene legen`,
+  SET_ESSENTIAL_SOUND_TYPE: ({ clipId, soundType }, { clip }) =>
+    `Art des Tons von ${clip(clipId)}: ${SOUNDS[soundType] ?? soundType}`,
+  ADD_TO_EXPORT_QUEUE: ({ label }) => `Export „${label}“ vormerken`,
+}
