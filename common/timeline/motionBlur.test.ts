@@ -49,3 +49,18 @@ test('a clip is blurred while its keyframes move it', () => {
   expect(at(0.5)![0]).toBeCloseTo(5)
   expect(at(2)).toBeUndefined()
 })
+
+test.each([
+  ['stands still before it jumps', 'hold', 0.5, undefined],
+  ['moves fast at the beginning', 'ease-out', 0.05, 8],
+])('a clip that %s is blurred as it moves', (_, easing, timelineClipTime, least) => {
+  const posX = [
+    { time: 0, value: 0, easing },
+    { time: 1, value: 300 },
+  ]
+  const clip = { timelineClipTime, duration: 3, keyframes: { posX }, props: { motionBlur: true } }
+  const blur = motionBlurAt(clip as unknown as ActiveClip, { fps: 30, width: 1920, height: 1080 })
+  const smear = blur && blur[0] * Math.sqrt(12)
+  if (least === undefined) expect(smear).toBeNull()
+  else expect(smear).toBeGreaterThan(least)
+})

@@ -1,5 +1,5 @@
 import { clamp, numberOr } from '@/common/basics'
-import { linearKeyframeValueAt } from '@/common/keyframes'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from './types'
 
@@ -54,7 +54,7 @@ export function smearFromMotion(
 /** A clip's movement from one time of its own to another. */
 function motionBetween(clip: TimelineClip, from: number, to: number, pictureWidth: number): Motion {
   const change = (key: string, fallback: number) =>
-    linearKeyframeValueAt(clip, key, to, fallback) - linearKeyframeValueAt(clip, key, from, fallback)
+    keyframeValueAt(clip.keyframes, key, to, fallback) - keyframeValueAt(clip.keyframes, key, from, fallback)
   return {
     dx: change('posX', 0),
     dy: change('posY', 0),

@@ -16,9 +16,8 @@ function litPart({ start, end }: TimedWord, time: number): number {
 
 const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
 
-/** Pixels of a frame of this width. */
-const captionFontSize = (size: number, width: number) =>
-  Math.min(2 * size, Math.max(12, (size / 24) * 0.03 * width))
+/** Pixels of a frame of this width: of the usual size, the same share of every film. */
+const captionFontSize = (size: number, width: number) => (size / 24) * 0.03 * width
 
 const PLACES: Readonly<Record<string, object>> = {
   top: { top: '5%' },

@@ -1,5 +1,5 @@
 import { createStore } from '@/common/store'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { MenuDivider, MenuHeading, MenuRow } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
@@ -8,19 +8,31 @@ import { capturePreviewFrame } from '../ram'
 /** Older ones go: each is a picture of several megabytes. */
 const MOST_KEPT = 6
 
-/** Pictures of the preview to compare with, for as long as the editor is open; none is part of the project. */
-const snapshots = createStore<{ pictures: readonly string[]; shown: number | null }>({
-  pictures: [],
-  shown: null,
-})
+interface Snapshots {
+  /** The editor that took them; the next project's has none yet. */
+  owner: object | null
+  pictures: readonly string[]
+  shown: number | null
+}
+
+const NONE: Snapshots = { owner: null, pictures: [], shown: null }
+
+/** Pictures of the preview to compare with, for as long as the project is open; none is part of it. */
+const snapshots = createStore(NONE)
+
+function useSnapshots() {
+  const { view: owner } = useEditor()
+  return [useStoreSelector(snapshots, (all) => (all.owner === owner ? all : NONE)), owner] as const
+}
 
 const show = (shown: number | null) => snapshots.set({ ...snapshots.get(), shown })
 
-async function takeSnapshot() {
+async function takeSnapshot(owner: object) {
   const picture = await capturePreviewFrame()
   if (!picture) return globalToast.error('Das Vorschaubild konnte nicht aufgenommen werden.')
-  const pictures = [...snapshots.get().pictures, picture].slice(-MOST_KEPT)
-  snapshots.set({ pictures, shown: null })
+  const earlier = snapshots.get()
+  const pictures = [...(earlier.owner === owner ? earlier.pictures : []), picture].slice(-MOST_KEPT)
+  snapshots.set({ owner, pictures, shown: null })
   globalToast.success(`Snapshot ${pictures.length} aufgenommen`)
 }
 
@@ -36,7 +48,7 @@ const useMode = () => String(useEditorSelector((state) => state.snapshotCompareM
 /** Takes and chooses snapshots; rows of the menu of comparisons, which has to close for a photograph. */
 export function SnapshotMenu({ closeMenu }: { closeMenu(): void }) {
   const dispatch = useDispatch()
-  const { pictures, shown } = useStoreSelector(snapshots, (all) => all)
+  const [{ pictures, shown }, owner] = useSnapshots()
   const mode = useMode()
   return (
     <>
@@ -47,7 +59,7 @@ export function SnapshotMenu({ closeMenu }: { closeMenu(): void }) {
         role="menuitem"
         onClick={() => {
           closeMenu()
-          void takeSnapshot()
+          void takeSnapshot(owner)
         }}
       >
         Snapshot aufnehmen
@@ -91,7 +103,7 @@ const LOOKS: Readonly<Record<string, { ending: string; area?: string; picture: s
 
 /** `unit` is one pixel of the screen. */
 export function SnapshotCompareOverlay({ unit }: { unit: number }) {
-  const { pictures, shown } = useStoreSelector(snapshots, (all) => all)
+  const [{ pictures, shown }] = useSnapshots()
   const mode = useMode()
   const picture = shown === null ? undefined : pictures[shown]
   if (!picture) return null

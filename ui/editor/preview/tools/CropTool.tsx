@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Gesture as EditGesture } from '@/common/editing'
 import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,6 +7,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import type { DrawnBox } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
+import { draggedPart, hasHiddenPart } from './partDrag'
 import { useDrawnBox } from './useDrawnBox'
 import { useTransformGesture } from './useTransformGesture'
 
@@ -35,13 +37,21 @@ interface CropGesture {
   crop?: Insets
 }
 
+/** Another part of a picture that fills the frame is drawn into it. */
+interface PartGesture {
+  clip: ActiveClip
+  from: Point
+  edit?: EditGesture
+}
+
 const DOUBLE_PRESS_MS = 400
 
 function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & { clip: ActiveClip }) {
-  const { dispatch } = useEditor()
+  const { beginGesture, dispatch } = useEditor()
   const surface = useRef<HTMLDivElement>(null)
   const frame = useRef<SVGSVGElement>(null)
   const gesture = useRef<CropGesture | null>(null)
+  const partGesture = useRef<PartGesture | null>(null)
   const lastPress = useRef(Number.NEGATIVE_INFINITY)
   const [draft, setDraft] = useState<Insets | null>(null)
   const measured = useDrawnBox(clip)
@@ -74,18 +84,33 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
     surface.current!.setPointerCapture(event.pointerId)
     gesture.current = { handle, from: toCanvas(event), start: crop }
   }
+  /** In the clip's own directions, however it is turned or mirrored. */
+  function ownWay({ matrix }: DrawnBox, start: Point, event: PointerEvent): Point {
+    const inverse = matrix.inverse()
+    const [from, to] = [start, toCanvas(event)].map((point) => inverse.transformPoint(point))
+    return { x: to!.x - from!.x, y: to!.y - from!.y }
+  }
+  function movePart(current: PartGesture, event: PointerEvent) {
+    const way = box && ownWay(box, current.from, event)
+    if (!way || (!current.edit && Math.hypot(way.x, way.y) < 2 * unit)) return
+    current.edit ??= beginGesture()
+    const props = draggedPart(current.clip, way, canvas)
+    dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+  }
   function move(event: PointerEvent) {
+    if (partGesture.current) return movePart(partGesture.current, event)
     const current = gesture.current
     if (!current || !box) return shift.move(event)
-    // In the clip's own directions, however it is turned or mirrored.
-    const inverse = box.matrix.inverse()
-    const [from, to] = [current.from, toCanvas(event)].map((point) => inverse.transformPoint(point))
-    const way = { x: ((to!.x - from!.x) / box.width) * 100, y: ((to!.y - from!.y) / box.height) * 100 }
+    const { x, y } = ownWay(box, current.from, event)
+    const way = { x: (x / box.width) * 100, y: (y / box.height) * 100 }
     if (!current.crop && !way.x && !way.y) return
     current.crop = croppedBy(current.start, current.handle, way)
     setDraft(current.crop)
   }
   function end(isKept: boolean) {
+    const part = partGesture.current
+    partGesture.current = null
+    if (part) return isKept ? part.edit?.end() : part.edit?.cancel()
     const current = gesture.current
     if (!current) return shift.end(isKept)
     gesture.current = null
@@ -102,7 +127,11 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
     const isDouble = event.timeStamp - lastPress.current < DOUBLE_PRESS_MS
     lastPress.current = event.timeStamp
     if (isDouble) leave()
-    else if (!clip.locked) shift.begin(event, clip, 'move')
+    else if (clip.locked) return
+    else if (hasHiddenPart(clip, canvas)) {
+      surface.current!.setPointerCapture(event.pointerId)
+      partGesture.current = { clip, from: toCanvas(event) }
+    } else shift.begin(event, clip, 'move')
   }
 
   return (

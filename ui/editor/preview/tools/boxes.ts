@@ -1,3 +1,4 @@
+import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -58,6 +59,18 @@ export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBo
   return { ...contentSize(clip, element, elements), matrix }
 }
 
+/** What is left of a video or picture in its box after it was cropped. */
+export function shownPart(box: DrawnBox, { type, props }: Pick<ActiveClip, 'type' | 'props'>): DrawnBox {
+  if (type !== 'video' && type !== 'image') return box
+  const [top, right, bottom, left] = cropOf(props ?? {}).map((percent) => percent / 100) as Insets
+  if (top + right + bottom + left === 0) return box
+  return {
+    width: box.width * Math.max(0, 1 - left - right),
+    height: box.height * Math.max(0, 1 - top - bottom),
+    matrix: box.matrix.translate((box.width * (left - right)) / 2, (box.height * (top - bottom)) / 2),
+  }
+}
+
 export const onCanvas = ({ matrix }: DrawnBox, x: number, y: number): Point => {
   const point = matrix.transformPoint({ x, y })
   return { x: point.x / point.w, y: point.y / point.w }
@@ -97,7 +110,7 @@ export function clipAt(
 ): ActiveClip | undefined {
   const covers = (clip: ActiveClip) => {
     const box = drawnBoxOf(clip, elements)
-    return box !== null && isInBox(box, point)
+    return box !== null && isInBox(shownPart(box, clip), point)
   }
   const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))
   // A clip that only cuts out another one is not seen itself.

@@ -95,10 +95,21 @@ export const glitchBurst: Look = {
             paint={(context) => paintGrain(context, { seed: 41, at: [p * 9100, p * 7300] })}
           />
         </Sheet>
+        <ScanLines every={4} strength={0.05 * force} />
       </>
     )
   },
 }
+
+/** Dark lines as of an old screen, every few pixels. */
+const ScanLines = ({ every, strength }: { every: number; strength: number }) => (
+  <Sheet
+    style={{
+      backgroundImage: `repeating-linear-gradient(transparent 0 ${every / 2}px, #000 ${every / 2}px ${every}px)`,
+      opacity: strength,
+    }}
+  />
+)
 
 /** Moves a row of the picture sideways. */
 function TornRow({ id, top, height, shift }: { id: string; top: number; height: number; shift: number }) {
@@ -156,6 +167,7 @@ export const glitchTransition: Look = {
             opacity: 0.7 * force,
           }}
         />
+        <ScanLines every={6} strength={0.048 * force} />
         <Sheet
           inset={edge}
           style={{

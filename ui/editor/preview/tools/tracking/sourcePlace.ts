@@ -10,6 +10,7 @@ import {
   timeRemapAt,
 } from '@/common/timeline'
 import { fitOf } from '../../layers/effectFrame'
+import { partShift } from '../../layers/shownPart'
 import { placementOf } from '../../layers/style'
 
 interface Size {
@@ -51,6 +52,8 @@ export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, canv
       y: zoom * (y * grown + (move?.translateY ?? 0) * scale),
     }
   }
+  const shift = partShift(clip, drawn, canvas)
+  at = { x: at.x + shift.x, y: at.y + shift.y }
   const moment = { ...clip, timelineClipTime: time - clip.start }
   const { posX, posY, scale, rotation } = placementOf(moment)
   const { x, y } = turned(at, rotation)
