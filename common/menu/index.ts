@@ -52,6 +52,7 @@ export const APP_MENUS: readonly AppMenu[] = [
       'divider',
       { id: 'fullScreen', label: 'Vollbild', keys: 'F11' },
       { id: 'secondScreen', label: 'Vorschau auf zweitem Bildschirm', command: 'view.secondScreen' },
+      { id: 'resetLayout', label: 'Layout zurücksetzen', command: 'view.resetLayout' },
       'divider',
       { id: 'devTools', label: 'Entwicklertools', keys: 'Ctrl+Shift+I' },
     ],

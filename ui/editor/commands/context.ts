@@ -37,6 +37,7 @@ interface CommandUi {
   openAudioGain?(): void
   openShortcuts?(): void
   openFindReplace?(): void
+  resetLayout?(): void
   toastError?(text: string): void
 }
 

@@ -61,6 +61,7 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       ...(dialogs.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
       ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
       ...(dialogs.FindReplace && { openFindReplace: () => editor.setShowFindReplace(true) }),
+      resetLayout: editor.resetLayout,
       openSpeed: inspect('speed'),
       openAudioGain: dialogs.AudioGain ? () => editor.setShowAudioGain(true) : inspect('audio'),
       toastError: (text: string) => globalToast.error(text),

@@ -254,6 +254,14 @@ export const timelineCommands: CommandDefinition[] = [
     plan: planZoomOut,
   },
   {
+    id: 'view.resetLayout',
+    keys: 'Ctrl+Alt+0',
+    label: 'Layout zurücksetzen',
+    category: 'Ansicht',
+    needs: 'resetLayout',
+    run: ({ ui }) => ui?.resetLayout?.(),
+  },
+  {
     id: 'view.keyboardShortcuts',
     keys: 'F1',
     label: 'Tastenkürzel anzeigen',

@@ -342,6 +342,7 @@ export function createEditorSession(): EditorSession {
     saveProject: saver.save,
     saveProjectAs: () => void saveCopy(),
     updateLayout: layout.updateLayout,
+    resetLayout: layout.resetToDefault,
     setRightPanelTab: (rightPanelTab) => change({ rightPanelTab }),
     setInspectorRequest: (inspectorRequest) => change({ inspectorRequest }),
     setEditingSmartBin: (bin) => change({ editingSmartBin: bin }),

@@ -69,7 +69,7 @@ export function ClipTypeSection() {
     setBusy(true)
     setError(null)
     const failures: string[] = []
-    const actions: EditorAction[] = []
+    const measurements: [clipId: string, autoLevel: AutoLevel & Record<string, unknown>][] = []
     for (const clip of clips) {
       try {
         const item = mediaOf(clip)
@@ -78,19 +78,20 @@ export function ClipTypeSection() {
         if (!Number.isFinite(measured.integrated)) throw new Error('Clip ist stumm')
         const { integrated, truePeakDb } = measured
         const gain = loudnessGainOffset(integrated, truePeakDb, target.targetLUFS, target.truePeakLimit)
-        actions.push(
-          ...setLevel(clip.id, {
-            enabled: true,
-            targetLUFS: target.targetLUFS,
-            maxPeak: target.truePeakLimit,
-            measuredLUFS: measured.integrated,
-            offsetDb: Math.round(gain * 10) / 10,
-          }),
-        )
+        const level = {
+          enabled: true,
+          targetLUFS: target.targetLUFS,
+          maxPeak: target.truePeakLimit,
+          measuredLUFS: measured.integrated,
+          offsetDb: Math.round(gain * 10) / 10,
+        }
+        measurements.push([clip.id, level])
       } catch (reason) {
         failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
       }
     }
+    // Measuring takes a while, in which the clips may have changed.
+    const actions = measurements.flatMap(([clipId, level]) => setLevel(clipId, level))
     if (actions.length) apply(actions)
     setError(failures.join(' · ') || null)
     setBusy(false)

@@ -1,8 +1,9 @@
-import { ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 import { findLook } from '@/ui/render/overlays'
+import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { LOOK_COLORS, LOOK_NUMBERS } from './parameters'
+import { LOOK_CHOICES, LOOK_COLORS, LOOK_NUMBERS, LOOK_SWITCHES } from './parameters'
 
 /** What can be set of a look that is laid over the film. */
 export function LookSection() {
@@ -29,6 +30,29 @@ export function LookSection() {
             />
           )
         }
+        const choice = LOOK_CHOICES[key]
+        if (choice)
+          return (
+            <LabeledRow key={key} label={choice.label}>
+              <Dropdown
+                aria-label={choice.label}
+                className="h-7! w-36"
+                value={String(params[key])}
+                options={[...choice.options]}
+                onChange={({ value }) => change({ [key]: value })}
+              />
+            </LabeledRow>
+          )
+        const state = LOOK_SWITCHES[key]
+        if (state)
+          return (
+            <CheckRow
+              key={key}
+              label={state}
+              checked={Boolean(params[key])}
+              onChange={(isOn) => change({ [key]: isOn })}
+            />
+          )
         const label = LOOK_COLORS[key]
         return (
           label && (

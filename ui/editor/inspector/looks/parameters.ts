@@ -47,3 +47,27 @@ export const LOOK_COLORS: Readonly<Record<string, string>> = {
   secondaryColor: 'Zweite Farbe',
   glowColor: 'Leuchtfarbe',
 }
+
+interface LookChoice {
+  label: string
+  options: readonly { value: string; label: string }[]
+}
+
+export const LOOK_CHOICES: Readonly<Record<string, LookChoice>> = {
+  direction: {
+    label: 'Richtung',
+    options: [
+      { value: 'right', label: 'Nach rechts' },
+      { value: 'left', label: 'Nach links' },
+    ],
+  },
+  ease: {
+    label: 'Abklingen',
+    options: [
+      { value: 'fast', label: 'Schnell' },
+      { value: 'slow', label: 'Langsam' },
+    ],
+  },
+}
+
+export const LOOK_SWITCHES: Readonly<Record<string, string>> = { animate: 'Bewegt' }

@@ -1,10 +1,10 @@
 import type { BezierMask } from '@/common/project'
 import { CheckRow, ResettableSlider } from '@/ui/editor/kit'
-import { maskEditing } from '@/ui/editor/preview'
+import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
-import { autoSmoothMaskVertices } from '@/ui/render/geometry'
+import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
 
 const MASK_MODES = [
@@ -35,12 +35,14 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const update = (updates: Partial<BezierMask>) =>
     dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates } })
-  const vertex = mask.vertices[selected]
+  const time = useClipTime()
+  // Where the path is keyed, its points are those of the playhead.
+  const outline = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices ?? [], time)
+  const vertex = outline[selected]
   const setFeather = (feather: number | undefined) => {
     const { feather: _, ...others } = vertex!
-    update({
-      vertices: mask.vertices.with(selected, feather === undefined ? others : { ...others, feather }),
-    })
+    const vertices = outline.with(selected, feather === undefined ? others : { ...others, feather })
+    dispatch(outlineEdit(clip, mask, vertices, time))
   }
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">

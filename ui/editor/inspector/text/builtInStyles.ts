@@ -32,6 +32,8 @@ const font = (fontFamily: string, fontWeight: number, fontSize: number, color = 
   fontWeight,
   fontSize,
   color,
+  letterSpacing: 0,
+  lineHeight: 1.2,
 })
 
 const STYLES: Record<string, Row[]> = {

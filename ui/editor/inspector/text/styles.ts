@@ -1,4 +1,5 @@
 import type { ClipProps } from '@/common/project'
+import { textShadowOffset } from '@/common/text'
 
 /** The look of a text, as a style keeps it. */
 export interface TextStyleConfig {
@@ -29,6 +30,14 @@ export interface TextStyleConfig {
   bgBoxRadius?: number
   bgBoxPaddingX?: number
   bgBoxPaddingY?: number
+  glowRadius?: number
+  textEffect?: string | null
+  innerLineEnabled?: boolean
+  innerLineWidth?: number
+  innerLineColor?: string
+  fillGradientEnabled?: boolean
+  fillGradientTop?: string
+  fillGradientBottom?: string
 }
 
 export interface TextStylePreset {
@@ -40,7 +49,10 @@ export interface TextStylePreset {
   config: TextStyleConfig
 }
 
-const TAKEN = ['fontFamily', 'fontWeight', 'fontSize', 'letterSpacing', 'lineHeight', 'color'] as const
+const TAKEN = [
+  ...(['fontFamily', 'fontWeight', 'fontSize', 'letterSpacing', 'lineHeight', 'color'] as const),
+  ...(['innerLineWidth', 'innerLineColor', 'fillGradientTop', 'fillGradientBottom'] as const),
+]
 
 const FALLBACKS = {
   colorOpacity: 100,
@@ -64,7 +76,24 @@ const FALLBACKS = {
   bgBoxRadius: 8,
   bgBoxPaddingX: 16,
   bgBoxPaddingY: 8,
+  glowRadius: 0,
+  textEffect: null,
+  innerLineEnabled: false,
+  fillGradientEnabled: false,
 } satisfies TextStyleConfig
+
+/** How a text is drawn that never was told otherwise. */
+const DRAWN: TextStyleConfig = {
+  fontWeight: 'bold',
+  letterSpacing: 0,
+  lineHeight: 1.2,
+  shadowOpacity: 50,
+  glowIntensity: 50,
+  glowColor: '#5ea2ff',
+  bgBoxPaddingX: 24,
+  bgBoxPaddingY: 12,
+  bgBoxRadius: 12,
+}
 
 const FIELDS = [...TAKEN, ...(Object.keys(FALLBACKS) as (keyof typeof FALLBACKS)[])]
 
@@ -86,8 +115,12 @@ export function textStyleToStyleProps(config: TextStyleConfig): ClipProps {
   }
 }
 
-export const captureTextStyle = (props: ClipProps = {}): TextStyleConfig =>
-  Object.fromEntries(FIELDS.flatMap((key) => (props[key] === undefined ? [] : [[key, props[key]]])))
+/** The look as it is drawn, also where nothing was set. */
+export function captureTextStyle(props: ClipProps = {}): TextStyleConfig {
+  const [shadowX, shadowY] = textShadowOffset(props)
+  const drawn: ClipProps = { ...DRAWN, ...props, shadowX, shadowY }
+  return Object.fromEntries(FIELDS.flatMap((key) => (drawn[key] === undefined ? [] : [[key, drawn[key]]])))
+}
 
 const USER_TEXT_STYLES_KEY = 'zerquilling_user_text_styles'
 

@@ -41,6 +41,13 @@ function TransitionCard({
   )
 }
 
+/** A length that the user has set; the usual one of a kind belongs to that kind. */
+function chosenLength(current: Transition | null | undefined): Pick<Transition, 'duration'> {
+  const entry = TRANSITION_CATALOGUE.find(({ type }) => type === transitionKind(current))
+  const isUsual = !entry || current?.duration === newTransition(entry).duration
+  return current && !isUsual ? { duration: current.duration } : {}
+}
+
 /** Seconds of the two clips that are played around a transition just chosen. */
 const SHOWN_AROUND = 0.4
 
@@ -78,7 +85,7 @@ export function TransitionSection() {
     if (cut) void applyTransition(editor, cut, transition, current?.sfx)
   }
   const choose = ({ time }: CutPoint, entry: TransitionEntry) => {
-    const transition = { ...newTransition(entry), ...(current && { duration: current.duration }) }
+    const transition = { ...newTransition(entry), ...chosenLength(current) }
     apply(transition)
     const reach = (transition.duration ?? entry.defaultDurationMs / 1000) + SHOWN_AROUND
     void playWhenLoaded(editor, { from: Math.max(0, time - reach), to: Math.min(end, time + reach) })

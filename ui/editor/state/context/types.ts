@@ -102,6 +102,8 @@ export interface EditorContextValue extends DialogSetters, ProjectHistory {
   saveProject(createHistory?: boolean, path?: string): Promise<boolean>
   saveProjectAs(): void
   updateLayout(partial: LayoutRecord): void
+  /** Puts all panels back to their usual sizes. */
+  resetLayout(): void
   setRightPanelTab(key: string): void
   setInspectorRequest(request: InspectorRequest | null): void
   setEditingSmartBin(bin: SmartBin | null): void

@@ -123,7 +123,7 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
         options={METHODS}
         onChange={({ target }) => change({ method: target.value as SteadySettings['method'] })}
       />
-      {!outlook && !isApplied && <Analysis {...stabilizer} />}
+      {!outlook && <Analysis {...stabilizer} />}
       {error && (
         <div
           role="alert"
@@ -139,7 +139,7 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
       {isApplied && !outlook && (
         <p className="flex items-center gap-1.5 text-accent text-xs">
           <Icon name="check" size={16} />
-          Stabilisierung aktiv
+          Stabilisierung aktiv. Andere Einstellungen wirken nach einer neuen Analyse.
         </p>
       )}
       <Percent label="Stärke" value={settings.strength} onChange={(strength) => change({ strength })} />

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
+import { STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
@@ -18,20 +18,21 @@ export function useStabilizer(clip: TimelineClip) {
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const stretch = sourceStretchOf(clip, media)
   const [settings, setSettings] = useState(() => settingsOf(clip))
-  const [motion, setMotion] = useState<CameraMotion | undefined>(() => knownMotion(stretch))
   const [progress, setProgress] = useState<number | null>(null)
+  // Of the stretch that the clip plays now: a trimmed one is measured anew.
+  const motion = knownMotion(stretch)
   const [error, setError] = useState<string | null>(null)
   const running = useRef<AbortController | null>(null)
   useEffect(() => () => running.current?.abort(), [])
 
   const analyse = async () => {
-    if (!stretch) return setError('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
+    if (!stretch) return setError('Die Datei dieses Clips liegt nicht auf diesem Computer.')
     const stop = new AbortController()
     running.current = stop
     setError(null)
     setProgress(0)
     try {
-      setMotion(await measureMotion(stretch, setProgress, stop.signal))
+      await measureMotion(stretch, setProgress, stop.signal)
     } catch (reason) {
       if (stop.signal.aborted) return
       console.error('[StabilizationPanel] Analysis failed:', reason)
