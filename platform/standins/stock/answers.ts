@@ -29,7 +29,7 @@ const pexels = (key: 'videos' | 'photos') => (search: StockQuery) => ({
   total_results: TOTAL,
   [key]: hits(search, (id, title) => ({
     id,
-    url: `https://www.pexels.com/${key}/${slug(title)}`,
+    url: `https://www.pexels.com/${key}/${slug(title)}-${id}/`,
     alt: title,
     width: 320,
     height: 180,
