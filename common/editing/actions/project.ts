@@ -128,6 +128,11 @@ export const projectActions = {
     ...state,
     backgroundExportQueue: [...(state.backgroundExportQueue ?? []), entry],
   })),
+  /** They wait in the render queue from now on. */
+  TAKE_FROM_EXPORT_QUEUE: silent((state, { ids }: { ids: readonly string[] }) => ({
+    ...state,
+    backgroundExportQueue: (state.backgroundExportQueue ?? []).filter(({ id }) => !ids.includes(id)),
+  })),
   UPDATE_EXPORT_PROGRESS: silent((state, { progress, phase }: ExportReport) => ({
     ...state,
     backgroundExportStatus: { active: true, ...state.backgroundExportStatus, progress, phase },

@@ -8,7 +8,7 @@ const IDS = PRESETS.map(({ id }) => id)
 
 export const exportWithPreset: AgentTool = {
   name: 'export_with_preset',
-  description: `Queue an export with a delivery preset (${PRESETS.map(({ id, description }) => `${id}: ${description}`).join('; ')}). The entry is added to the project's export queue, whose codec the export dialog and the chat render follow; the user starts the render from the export dialog.`,
+  description: `Queue an export with a delivery preset (${PRESETS.map(({ id, description }) => `${id}: ${description}`).join('; ')}). It waits in the render queue (Datei › Render Queue), where the user starts it.`,
   input: { preset_id: { type: 'string', enum: IDS } },
   required: ['preset_id'],
   changes: true,
@@ -36,7 +36,7 @@ export const exportWithPreset: AgentTool = {
       ahead > 0 ? `; ${ahead} earlier entr${ahead === 1 ? 'y is' : 'ies are'} ahead of it in the queue` : ''
     return {
       queued,
-      note: `queued, not rendered yet — the user starts the export from the export dialog${queue}`,
+      note: `queued, not rendered yet — the user starts it in the render queue${queue}`,
     }
   },
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { withComma } from '@/common/basics'
 import { computeTracksDuration } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
@@ -31,6 +31,7 @@ import {
   RENDER_PASS_OPTIONS,
   saveUserOutputModules,
 } from './modules'
+import { takeOrders } from './orders'
 import { runRenderQueue } from './start'
 import { exportQueue } from './store'
 
@@ -44,6 +45,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, view } = useEditor()
   const jobs = useStoreSelector(renderJobs, all)
   const queue = useStoreSelector(exportQueue, all)
+  useEffect(() => takeOrders(getState(), dispatch), [getState, dispatch])
   const [{ compositions, durationOf }] = useState(() => {
     const { compositions, tracks, activeCompositionId } = getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)

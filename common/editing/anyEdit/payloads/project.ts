@@ -50,6 +50,7 @@ export const PROJECT: Payloads = {
   REMOVE_BACKGROUND_LAYER: ({ layerId }) => ({ id: layerId }),
   SET_PROJECT_NOTES: ({ id }) => id('Notiz'),
   ADD_TO_EXPORT_QUEUE: ({ id }) => ({ id: id('job') }),
+  TAKE_FROM_EXPORT_QUEUE: ({ id }) => ({ ids: [id('job')] }),
   SET_WORK_AREA: ({ time }) => ({ workAreaIn: time(5), workAreaOut: 5 + time(9) }),
   TOGGLE_WORK_AREA: () => undefined,
   SET_SOURCE_IN: ({ mediaId, time }) => ({ mediaId, time: time(9) }),

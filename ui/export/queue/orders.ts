@@ -1,0 +1,37 @@
+import type { EditorAction } from '@/common/editing'
+import { canvasOf, type EditorState, type ExportQueueEntry } from '@/common/project'
+import { EXPORT_RESOLUTIONS, resolutionSize, type Size } from '../dialog/sizes'
+import { addJob } from './jobs'
+import { DEFAULT_PRESET_ID, OUTPUT_FORMATS, type OutputPreset } from './modules'
+
+/** From this quality on a film gets the bitrate of a master. */
+const BEST = 95
+
+function presetOf(entry: ExportQueueEntry, canvas: Size): OutputPreset {
+  const resolution = EXPORT_RESOLUTIONS.find(({ id }) => id === entry.resolution)
+  return {
+    id: entry.preset_id ?? DEFAULT_PRESET_ID,
+    label: entry.label ?? 'Film',
+    format: OUTPUT_FORMATS.find((format) => format === entry.format) ?? 'mp4',
+    codec: entry.video_codec ?? null,
+    fps: entry.fps ?? 30,
+    ...(resolution ? resolutionSize(resolution, canvas) : canvas),
+    ...(!entry.video_codec && (entry.quality ?? 0) >= BEST && { bitrate: '30M' }),
+  }
+}
+
+/** Films that the assistant was asked for wait among those that people have put together. */
+export function takeOrders(state: EditorState, dispatch: (action: EditorAction) => void) {
+  const entries = state.backgroundExportQueue ?? []
+  if (entries.length === 0) return
+  const { width, height } = canvasOf(state)
+  for (const entry of entries)
+    addJob({
+      preset: presetOf(entry, { width, height }),
+      renderPasses: ['beauty'],
+      compositionId: null,
+      compositionName: 'Current Timeline',
+      timeRange: null,
+    })
+  dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { ids: entries.map(({ id }) => id) } })
+}
