@@ -3,7 +3,7 @@ import type { EditorState, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/previewScope'
-import { clipAt, isInBox, shownPart } from './boxes'
+import { clipAt, isInBox, croppedBox } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { isCroppable } from './crop'
 import { MotionPathOverlay } from './MotionPath'
@@ -43,7 +43,7 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   const lastPress = useRef<{ id?: string; at: number }>({ at: 0 })
   const selected = clips.find(({ id }) => id === selectedId)
   const whole = useDrawnBox(selected)
-  const measured = selected && whole && shownPart(whole, selected)
+  const measured = selected && whole && croppedBox(whole, selected)
   const unit = 1 / scale
 
   const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)

@@ -60,7 +60,7 @@ export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBo
 }
 
 /** What is left of a video or picture in its box after it was cropped. */
-export function shownPart(box: DrawnBox, { type, props }: Pick<ActiveClip, 'type' | 'props'>): DrawnBox {
+export function croppedBox(box: DrawnBox, { type, props }: Pick<ActiveClip, 'type' | 'props'>): DrawnBox {
   if (type !== 'video' && type !== 'image') return box
   const [top, right, bottom, left] = cropOf(props ?? {}).map((percent) => percent / 100) as Insets
   if (top + right + bottom + left === 0) return box
@@ -110,7 +110,7 @@ export function clipAt(
 ): ActiveClip | undefined {
   const covers = (clip: ActiveClip) => {
     const box = drawnBoxOf(clip, elements)
-    return box !== null && isInBox(shownPart(box, clip), point)
+    return box !== null && isInBox(croppedBox(box, clip), point)
   }
   const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))
   // A clip that only cuts out another one is not seen itself.

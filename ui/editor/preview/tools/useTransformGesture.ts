@@ -6,7 +6,7 @@ import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { placementOf } from '../layers/style'
 import { usePreviewScope } from '../panel/previewScope'
-import { boundsOf, type DrawnBox, drawnBoxOf, layersOf, onCanvas, shownPart } from './boxes'
+import { boundsOf, type DrawnBox, drawnBoxOf, layersOf, onCanvas, croppedBox } from './boxes'
 import {
   type DragRoom,
   dragged,
@@ -88,10 +88,10 @@ export function useTransformGesture(settings: GestureSettings) {
     const leader = leaderOf(clip, clips).inverse()
     return {
       canvas,
-      bounds: boundsOf(shownPart(restingBox(box, clip, clips), clip)),
+      bounds: boundsOf(croppedBox(restingBox(box, clip, clips), clip)),
       others: clips.flatMap((other) => {
         const otherBox = other.id === clip.id ? null : drawnBoxOf(other, elements)
-        return otherBox ? [boundsOf(shownPart(restingBox(otherBox, other, clips), other))] : []
+        return otherBox ? [boundsOf(croppedBox(restingBox(otherBox, other, clips), other))] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
       toOwn: ({ x, y }) => ({ x: leader.a * x + leader.c * y, y: leader.b * x + leader.d * y }),
