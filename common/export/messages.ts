@@ -12,6 +12,8 @@ export interface ExportEncoderWish {
   bitrate?: string
   /** Only for H.265, which H.264 is replaced by. */
   hdrMode?: HdrMode
+  /** Of its footage, in cd/m²; HDR10 films tell them to screens. */
+  lightLevels?: { maxCLL?: number; maxFALL?: number }
   /** "aac", "opus", "mp3" or "pcm"; what the file usually has when absent. */
   soundWord?: string
 }

@@ -1,5 +1,6 @@
 export * from './address'
 export * from './base64'
+export * from './hdr'
 export type { AudioVerdict, BoxPicture, MotionScore, PictureBox } from './measurements'
 export * from './metadata'
 export * from './needsProxy'

@@ -5,6 +5,8 @@ export interface PictureTraits {
   /** Each picture is two halves of different moments, the one that begins first. */
   fields: FieldOrder | null
   hdr: 'pq' | 'hlg' | null
+  /** In cd/m², of HDR films that tell: their brightest pixel, and their brightest picture on average. */
+  lightLevels?: { maxCLL?: number; maxFALL?: number }
   hasAlpha: boolean
   /** The one of FFmpeg's decoders that sees the transparency. */
   decoder?: string

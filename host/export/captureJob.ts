@@ -1,4 +1,4 @@
-import type { ExportChapter, WysiwygExportSuccess } from '@/common/export'
+import type { ExportChapter, HdrMode, WysiwygExportSuccess } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import type { Shell } from '@/platform/shell'
 
@@ -13,6 +13,8 @@ export interface CaptureJob {
   encoderArgs?: string[]
   /** As the user chose it; the one that the file usually has when absent. */
   codecWord?: string
+  /** More light than usual; the encoder's options then say so too. */
+  hdrMode?: HdrMode
   soundWord?: string
   smartRender?: boolean
   chapters?: ExportChapter[]

@@ -98,11 +98,8 @@ const renderFilm: Capture = async (job, sink, log, options) => {
         sink.write({ event: 'progress', frame: captured, total })
     }
 
-    const isPlainCodec =
-      !job.timeline.renderPass &&
-      job.codec === 'libx264' &&
-      job.encoderArgs !== undefined &&
-      meta.fps === job.fps
+    const mayBePlain = !job.timeline.renderPass && job.encoderArgs !== undefined && meta.fps === job.fps
+    const isPlainCodec = mayBePlain && job.codec === 'libx264'
     const page = {
       payload,
       width,
@@ -120,10 +117,14 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     first.catch(() => {})
     const finished =
       isPlainCodec && job.smartRender ? await findFinishedParts(job, meta).catch(() => null) : null
-    const probe = isPlainCodec && !job.drawsAll ? probeFilm(job.timeline, meta, signal) : null
+    const takesSources = (isPlainCodec || (mayBePlain && job.hdrMode)) && !job.drawsAll
+    const probe = takesSources ? probeFilm(job.timeline, meta, signal) : null
     if (probe) {
       const parts = finished?.parts ?? []
-      plain = withoutFinished(await findPlainParts(job.timeline, meta, { probe, log: tell }), parts)
+      plain = withoutFinished(
+        await findPlainParts(job.timeline, meta, { probe, hdrMode: job.hdrMode, log: tell }),
+        parts,
+      )
       plain = [...plain, ...parts].sort((one, other) => one.from - other.from)
     }
     const reusedFrames = plain.reduce(

@@ -128,7 +128,7 @@ test('films with more light than usual say for which screen they are, in words t
   expect(line).toContain('-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc')
   const screen = 'G(8500,39850)B(6550,2300)R(35400,14600)WP(15635,16450)L(10000000,50)'
   expect(line).toContain(`master-display=${screen}:max-cll=1000,400`)
-  expect(line).not.toMatch(/-master_display|bt709/)
+  expect(line).not.toMatch(/-master_display|-color\w+ bt709/)
 })
 
 test('joining encodes no picture again', () => {

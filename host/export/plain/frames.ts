@@ -53,13 +53,13 @@ const isDrawnAsIs = (use: ActiveClip) =>
   use.trackGauge === 100 && !use.transitionIn && !use.transitionOut && !use.crossfadeUnderlay
 
 function fillsFrame(medium: MediaItem, film: ExportSurfaceMeta) {
-  const { width, height, interpretation, masterClipEffects, hdrInfo, url } = medium
+  const { width, height, interpretation, masterClipEffects, url } = medium
   return (
     width === film.width &&
     height === film.height &&
     mediaFrameRate(medium) === mediaFrameRate({ fps: film.fps }) &&
     Boolean(url?.startsWith('local-media:')) &&
-    [interpretation, masterClipEffects, hdrInfo].every(isEmpty)
+    [interpretation, masterClipEffects].every(isEmpty)
   )
 }
 

@@ -1,5 +1,5 @@
 import { availableParallelism } from 'node:os'
-import type { ExportSurfaceMeta } from '@/common/export'
+import type { ExportSurfaceMeta, HdrMode } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { mediaFrameRate } from '@/common/timeline'
 import { type createSerialQueue, messageOf } from '@/host/ground'
@@ -19,7 +19,7 @@ const MOST_STRETCHES = 2000
 export async function findPlainParts(
   payload: ExportTimelinePayload,
   film: ExportSurfaceMeta,
-  { probe, log }: { probe: Probe; log(message: string): void },
+  { log, ...question }: { probe: Probe; hdrMode?: HdrMode; log(message: string): void },
 ): Promise<PlainStretch[]> {
   const stretches = plainStretches(payload, film)
   if (stretches.length > MOST_STRETCHES) return []
@@ -28,7 +28,7 @@ export async function findPlainParts(
   const parts = await Promise.all(
     sources.map((source) => {
       const own = stretches.filter((stretch) => stretch.source === source)
-      return partsOf(source, own, fps, probe).catch((error) => {
+      return partsOf(source, own, { ...question, fps }).catch((error) => {
         log(`${source} is drawn (${messageOf(error)})`)
         return []
       })

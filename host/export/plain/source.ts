@@ -1,3 +1,4 @@
+import type { HdrMode } from '@/common/export'
 import { runFfprobe } from '@/host/media'
 import type { PlainStretch } from './frames'
 
@@ -35,25 +36,44 @@ const FIELDS = [
 const HD_LINES = 720
 const isOneOf = (value: string | undefined, ...allowed: string[]) => !value || allowed.includes(value)
 
-/** Whether the pictures go into a film as they are stored: upright, whole, in its colours and its rhythm. */
-function isStoredAsShown(probe: SourceProbe, fps: number): boolean {
-  const [stream] = probe.streams ?? []
-  if (!stream) return false
+type ProbedPictures = NonNullable<SourceProbe['streams']>[number]
+
+function hasUsualLight({ codec_name, pix_fmt, height = 0, side_data_list, ...stream }: ProbedPictures) {
   const colours = [stream.color_space, stream.color_transfer, stream.color_primaries]
   const isNamed = colours.every((colour) => colour === 'bt709')
-  const isGuessed =
-    colours.every((colour) => isOneOf(colour, 'unknown', 'bt709')) && (stream.height ?? 0) >= HD_LINES
+  const isGuessed = colours.every((colour) => isOneOf(colour, 'unknown', 'bt709')) && height >= HD_LINES
+  return codec_name === 'h264' && pix_fmt === 'yuv420p' && (isNamed || isGuessed) && !side_data_list?.length
+}
+
+const HDR_TRANSFERS: Readonly<Record<HdrMode, string>> = { hdr10: 'smpte2084', hlg: 'arib-std-b67' }
+const HDR_CODECS = new Set(['hevc', 'h264', 'prores', 'vp9', 'av1', 'dnxhd'])
+const HDR_PIXELS = new Set(['yuv420p10le', 'yuv422p10le'])
+/** They speak of the light alone; phones add the last two to films that are whole without them. */
+const LIGHT_NOTES = new Set([
+  ...['Mastering display metadata', 'Content light level metadata'],
+  ...['DOVI configuration record', 'Ambient viewing environment'],
+])
+
+const hasLightOf = (hdrMode: HdrMode, stream: ProbedPictures) =>
+  HDR_CODECS.has(stream.codec_name ?? '') &&
+  HDR_PIXELS.has(stream.pix_fmt ?? '') &&
+  stream.color_transfer === HDR_TRANSFERS[hdrMode] &&
+  stream.color_primaries === 'bt2020' &&
+  stream.color_space === 'bt2020nc' &&
+  (stream.side_data_list ?? []).every(({ side_data_type = '' }) => LIGHT_NOTES.has(side_data_type))
+
+/** Whether the pictures go into a film as they are stored: upright, whole, in its light and its rhythm. */
+function isStoredAsShown(probe: SourceProbe, fps: number, hdrMode?: HdrMode): boolean {
+  const [stream] = probe.streams ?? []
+  if (!stream) return false
   return (
-    stream.codec_name === 'h264' &&
-    stream.pix_fmt === 'yuv420p' &&
+    (hdrMode ? hasLightOf(hdrMode, stream) : hasUsualLight(stream)) &&
     Math.abs(rateOf(probe) - fps) < 1e-6 &&
     Math.abs(Number(stream.start_time)) < 1e-6 &&
     isOneOf(stream.field_order, 'progressive', 'unknown') &&
     isOneOf(stream.sample_aspect_ratio, '1:1', '0:1', 'N/A') &&
     isOneOf(stream.color_range, 'tv', 'unknown') &&
-    (isNamed || isGuessed) &&
-    !stream.tags?.rotate &&
-    !stream.side_data_list?.length
+    !stream.tags?.rotate
   )
 }
 
@@ -127,6 +147,13 @@ function placesOf({ packets = [] }: SourceProbe, fps: number): Map<number, strin
 /** So many frames keep a core busy for a few seconds. */
 const PART_FRAMES = 150
 
+interface PartQuestion {
+  fps: number
+  /** Of a film with more light than usual: its sources must be of the same kind. */
+  hdrMode?: HdrMode
+  probe: Probe
+}
+
 /**
  * The parts in which stretches of one source are best made, each from a picture that needs no earlier one. None
  * when the source isn't what it seems, in its colours or in the time of a single picture.
@@ -134,14 +161,13 @@ const PART_FRAMES = 150
 export async function partsOf(
   source: string,
   stretches: readonly PlainStretch[],
-  fps: number,
-  ask: Probe,
+  { fps, hdrMode, probe: ask }: PartQuestion,
 ): Promise<PlainStretch[]> {
   const spans = stretches.map(
     ({ from, to, sourceFrame }): Span => [sourceFrame / fps, (sourceFrame + to - from) / fps],
   )
   const probe = await ask(source, spans)
-  const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
+  const places = isStoredAsShown(probe, fps, hdrMode) ? placesOf(probe, fps) : null
   if (!places) return []
   return stretches.flatMap(({ from, to, sourceFrame }) => {
     const end = sourceFrame + to - from

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { FieldOrder, PictureTraits } from '@/common/media'
 import { probe } from '../run/probe'
-import { runFfmpeg } from '../run/programs'
+import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
 import { type Probed, type ProbedStream, pictureOf } from './probed'
 
@@ -83,6 +83,25 @@ async function hasHalves(path: string): Promise<boolean> {
   return !counts || counts.tff + counts.bff >= counts.progressive
 }
 
+interface LightNote {
+  side_data_type?: string
+  max_content?: number
+  max_average?: number
+}
+
+/** Some files say it beside their pictures, most within the first of them. */
+async function lightLevelsOf(path: string): Promise<PictureTraits['lightLevels']> {
+  const entries = ['-show_entries', 'stream=index:stream_side_data:frame=pts:frame_side_data']
+  const first = ['-select_streams', 'V:0', '-read_intervals', '%+#1', ...entries, path]
+  type Noted = { side_data_list?: LightNote[] }
+  const { streams = [], frames = [] } = await runFfprobe<{ streams?: Noted[]; frames?: Noted[] }>(first)
+  const note = [...streams, ...frames]
+    .flatMap(({ side_data_list = [] }) => side_data_list)
+    .findLast(({ side_data_type }) => side_data_type === 'Content light level metadata')
+  const { max_content: maxCLL, max_average: maxFALL } = note ?? {}
+  return maxCLL || maxFALL ? { ...(maxCLL && { maxCLL }), ...(maxFALL && { maxFALL }) } : undefined
+}
+
 const known = new Map<string, Promise<PictureTraits>>()
 
 /** How a file's pictures are stored, as far as pages would show them wrong. Asked once for each state of a file. */
@@ -101,5 +120,7 @@ export async function readTraits(path: string): Promise<PictureTraits> {
 async function read(path: string): Promise<PictureTraits> {
   const probed = await probe(path)
   const traits = traitsOf(probed)
+  const lightLevels = traits.hdr ? await lightLevelsOf(path).catch(() => undefined) : undefined
+  if (lightLevels) traits.lightLevels = lightLevels
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }

@@ -8,7 +8,7 @@ import {
   offeredPresets,
   presetAspectNote,
 } from '@/common/export'
-import { exportedState } from '@/common/graphics'
+import { exportedState, isGraphicProjectExport } from '@/common/graphics'
 import { canvasOf, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
@@ -30,6 +30,7 @@ import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
 import { FormatDetails, FormatPicker } from './FormatPicker'
+import { hdrFootageOf } from './hdrFootage'
 import { saveLastPreset } from './lastPreset'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
@@ -87,15 +88,17 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       name: projectName,
       fps: fps || 30,
       canvas: canvasOf(state),
+      hdr: hdrFootageOf(state)?.mode,
       captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
       hasCaptions: hasCaptions(tracks),
       loudness: { ...DEFAULT_LOUDNESS_TARGET, ...state.loudnessTarget },
+      hasMixer: !isGraphicProjectExport(state),
     }
   })
   const { canvas } = project
   const [typedName, setTypedName] = useState(project.name)
-  const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas))
+  const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas, project.hdr))
   const [withHardware, setWithHardware] = useState(
     () => editorSettings.get('export.hardwareAcceleration') !== false,
   )
@@ -279,7 +282,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                 <>
                   Ton auf das Lautheitsziel bringen{' '}
                   <span className="text-muted">
-                    ({project.loudness.targetLUFS} LUFS, im Mixer einstellbar)
+                    ({project.loudness.targetLUFS} LUFS{project.hasMixer && ', im Mixer einstellbar'})
                   </span>
                 </>
               }

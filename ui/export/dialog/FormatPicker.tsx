@@ -17,8 +17,8 @@ interface FormatPickerProps {
 
 const RANGES: { value: HdrMode | ''; label: string; title: string }[] = [
   { value: '', label: 'SDR', title: 'Für alle Bildschirme' },
-  { value: 'hdr10', label: 'HDR10', title: 'Die Bilder der Vorschau in einem HDR-Film (BT.2020, PQ)' },
-  { value: 'hlg', label: 'HLG', title: 'Die Bilder der Vorschau in einem HDR-Film (BT.2020, HLG)' },
+  { value: 'hdr10', label: 'HDR10', title: 'HDR-Aufnahmen behalten ihr Licht (BT.2020, PQ)' },
+  { value: 'hlg', label: 'HLG', title: 'HDR-Aufnahmen behalten ihr Licht (BT.2020, HLG)' },
 ]
 
 export function FormatPicker({ settings: { format }, onChange, disabled }: FormatPickerProps) {

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { findExportPreset, groupFormats, offeredPresets, presetAspectNote } from '@/common/export'
+import type { PictureTraits } from '@/common/media'
+import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
+import { hdrFootageOf } from './hdrFootage'
 import { saveLastPreset } from './lastPreset'
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
@@ -50,6 +53,39 @@ test.each([
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)
   expect(firstSettings(25, hd)).toMatchObject(settings)
+})
+
+test.each([
+  ['youtube-4k', { codec: 'h265', hdr: 'hlg', resolution: '4k' }],
+  ['gone', { codec: 'h265', hdr: 'hlg', format: 'mp4' }],
+  ['prores-422', { codec: 'prores', hdr: undefined }],
+  ['gif', { format: 'gif', hdr: undefined }],
+])('with the last preset %s and HDR footage the dialog opens as %o', (id, settings) => {
+  saveLastPreset(id)
+  const first = firstSettings(25, hd, 'hlg')
+  expect({ hdr: undefined, ...first }).toMatchObject(settings)
+})
+
+test('a film is HDR by the footage that it shows, and tells how bright that is', () => {
+  const traits = (hdr: 'pq' | 'hlg', maxCLL?: number) => ({ hdr, lightLevels: { maxCLL } }) as PictureTraits
+  const media = [
+    { id: 'unused', name: '', type: 'video', traits: traits('hlg') },
+    { id: 'plain', name: '', type: 'video' },
+    { id: 'bright', name: '', type: 'video', traits: traits('pq', 777) },
+  ] satisfies MediaItem[]
+  const showing = (id: string, mediaId: string | null, compositionId?: string) =>
+    [
+      {
+        id,
+        name: '',
+        type: 'video',
+        clips: [{ id, type: mediaId ? 'video' : 'precomp', mediaId, compositionId, start: 0, duration: 1 }],
+      },
+    ] as TimelineTrack[]
+  const compositions = [{ id: 'inner', name: '', tracks: showing('b', 'bright') }] as Composition[]
+  expect(hdrFootageOf({ tracks: showing('a', 'plain'), media, compositions })).toBeNull()
+  const found = hdrFootageOf({ tracks: showing('a', null, 'inner'), media, compositions })
+  expect(found).toMatchObject({ mode: 'hdr10', lightLevels: { maxCLL: 777 } })
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import {
   CUSTOM_PRESET_ID,
+  codecsOf,
   type ExportPresetSettings,
   findExportPreset,
   findFormat,
@@ -36,8 +37,17 @@ export const changedByHand = (
   presetId: CUSTOM_PRESET_ID,
 })
 
-/** What the dialog opens with: the last preset, where it can still be made. */
-export function firstSettings(projectFps: number, canvas: Size): ExportSettings {
+const HAS_HDR = new Set([undefined, 'h264', 'h265'])
+
+/** What the dialog opens with: the last preset, where it can still be made. HDR footage keeps its light. */
+export function firstSettings(projectFps: number, canvas: Size, hdr?: HdrMode): ExportSettings {
+  const settings = lastSettings(projectFps, canvas)
+  const { format, codec } = settings
+  const canHold = codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
+  return hdr && canHold ? changedByHand(settings, { codec: 'h265', hdr }) : settings
+}
+
+function lastSettings(projectFps: number, canvas: Size): ExportSettings {
   const settings: ExportSettings = {
     format: 'mp4',
     resolution: resolutionOf(canvas),

@@ -1,0 +1,107 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WysiwygExportRequest } from '@/common/export'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
+import './preview-page'
+
+let app: RunningApp
+let folder: string
+
+const FPS = 25
+const SIZE = { width: 320, height: 180 }
+const LIGHTS = { hlg: 'arib-std-b67', hdr10: 'smpte2084' } as const
+
+/** Luma and both colours of the stripes, in 10 bits: a bright white, a grey, and an orange as no ordinary screen has it. */
+const STRIPES = [
+  [908, 512, 512],
+  [380, 512, 512],
+  [520, 330, 700],
+]
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  const plane = (i: number) => {
+    const [white, grey, orange] = STRIPES.map((stripe) => stripe[i])
+    return `'if(lt(X/W,1/3),${white},if(lt(X/W,2/3),${grey},${orange}))'`
+  }
+  const picture = `geq=lum=${plane(0)}:cb=${plane(1)}:cr=${plane(2)}`
+  for (const [name, transfer] of Object.entries(LIGHTS))
+    ffmpeg(
+      ...['-f', 'lavfi', '-i', `color=black:s=320x180:r=${FPS}:d=4,format=yuv420p10le,${picture}`],
+      ...['-c:v', 'libx265', '-crf', '8', '-x265-params', 'log-level=error:keyint=25', '-tag:v', 'hvc1'],
+      ...['-color_primaries', 'bt2020', '-color_trc', transfer, '-colorspace', 'bt2020nc'],
+      ...['-color_range', 'tv', join(folder, `${name}.mp4`)],
+    )
+})
+afterAll(() => app?.stop())
+
+/** Three seconds of the film, the last of them under a title in a corner. */
+function payloadOf(source: string): ExportTimelinePayload {
+  const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 3, inPoint: 0.6, outPoint: 3.6 }
+  const title = {
+    id: 't',
+    type: 'text',
+    start: 2,
+    duration: 1,
+    props: { text: 'Hallo', fontSize: 12, posY: 35 },
+  }
+  const track = (id: string, clip: object) =>
+    ({ id, name: id, type: 'video', clips: [clip as TimelineClip] }) as TimelineTrack
+  const url = toLocalMediaUrl(join(folder, source))
+  return {
+    version: 2,
+    tracks: [track('titles', title), track('films', clip)],
+    media: [{ id: 'm', name: 'm', type: 'video', fps: FPS, duration: 4, ...SIZE, url }],
+    unresolvedMedia: [],
+    canvasSettings: { ...SIZE, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: { canvasWidth: 320, canvasHeight: 180, fps: FPS, proxyMode: 'full', duration: 3 },
+    startSec: 0,
+    endSec: 3,
+    durationSec: 3,
+  }
+}
+
+/** The stripes of each picture of a film, near its upper edge. */
+function stripesOf(path: string): number[][][] {
+  const bytes = ffmpeg('-i', path, '-vf', 'format=yuv444p10le,crop=320:1:0:20', '-f', 'rawvideo', '-')
+  const words = new Uint16Array(new Uint8Array(bytes).buffer)
+  return Array.from({ length: words.length / 960 }, (_, frame) =>
+    [50, 160, 270].map((x) => [0, 1, 2].map((plane) => words[frame * 960 + plane * 320 + x]!)),
+  )
+}
+
+const worst = (pictures: number[][][], stripes: number[]) =>
+  Math.max(
+    ...pictures.flatMap((picture) =>
+      stripes.flatMap((i) => picture[i]!.map((value, plane) => Math.abs(value - STRIPES[i]![plane]!))),
+    ),
+  )
+
+test.each(['hlg', 'hdr10'] as const)(
+  'untouched %s footage keeps its light in such a film',
+  async (hdrMode) => {
+    const outputPath = join(folder, `${hdrMode}-film.mp4`)
+    const request: WysiwygExportRequest = {
+      jobId: hdrMode,
+      payload: payloadOf(`${hdrMode}.mp4`),
+      outputPath,
+      ...SIZE,
+      fps: FPS,
+      encoder: { codecWord: 'h265', hdrMode, crf: 14 },
+    }
+    const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+    expect(result).toMatchObject({ success: true })
+    const pictures = stripesOf(outputPath)
+    expect(pictures).toHaveLength(75)
+    expect(worst(pictures.slice(0, 50), [0, 1, 2])).toBeLessThanOrEqual(8)
+    // Under a title the page has drawn it; greys that every screen shows go on as they were.
+    expect(worst(pictures.slice(50), [1])).toBeLessThanOrEqual(8)
+  },
+)
