@@ -82,7 +82,7 @@ test('music fills a film that asks for some, from its beginning again where it i
     [24, 0],
   ])
   // It lies under the voice.
-  for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(9, -1)
+  for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(32, -1)
   expect(music.clips.at(-1)!.start + music.clips.at(-1)!.duration).toBeCloseTo(
     length.start + length.duration,
     1,
