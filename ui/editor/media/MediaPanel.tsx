@@ -1,7 +1,7 @@
 import { Fragment, Suspense, useEffect, useState } from 'react'
 import { contributed, type MediaPanelTab } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon, Spinner } from '@/ui/shell/kit'
+import { cx, Icon, Spinner, useOneStop } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
@@ -26,6 +26,7 @@ const GROUPS: readonly { id: MediaPanelTab['group']; heading: string }[] = [
 export function MediaInputPanel() {
   useHostEvents()
   useMenuImport()
+  const sources = useOneStop()
   const [tabs] = useState(() => [...OWN_TABS, ...contributed('mediaTabs')])
   const [activeId, setActiveId] = useState(POOL.id)
   // One text for all tabs that search.
@@ -39,6 +40,7 @@ export function MediaInputPanel() {
       {tabs.length > 1 && (
         // In a narrow panel the icons leave the room to the media.
         <nav
+          ref={sources}
           aria-label="Medienquellen"
           className="w-36 shrink-0 overflow-y-auto border-line border-r p-1 @max-[23.5rem]:w-10"
         >

@@ -33,6 +33,7 @@ export { iconGlyphName } from './icons/names'
 export { cleanupVideoElement } from './media/cleanupVideoElement'
 export * from './media/lightbox'
 export { ExpandButton, VideoPreviewBox } from './media/VideoPreviewBox'
+export { oneStop, useOneStop } from './oneStop'
 export {
   ContextMenu,
   MenuButton,

@@ -44,6 +44,10 @@ test('the picture takes most of the window until somebody sets its height', () =
   expect(frameSizes({ upperTierHeight: 400 }, 280, 1080).upperTierHeight).toBe(400)
 })
 
+test('a small screen with enlarged text leaves room for two tracks', () => {
+  expect(614 - frameSizes({}, 280, 614).upperTierHeight).toBeGreaterThanOrEqual(354)
+})
+
 test.each([
   [{ upperTierHeight: 120 }, 280, { upperTierHeight: 200 }],
   [{ rightSidebarWidth: 300 }, 420, { rightWidth: 420, showRight: true }],

@@ -10,7 +10,7 @@ import {
   usePlayheadTime,
 } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, IconButton } from '@/ui/shell/kit'
+import { cx, IconButton, useOneStop } from '@/ui/shell/kit'
 import { editorPanels } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
@@ -37,8 +37,10 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
   const fps = useEditorSelector((state) => state.fps || 30)
   const { active } = usePreviewFullscreen()
+  const bar = useOneStop()
   return (
     <div
+      ref={bar}
       className={cx(
         'flex h-8 items-center gap-2 px-3',
         // Nothing lies on the picture unasked.
@@ -65,9 +67,11 @@ function MonitorTransport() {
   const playing = usePlayheadStatus(({ playing }) => playing)
   const toggle = () => (clock.playing ? clock.pause() : startPlayback(editor))
   const withKey = useWithKey()
+  const bar = useOneStop()
   const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
   return (
     <div
+      ref={bar}
       className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
     >
       <IconButton

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useState } from 'react'
 import { editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { Button, Icon, IconButton, inputClass, useOneStop } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { DashboardButton } from './DashboardButton'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
@@ -110,9 +110,13 @@ interface EditorTopBarProps {
 export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: EditorTopBarProps) {
   const { saveProject, setShowExportDialog } = useEditor()
   const withKey = useWithKey()
+  const bar = useOneStop()
   const openExport = onExport ?? (editorDialogs().ExportDialog ? () => setShowExportDialog(true) : undefined)
   return (
-    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2">
+    <header
+      ref={bar}
+      className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2"
+    >
       <Group className="shrink-0">
         <DashboardButton onClick={onBackToDashboard} />
         <ToolbarDivider />

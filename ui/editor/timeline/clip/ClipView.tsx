@@ -23,6 +23,8 @@ interface ClipViewProps {
   trackLocked?: boolean
   /** Leaves the panel by the browser's own drag and drop. */
   draggable?: boolean
+  /** The Tab key stops at it though it isn't selected. */
+  isStop?: boolean
   /** Part of a long clip that is near the window, in pixels from its start. */
   fromPx?: number
   toPx?: number
@@ -41,7 +43,7 @@ function View(props: ClipViewProps) {
       data-selected={selected || undefined}
       data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
       draggable={draggable}
-      tabIndex={selected ? 0 : -1}
+      tabIndex={selected || props.isStop ? 0 : -1}
       role="button"
       aria-pressed={selected}
       title={source ? `${title} — ${source}` : title}

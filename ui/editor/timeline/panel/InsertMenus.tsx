@@ -1,5 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
-import { MenuButton } from '@/ui/shell/kit'
+import { MenuButton, useOneStop } from '@/ui/shell/kit'
 import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
@@ -8,6 +8,7 @@ const ShapeGallery = lazy(async () => ({ default: (await import('../dialogs/Shap
 /** Puts shapes and whole compositions at the playhead. */
 export function InsertMenus() {
   const { editor } = useStage()
+  const bar = useOneStop()
   const [showsGallery, setShowsGallery] = useState(false)
   const time = () => editor.playhead.getTime()
   const compositionEntries = () => {
@@ -27,7 +28,7 @@ export function InsertMenus() {
     }))
   }
   return (
-    <div className="flex items-center">
+    <div ref={bar} className="flex items-center">
       <MenuButton
         title="Form einfügen"
         icon="category"

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { TrackType } from '@/common/project'
-import { cx } from '@/ui/shell/kit'
+import { cx, useOneStop } from '@/ui/shell/kit'
 
 const ZONES: { type: TrackType; label: string }[] = [
   { type: 'video', label: '+Video' },
@@ -51,8 +51,9 @@ function NewTrackDropZone({
 }
 
 export function NewTrackZones({ onCreateTrack }: { onCreateTrack: CreateTrack }) {
+  const bar = useOneStop()
   return (
-    <div className="flex h-7 shrink-0 gap-1 border-t border-line bg-surface-1 px-2 py-0.5">
+    <div ref={bar} className="flex h-7 shrink-0 gap-1 border-t border-line bg-surface-1 px-2 py-0.5">
       {ZONES.map((zone) => (
         <NewTrackDropZone key={zone.type} {...zone} onCreateTrack={onCreateTrack} />
       ))}

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
-import type { TimelineTrack, TrackType } from '@/common/project'
+import { clipIdsFrom, type TimelineTrack, type TrackType } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, IconButton, MenuButton } from '@/ui/shell/kit'
+import { cx, IconButton, MenuButton, useOneStop } from '@/ui/shell/kit'
 import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
@@ -74,6 +74,7 @@ interface Props {
 
 export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   const { editor, operations } = useStage()
+  const bar = useOneStop()
   const selected = useEditorSelector((state) => state.selectedClipIds.length)
   const matches = useMemo(() => {
     const text = filter.text.toLowerCase()
@@ -91,12 +92,15 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
     if (Object.keys(updates).length) editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates } })
   }
   const selectAll = () => {
-    const payload = tracks.flatMap((track) => track.clips.map((clip) => clip.id))
+    const payload = clipIdsFrom(tracks, editor.getState().selectedClipId)
     if (payload.length) editor.dispatch({ type: 'SELECT_CLIPS', payload })
   }
 
   return (
-    <div className="flex h-[30px] shrink-0 items-center gap-0.5 border-b border-line px-2 text-[11px]">
+    <div
+      ref={bar}
+      className="flex h-[30px] shrink-0 items-center gap-0.5 border-b border-line px-2 text-[11px]"
+    >
       <input
         type="search"
         value={filter.text}

@@ -17,6 +17,7 @@ const KEYS: TimelineKey[] = [
     run: nudgeTrimmedEdge,
   },
   { matches: (event) => event.key === 'Escape', run: leaveInnermostMode },
+  { matches: ({ key }) => key === 'Enter', run: selectFocused },
   {
     matches: ({ key, shiftKey }) => key === 'ContextMenu' || (key === 'F10' && shiftKey),
     run: openClipMenu,
@@ -42,6 +43,13 @@ function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
   else if (toolMode !== 'select') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
   else if (selectedClipIds.length || selectedClipId) dispatch({ type: 'SELECT_CLIPS', payload: [] })
+}
+
+/** The Tab key leads to the first clip of each track. */
+function selectFocused({ dispatch }: EditorContextValue, { target }: KeyboardEvent) {
+  const clipId = target instanceof HTMLElement && target.dataset.clipId
+  if (!clipId) return false
+  dispatch({ type: 'SELECT_CLIP', payload: clipId })
 }
 
 /** The menu of the selected clip, for those who have no right button. */

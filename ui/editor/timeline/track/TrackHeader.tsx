@@ -1,6 +1,6 @@
 import { type DragEvent, memo, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
-import { ContextMenu, cx, Icon, MenuButton } from '@/ui/shell/kit'
+import { ContextMenu, cx, Icon, MenuButton, useOneStop } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
 import { TrackLevelMeter } from './LevelMeter'
@@ -19,17 +19,25 @@ const INDEX_TYPE = 'text/track-index'
 interface FlagButtonProps {
   letter: string
   title: string
+  trackName: string
   on: boolean
   tone?: string
   onClick(): void
 }
 
-function FlagButton({ letter, title, on, tone = 'bg-accent text-on-accent', onClick }: FlagButtonProps) {
+function FlagButton({
+  letter,
+  title,
+  trackName,
+  on,
+  tone = 'bg-accent text-on-accent',
+  onClick,
+}: FlagButtonProps) {
   return (
     <button
       type="button"
       title={title}
-      aria-label={title}
+      aria-label={`${title}: ${trackName}`}
       aria-pressed={on}
       onClick={onClick}
       className={cx(
@@ -68,6 +76,7 @@ export function SourceHeader({ track }: { track: TimelineTrack }) {
 function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const stage = useStage()
   const { editor, operations } = stage
+  const bar = useOneStop()
   const [dropEdge, setDropEdge] = useState<'top' | 'bottom' | null>(null)
   const [dragged, setDragged] = useState(false)
   const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
@@ -81,6 +90,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a place to drop, its controls have roles of their own
     <div
+      ref={bar}
       data-header
       style={{ width: HEADER_WIDTH }}
       className={cx(
@@ -160,6 +170,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           {carriesSound && (
             <FlagButton
               letter="M"
+              trackName={track.name}
               title={track.muted ? 'Unmute' : 'Mute'}
               on={track.muted === true}
               tone="bg-error-container text-on-error-container"
@@ -168,6 +179,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           )}
           <FlagButton
             letter="S"
+            trackName={track.name}
             title={track.solo ? 'Unsolo' : 'Solo'}
             on={track.solo === true}
             tone="bg-warning text-surface"
@@ -175,12 +187,14 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           />
           <FlagButton
             letter="L"
+            trackName={track.name}
             title={track.locked ? 'Unlock' : 'Lock'}
             on={track.locked === true}
             onClick={() => update({ locked: !track.locked })}
           />
           <FlagButton
             letter="H"
+            trackName={track.name}
             title={track.hidden ? 'Show' : 'Hide'}
             on={track.hidden === true}
             onClick={() => update({ hidden: !track.hidden })}
@@ -192,7 +206,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             />
             <input
               type="color"
-              aria-label="Spurfarbe"
+              aria-label={`Spurfarbe: ${track.name}`}
               value={track.labelColor || look.label}
               onChange={(event) => update({ labelColor: event.target.value })}
               className="absolute inset-0 size-full cursor-pointer opacity-0"
@@ -203,7 +217,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             <button
               type="button"
               title="Spur löschen"
-              aria-label="Spur löschen"
+              aria-label={`Spur löschen: ${track.name}`}
               onClick={() => operations.onTrackDelete(track.id)}
               className="flex size-[18px] items-center justify-center rounded text-muted hover:bg-error-container hover:text-on-error-container"
             >
@@ -212,6 +226,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           )}
           <MenuButton
             title="Weitere Spur-Optionen"
+            aria-label={`Weitere Spur-Optionen: ${track.name}`}
             icon="expand_more"
             iconSize={14}
             menuWidth={200}

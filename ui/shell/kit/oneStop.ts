@@ -1,0 +1,59 @@
+import { type RefCallback, useCallback } from 'react'
+
+/** Fields and sliders need the arrows themselves: they stay stops of their own. */
+const CONTROLS = 'button:not([role=tab]), input:is([type=color], [type=checkbox])'
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 }
+
+/** After a click the arrows go on stepping through the film. */
+let goesByKeys = false
+if (typeof document !== 'undefined') {
+  document.addEventListener('keydown', ({ key }) => (goesByKeys ||= key === 'Tab'), true)
+  document.addEventListener('pointerdown', () => (goesByKeys = false), true)
+}
+
+/** A bar is one stop for the Tab key; the arrows lead from one of its controls to the next. */
+export function oneStop(bar: HTMLElement): () => void {
+  let current: HTMLElement | undefined
+  const controls = () =>
+    [...bar.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+      (element) => !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true }),
+    )
+  const arrange = () => {
+    const all = controls()
+    if (!current || !all.includes(current)) current = all[0]
+    for (const element of all) {
+      const index = element === current ? 0 : -1
+      if (element.tabIndex !== index) element.tabIndex = index
+    }
+  }
+  const enter = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement) || !target.matches(CONTROLS)) return
+    current = target
+    arrange()
+  }
+  const press = (event: KeyboardEvent) => {
+    const step = STEPS[event.key]
+    const { target } = event
+    if (!step || !goesByKeys || event.ctrlKey || event.altKey || event.shiftKey || event.metaKey) return
+    if (!(target instanceof HTMLElement)) return
+    const all = controls()
+    const at = all.indexOf(target)
+    if (at < 0) return
+    event.preventDefault()
+    event.stopPropagation()
+    all[(at + step + all.length) % all.length]?.focus()
+  }
+  const changes = new MutationObserver(arrange)
+  changes.observe(bar, { childList: true, subtree: true, attributeFilter: ['disabled'] })
+  bar.addEventListener('focusin', enter)
+  bar.addEventListener('keydown', press)
+  arrange()
+  return () => {
+    changes.disconnect()
+    bar.removeEventListener('focusin', enter)
+    bar.removeEventListener('keydown', press)
+  }
+}
+
+export const useOneStop = (): RefCallback<HTMLElement> =>
+  useCallback((bar: HTMLElement | null) => (bar ? oneStop(bar) : undefined), [])
