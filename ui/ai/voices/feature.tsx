@@ -13,5 +13,5 @@ const Content = () => (
 /** Free voices that speak a text into the project. */
 export const voicesFeature: EditorFeature = {
   id: 'voices',
-  mediaTabs: [{ id: 'stimmen', label: 'Stimmen', icon: 'record_voice_over', Content, group: 'ai' }],
+  mediaTabs: [{ id: 'stimmen', label: 'Stimmen', icon: 'mic', Content, group: 'ai' }],
 }

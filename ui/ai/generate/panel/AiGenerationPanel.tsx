@@ -148,6 +148,11 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       </GenerationPromptBox>
       {choice && <VideoChoiceNote choice={choice} />}
       {spec.id === 'ki-bild' && model?.startsWith('comfy:') && <LocalModelNote model={model} />}
+      {isSpeech && (
+        <p className="px-1 text-muted text-xs">
+          Für kurze Sätze mit einer Stimme. Gespräche mit mehreren Rollen entstehen unter „Stimmen“.
+        </p>
+      )}
       {isAway && (
         <p role="status" className="px-1 text-warning text-xs">
           {options.length > 0 ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.' : NO_VOICE}

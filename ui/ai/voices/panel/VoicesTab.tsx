@@ -81,6 +81,10 @@ export function VoicesTab() {
     <div className="flex h-full flex-col gap-4 overflow-y-auto p-3">
       <section className="flex flex-col gap-2">
         <h3 className="text-xs font-semibold">Text sprechen lassen</h3>
+        <p className="text-muted text-xs">
+          Für lange Texte und Gespräche: Jede Rolle bekommt ihre Stimme. Einen einzelnen Satz spricht
+          „Text-zu-Sprache“ schneller.
+        </p>
         <textarea
           className={cx(inputClass(), 'h-auto min-h-28 resize-y px-2 py-2')}
           aria-label="Text"
