@@ -22,6 +22,9 @@ const STRIPES = [
   [520, 330, 700],
 ]
 
+/** Luma of a white with 203 cd/m². */
+const PAPER = { hlg: 721, hdr10: 573 }
+
 beforeAll(async () => {
   app = await startApp({ devPage: 'preview' })
   await app.page.waitForFunction('globalThis.preview')
@@ -100,8 +103,13 @@ test.each(['hlg', 'hdr10'] as const)(
     expect(result).toMatchObject({ success: true })
     const pictures = stripesOf(outputPath)
     expect(pictures).toHaveLength(75)
-    expect(worst(pictures.slice(0, 50), [0, 1, 2])).toBeLessThanOrEqual(8)
-    // Under a title the page has drawn it; greys that every screen shows go on as they were.
-    expect(worst(pictures.slice(50), [1])).toBeLessThanOrEqual(8)
+    expect(worst(pictures, [0, 1, 2])).toBeLessThanOrEqual(8)
+    // Between the greys of the middle stripe only the title is brighter: as white as paper, not as a lamp.
+    const bytes = ffmpeg('-i', outputPath, '-vf', 'crop=80:180:120:0,extractplanes=y', '-f', 'rawvideo', '-')
+    const lumas = new Uint16Array(new Uint8Array(bytes).buffer)
+    const brightest = (frame: number) =>
+      lumas.subarray(frame * 14400, (frame + 1) * 14400).reduce((a, b) => Math.max(a, b))
+    expect(brightest(49)).toBeLessThan(390)
+    expect(Math.abs(brightest(74) - PAPER[hdrMode])).toBeLessThan(12)
   },
 )

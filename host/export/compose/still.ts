@@ -79,6 +79,14 @@ const FOUR = [
   [1, 1],
 ] as const
 
+/** A picture that can be seen through, as FFmpeg reads it. */
+export function translucent({ planes }: StillLayer): Uint8Array {
+  const own = planes.map(({ added, through }) =>
+    Uint8Array.from(added, (sum, i) => Math.min(255, Math.round(sum / Math.max(1, 255 - through[i]!)))),
+  )
+  return Buffer.concat([...own, planes[0]!.through.map((part) => 255 - part)])
+}
+
 export function drawStill(target: Uint8Array, film: Size, layer: StillLayer) {
   for (const [i, { bytes, width }] of planesOf(target, film).entries()) {
     const shift = i === 0 ? 0 : 1

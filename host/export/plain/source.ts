@@ -144,6 +144,18 @@ function placesOf({ packets = [] }: SourceProbe, fps: number): Map<number, strin
   return places
 }
 
+interface PicturesQuestion extends PartQuestion {
+  place: number
+  count: number
+}
+
+/** Whether a source has these pictures in the light of the film, each at its moment. */
+export async function holdsPictures(source: string, { place, count, fps, hdrMode, probe }: PicturesQuestion) {
+  const found = await probe(source, [[place / fps, (place + count) / fps]])
+  const places = isStoredAsShown(found, fps, hdrMode) ? placesOf(found, fps) : null
+  return places !== null && Array.from({ length: count }, (_, i) => places.has(place + i)).every(Boolean)
+}
+
 /** So many frames keep a core busy for a few seconds. */
 const PART_FRAMES = 150
 
