@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
 
+const folder = testFolder('film-looks')
 let app: RunningApp
 
 beforeAll(async () => {
@@ -61,3 +65,40 @@ test.each(['film-grain', 'particles-snow', 'camera-shake', 'retro-film', 'glitch
     expect(await frameAt(1.4)).toBe(inside)
   },
 )
+
+const SMALL = 480
+const large = { width: 1600, height: 900 }
+
+/** A moment of a large film under a look, in a window of some width. */
+async function seenIn(width: number, effectId?: string) {
+  const state = under(effectId)
+  const media = state.media!.map((item) => ({ ...item, ...large }))
+  await app.page.setViewport({ width, height: (width * 9) / 16 })
+  await app.page.evaluate((state) => preview.show(state, false), {
+    ...state,
+    media,
+    canvasWidth: large.width,
+    canvasHeight: large.height,
+  })
+  await frameAt(1.2)
+  const file = join(folder, 'seen.png')
+  const canvas = await app.page.$('[data-preview-container]')
+  writeFileSync(file, await canvas!.screenshot({ captureBeyondViewport: false }))
+  return ffmpeg('-i', file, '-vf', 'scale=160:90:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+}
+const difference = (one: Buffer, other: Buffer) =>
+  one.reduce((sum, code, i) => sum + Math.abs(code - other[i]!), 0) / one.length
+
+test.each(['glitch-burst', 'glitch-transition', 'bokeh-blur'])(
+  '%s looks in a small preview as in the film',
+  async (effectId) => {
+    const film = await seenIn(large.width, effectId)
+    const plain = await seenIn(SMALL)
+    expect(difference(film, await seenIn(SMALL, effectId))).toBeLessThan(difference(film, plain) / 3)
+  },
+)
+
+test('edges glow in a small preview too', async () => {
+  const plain = await seenIn(SMALL)
+  expect(difference(plain, await seenIn(SMALL, 'edge-glow'))).toBeGreaterThan(0.2)
+})

@@ -51,6 +51,26 @@ export const cameraMoves = (clips: readonly EffectClip[], time: number, frame: L
     .filter(Boolean)
     .join(' ')
 
+/** What the looks do to the places of the composed picture: filters to draw beside it, and the style that uses them. */
+export function pictureFilters(clips: readonly EffectClip[], time: number, frame: LookMoment['frame']) {
+  const filters = clips.flatMap((clip) => {
+    const moment = momentOf(clip, time, frame)
+    const parts = findLook(clip.effectId)?.filter?.(paramsOf(clip), moment)
+    return parts ? [{ id: `${moment.id}-picture`, parts }] : []
+  })
+  if (filters.length === 0) return null
+  const defs = (
+    <svg aria-hidden="true" width="0" height="0" className="absolute">
+      {filters.map(({ id, parts }) => (
+        <filter key={id} id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
+          {parts}
+        </filter>
+      ))}
+    </svg>
+  )
+  return { defs, filter: filters.map(({ id }) => `url(#${id})`).join(' ') }
+}
+
 /** The strongest trail that the looks ask of moving clips. */
 export function trailOf(clips: readonly EffectClip[]) {
   const trails = clips.flatMap((clip) => findLook(clip.effectId)?.trail?.(paramsOf(clip)) ?? [])

@@ -8,8 +8,8 @@ export interface LookMoment {
   t: number
   /** How much of the clip has passed, 0 to 1. */
   p: number
-  /** In pixels of the film. */
-  frame: { width: number; height: number }
+  /** In pixels of the film; `dot` is how many of them one of the screen shows, 1 where that is unknown. */
+  frame: { width: number; height: number; dot?: number }
   /** Names the look's own filters. */
   id: string
 }
@@ -24,6 +24,11 @@ export interface Look {
   defaults: LookParams
   /** Layers over the composed picture. */
   draw?(params: LookParams, moment: LookMoment): ReactNode
+  /**
+   * Parts of a filter for the composed picture. Layers over it can change its colours, but while it is shown in
+   * another size they find its places wrong.
+   */
+  filter?(params: LookParams, moment: LookMoment): ReactNode
   /** Moves the composed picture itself. */
   camera?(params: LookParams, moment: LookMoment): string
   /** How many earlier pictures of moving clips shine through, and how strongly each. */

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
-import { cameraMoves, EffectOverlayLayer, type Look } from '@/ui/render/overlays'
+import { cameraMoves, EffectOverlayLayer, type Look, pictureFilters } from '@/ui/render/overlays'
 
 /** Looks are made for a film, so the sample is a small one. */
 const FILM = { width: 640, height: 360 }
@@ -47,6 +47,8 @@ export function LookSample({ look }: { look: Look }) {
   const time = useLoop()
   const clips = [{ id: `sample-${look.id}`, start: 0, duration: SECONDS, effectId: look.id }]
   const picture = PREVIEW_PICTURES[previewPictureIndex(look.id)]!
+  const film = { ...FILM, dot: 1 / (scale || 1) }
+  const filters = pictureFilters(clips, time, film)
   const trail = look.trail?.(look.defaults)
   return (
     <span ref={box} className="absolute inset-0 flex items-center justify-center">
@@ -54,11 +56,15 @@ export function LookSample({ look }: { look: Look }) {
         className="relative isolate shrink-0 overflow-hidden"
         style={{ ...FILM, transform: `scale(${scale})` }}
       >
-        <span className="absolute inset-0" style={{ transform: cameraMoves(clips, time, FILM) || undefined }}>
+        {filters?.defs}
+        <span
+          className="absolute inset-0"
+          style={{ transform: cameraMoves(clips, time, film) || undefined, filter: filters?.filter }}
+        >
           <img src={picture} alt="" className="size-full object-cover" />
           {trail && <Trail picture={picture} count={trail.count} time={time} />}
         </span>
-        <EffectOverlayLayer effectClips={clips} currentTime={time} frame={FILM} />
+        <EffectOverlayLayer effectClips={clips} currentTime={time} frame={film} />
       </span>
     </span>
   )

@@ -1,6 +1,12 @@
 import type { ReactNode } from 'react'
 import type { EffectInstance } from '@/common/project'
-import { cameraMoves, type EffectClip, EffectOverlayLayer, trailOf } from '@/ui/render/overlays'
+import {
+  cameraMoves,
+  type EffectClip,
+  EffectOverlayLayer,
+  pictureFilters,
+  trailOf,
+} from '@/ui/render/overlays'
 import type { FramePart } from '../media/wholeFrames'
 
 interface FilmLooksProps {
@@ -8,18 +14,22 @@ interface FilmLooksProps {
   looks: readonly EffectClip[]
   time: number
   frame: { width: number; height: number }
+  /** Pixels of the film that show as one on the screen. */
+  unit: number
   children: ReactNode
 }
 
 /** The composed picture under its looks. Its box is always there, so that none of them loads the clips anew. */
-export function FilmLooks({ looks, time, frame: { width, height }, children }: FilmLooksProps) {
-  const frame = { width, height }
+export function FilmLooks({ looks, time, frame: { width, height }, unit, children }: FilmLooksProps) {
+  const frame = { width, height, dot: unit / devicePixelRatio }
   const camera = cameraMoves(looks, time, frame)
+  const filters = pictureFilters(looks, time, frame)
   return (
     <>
+      {filters?.defs}
       <div
-        className={camera ? 'absolute inset-0 isolate' : 'contents'}
-        style={camera ? { transform: camera } : undefined}
+        className={camera || filters ? 'absolute inset-0 isolate' : 'contents'}
+        style={{ transform: camera || undefined, filter: filters?.filter }}
       >
         {children}
       </div>

@@ -243,7 +243,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 unit={unit}
               />
               <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
-                <FilmLooks looks={looks} time={time} frame={scene}>
+                <FilmLooks looks={looks} time={time} frame={scene} unit={unit}>
                   {entries.length > 0 && (
                     <PreviewErrorBoundary>
                       {compared && (

@@ -81,8 +81,9 @@ export const edgeGlow: Look = {
   name: 'Kantenleuchten',
   category: 'atmosphere',
   defaults: { intensity: 0.7, threshold: 0.25, blur: 3, scale: 0.5, glowColor: '#00ffff' },
-  draw(params, { id }) {
-    const reach = 1 / Math.max(0.1, num(params, 'scale', 0.5))
+  draw(params, { id, frame }) {
+    // Less than a dot of the screen would be no way at all.
+    const reach = Math.max(1 / Math.max(0.1, num(params, 'scale', 0.5)), 2 * (frame.dot ?? 1))
     /** How much brightness differs between both sides of a dot. */
     const slope = (name: string, axis: 'dx' | 'dy') => (
       <>
@@ -144,6 +145,16 @@ export const bokehBlur: Look = {
   name: 'Bokeh-Unschärfe',
   category: 'atmosphere',
   defaults: { blurPx: 6, bokehIntensity: 0.55, driftSpeed: 0.35 },
+  filter: (params) => (
+    <>
+      <feGaussianBlur in="SourceGraphic" stdDeviation={num(params, 'blurPx', 6)} result="soft" />
+      {/* At the edges, where the blur has nothing to mix with, the picture itself is seen below it. */}
+      <feMerge>
+        <feMergeNode in="SourceGraphic" />
+        <feMergeNode in="soft" />
+      </feMerge>
+    </>
+  ),
   draw(params, { t, frame }) {
     const blur = num(params, 'blurPx', 6)
     const light = num(params, 'bokehIntensity', 0.55)
@@ -181,9 +192,7 @@ export const bokehBlur: Look = {
     })
     return (
       <>
-        <Sheet
-          style={{ backdropFilter: `blur(${blur}px)`, background: `rgb(255 255 255 / ${0.01 * blur})` }}
-        />
+        <Sheet style={{ background: `rgb(255 255 255 / ${0.01 * blur})` }} />
         <SoftLight
           glows={[
             ...orbs,

@@ -1,8 +1,8 @@
-import { ChannelSplit, Moved } from '../ChannelSplit'
+import { ChannelSplit } from '../ChannelSplit'
 import { paintGrain } from '../grain'
 import { Painted } from '../Painted'
 import { Sheet } from '../Sheet'
-import type { Look } from '../types'
+import type { Look, LookMoment } from '../types'
 import { edgeRamp, num, tint } from '../waves'
 
 export const whiteFlash: Look = {
@@ -70,24 +70,23 @@ export const glitchBurst: Look = {
   name: 'Glitch-Burst',
   category: 'glitch',
   defaults: { amount: 1, sliceCount: 6 },
+  filter(params, { p, frame }) {
+    const reach = 40 * num(params, 'amount', 1) * edgeRamp(p, 0.2)
+    const count = Math.max(1, Math.round(num(params, 'sliceCount', 6)))
+    const rows = Array.from({ length: count }, (_, slice) => ({
+      top: slice / count,
+      height: 1 / count,
+      shift: (((17 * p + 0.37 * slice) % 1) - 0.5) * reach,
+    }))
+    return tornRows(rows, frame)
+  },
   draw(params, { p, id, frame }) {
     const amount = num(params, 'amount', 1)
     const force = edgeRamp(p, 0.2)
-    const count = Math.max(1, Math.round(num(params, 'sliceCount', 6)))
     const split = 4 * amount * force
-    const shiftOf = (slice: number) => (((17 * p + 0.37 * slice) % 1) - 0.5) * 40 * amount * force
     return (
       <>
         <ChannelSplit id={id} red={[split, 0]} cyan={[-split, 0]} strength={force} />
-        {Array.from({ length: count }, (_, slice) => (
-          <TornRow
-            key={slice}
-            id={`${id}-${slice}`}
-            top={slice / count}
-            height={1 / count}
-            shift={shiftOf(slice)}
-          />
-        ))}
         <Sheet style={{ opacity: 0.1 * force }}>
           <Painted
             frame={frame}
@@ -95,36 +94,59 @@ export const glitchBurst: Look = {
             paint={(context) => paintGrain(context, { seed: 41, at: [p * 9100, p * 7300] })}
           />
         </Sheet>
-        <ScanLines every={4} strength={0.05 * force} />
+        <ScanLines every={4} strength={0.05 * force} frame={frame} />
       </>
     )
   },
 }
 
-/** Dark lines as of an old screen, every few pixels. */
-const ScanLines = ({ every, strength }: { every: number; strength: number }) => (
-  <Sheet
-    style={{
-      backgroundImage: `repeating-linear-gradient(transparent 0 ${every / 2}px, #000 ${every / 2}px ${every}px)`,
-      opacity: strength,
-    }}
-  />
-)
+interface ScanLinesProps {
+  /** Pixels. */
+  every: number
+  strength: number
+  frame: LookMoment['frame']
+}
 
-/** Moves a row of the picture sideways. */
-function TornRow({ id, top, height, shift }: { id: string; top: number; height: number; shift: number }) {
-  if (Math.abs(shift) < 0.5) return null
+/** Dark lines as of an old screen. Where the screen has no dots for them they are one even shade. */
+function ScanLines({ every, strength, frame: { dot = 1 } }: ScanLinesProps) {
+  const half = every / 2
+  if (half < dot) return <Sheet style={{ background: '#000', opacity: strength / 2 }} />
+  const backgroundImage = `repeating-linear-gradient(transparent 0 ${half}px, #000 ${half}px ${every}px)`
+  return <Sheet style={{ backgroundImage, opacity: strength }} />
+}
+
+interface TornRow {
+  /** Shares of the picture's height. */
+  top: number
+  height: number
+  /** Pixels. */
+  shift: number
+}
+
+/** Moves rows of the picture sideways; what they bare stays as it was. */
+const tornRows = (rows: readonly TornRow[], { width, height }: LookMoment['frame']) => {
+  const torn = rows.filter(({ shift }) => Math.abs(shift) >= 0.5)
+  if (torn.length === 0) return null
   return (
     <>
-      <svg aria-hidden="true" width="0" height="0" className="absolute">
-        <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
-          <Moved from="SourceGraphic" by={[shift, 0]} />
-        </filter>
-      </svg>
-      <Sheet
-        inset={`${100 * top}% 0 auto`}
-        style={{ height: `${100 * height}%`, backdropFilter: `url(#${id})` }}
-      />
+      {torn.map((row, i) => (
+        <feOffset
+          key={i}
+          in="SourceGraphic"
+          dx={row.shift}
+          x="0"
+          y={row.top * height}
+          width={width}
+          height={row.height * height}
+          result={`row${i}`}
+        />
+      ))}
+      <feMerge>
+        <feMergeNode in="SourceGraphic" />
+        {torn.map((_, i) => (
+          <feMergeNode key={i} in={`row${i}`} />
+        ))}
+      </feMerge>
     </>
   )
 }
@@ -134,7 +156,16 @@ export const glitchTransition: Look = {
   name: 'Glitch-Übergang',
   category: 'glitch',
   defaults: { direction: 'right', amount: 1 },
-  draw(params, { p, id }) {
+  filter(params, { p, frame }) {
+    const reach = 100 * edgeRamp(p, 0.15) * (params.direction === 'right' ? 1 : -1)
+    const rows = Array.from({ length: 8 }, (_, bar) => {
+      const passed = (1.5 * p - 0.08 * bar) * num(params, 'amount', 1)
+      const isSeen = passed > 0 && passed < 1
+      return { top: bar / 8, height: 1 / 8, shift: isSeen ? (passed - 0.5) * reach : 0 }
+    })
+    return tornRows(rows, frame)
+  },
+  draw(params, { p, id, frame }) {
     const amount = num(params, 'amount', 1)
     const force = edgeRamp(p, 0.15)
     const way = params.direction === 'right' ? 1 : -1
@@ -143,21 +174,6 @@ export const glitchTransition: Look = {
     return (
       <>
         <ChannelSplit id={id} red={[split, 0]} cyan={[-split, 0]} strength={force} />
-        {Array.from({ length: 8 }, (_, bar) => {
-          const passed = Math.min(1, Math.max(0, (1.5 * p - 0.08 * bar) * amount))
-          const isSeen = passed > 0 && passed < 1
-          return (
-            isSeen && (
-              <TornRow
-                key={bar}
-                id={`${id}-${bar}`}
-                top={bar / 8}
-                height={1 / 8}
-                shift={(passed - 0.5) * 100 * way * force}
-              />
-            )
-          )
-        })}
         <Sheet
           style={{
             backgroundImage:
@@ -167,7 +183,7 @@ export const glitchTransition: Look = {
             opacity: 0.7 * force,
           }}
         />
-        <ScanLines every={6} strength={0.048 * force} />
+        <ScanLines every={6} strength={0.048 * force} frame={frame} />
         <Sheet
           inset={edge}
           style={{
