@@ -132,3 +132,11 @@ test('a composition can be played as far as its clips have come to reach', () =>
   const [shown] = visibleClipsAt({ ...longer, mediaById }, 8)
   expect(shown?.nested?.[0]?.clips.map(({ id }) => id)).toEqual(['b'])
 })
+
+test('a look stays over the film', () => {
+  const look: TimelineClip = { ...clip('look', 1, 2), type: 'effect', effectId: 'film-grain' }
+  const tracks = [{ ...track('looks', [look]), type: 'overlay' as const }, track('t1', [clip('a', 0, 4)])]
+  const payload = { clipIds: ['look', 'a'], name: 'Szene', compositionId: 'x' }
+  const next = syncedReducer({ ...createEditorState(), tracks }, { type: 'PRECOMPOSE_CLIPS', payload })
+  expect(next.tracks.map(({ clips }) => clips.map(({ type }) => type))).toEqual([['effect'], ['precomp']])
+})

@@ -28,6 +28,9 @@ function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number
     .filter(({ clips }) => clips.length > 0)
 }
 
+/** Captions and looks lie over the whole film, and are drawn, written and checked there. */
+const isOverAll = ({ type, captionData }: TimelineClip) => type === 'effect' || Boolean(captionData)
+
 /** Moves pictures and their sounds into a composition of their own and leaves one clip of it where they lay. */
 function precompose(
   state: EditorState,
@@ -36,8 +39,7 @@ function precompose(
   const ids = new Set(clipIds)
   const pictures = state.tracks
     .filter((track) => track.type !== 'audio' && !track.locked)
-    // Captions lie over the whole film, and are drawn, written and checked there.
-    .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !clip.captionData) }))
+    .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))
     .filter(({ clips }) => clips.length > 0)
   const home = pictures.at(-1)
   if (!home || wouldBury(home.track, ids)) return state

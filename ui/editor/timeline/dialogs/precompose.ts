@@ -7,6 +7,6 @@ export function precomposeClips(editor: EditorContextValue, clipIds: readonly st
   editor.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: [...clipIds], name } })
   if (editor.getState().compositions === before)
     globalToast.warning(
-      'Diese Clips lassen sich nicht zusammenfassen: Es sind nur Töne, Untertitel oder gesperrte Clips, oder ein anderer Clip liegt zwischen ihnen.',
+      'Diese Clips lassen sich nicht zusammenfassen: Es sind nur Töne, Untertitel, Looks oder gesperrte Clips, oder ein anderer Clip liegt zwischen ihnen.',
     )
 }
