@@ -57,6 +57,8 @@ describe('what services said', () => {
   test.each([
     [{ duz: { ok: false } }, true, '1 offline'],
     [{}, true, '…'],
+    [{ duz: { ok: false, code: 'unconfigured' }, mgw: { ok: true } }, false, 'nicht eingerichtet'],
+    [{ duz: { ok: false, code: 'unconfigured' }, mgw: { ok: false, code: 'http' } }, false, '1 offline'],
     [null, false, '2 offline'],
     [{ duz: { ok: true }, mgw: { ok: true } }, false, 'OK'],
   ])('%j, loading %s: %s', (report, isLoading, text) => {

@@ -11,6 +11,8 @@ export const BACKEND_LABELS: Readonly<Record<BackendId, string>> = {
 /** What a probe of a service found. */
 export interface BackendStatus {
   ok: boolean
+  /** "unconfigured" for a service that nobody has set up. */
+  code?: string | null
   label?: string
   reason?: string | null
   raw?: unknown
@@ -63,7 +65,9 @@ export const formatErrorReport = (
 
 /** What the section of all services says while it is closed. */
 export function statusMeta(report: BackendReport | null, isLoading: boolean) {
-  const offline = BACKEND_IDS.filter((id) => (report ? report[id]?.ok === false : !isLoading)).length
+  const failed = BACKEND_IDS.filter((id) => (report ? report[id]?.ok === false : !isLoading))
+  // What was never set up is missed by nobody.
+  const offline = failed.filter((id) => report?.[id]?.code !== 'unconfigured').length
   if (offline > 0) return { text: `${offline} offline`, isError: true }
-  return { text: isLoading ? '…' : 'OK', isError: false }
+  return { text: isLoading ? '…' : failed.length > 0 ? 'nicht eingerichtet' : 'OK', isError: false }
 }
