@@ -137,3 +137,13 @@ test('a layer that stays a graphic keeps its parent, its matte and its blend mod
   expect(shown(doc)).toHaveLength(2)
   expect(shown(doc)).toEqual(shown(work.doc))
 })
+
+test('a shape that changes its form keeps doing so', () => {
+  const size = { layerId: 'A', path: 'contents/sh_A_g/items/sh_A_s/size' }
+  const work = new Desk()
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'rect' }, size: [100, 80] })
+    .run('keys.add', size)
+    .run('prop.set', { ...size, value: [400, 30], t: 2 * SECOND })
+  const { clips, lostFeatures } = graphicAsClips(work.doc)!
+  expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
+})

@@ -11,6 +11,7 @@ import { isAnimated, isChanging } from '../keys/value'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
+import { contentsOf, withMigratedContents } from '../shapes/legacy'
 import { layerStylesAt } from '../styles/styles'
 import { anchorAt } from './anchor'
 import type { Span } from './keyframes'
@@ -136,6 +137,8 @@ function solidClips(layer: GraphicLayer, context: Context): LayerClips {
 function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
   switch (layer.kind) {
     case 'shape': {
+      const contents = contentsOf(withMigratedContents(layer))
+      if (contents && leavesOf(contents).some(isChanging)) return asGraphicClip(layer, context)
       const { looks, lost } = shapeLooks(layer, context.span.start)
       return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost }
     }

@@ -2,9 +2,7 @@ import { evaluateShapeContents, type ShapeDraw } from '../evaluate'
 import { type Mat3, mat3Translate } from '../evaluate/matrix'
 import type { ShapePaint } from '../evaluate/paint'
 import { transformPath } from '../evaluate/pathStore'
-import { isAnimated } from '../keys/value'
 import { valuesEqual } from '../model/checks'
-import { leavesOf } from '../model/tree'
 import type { GraphicLayer } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
 import { svgPathData } from '../path/svg'
@@ -65,7 +63,6 @@ export function shapeLooks(
   const anchor = anchorAt(layer, t)
   const shift = mat3Translate(-anchor[0], -anchor[1])
   const lost: string[] = []
-  if (leavesOf(contents).some(isAnimated)) lost.push('Animierte Formen')
   if (draws.some(({ paint }) => paint.gradient)) lost.push('Verläufe')
   if (draws.some(({ merge }) => merge)) lost.push('Zusammengefügte Pfade')
   const looks = looksOf(draws).map(({ paths, matrix, draws: same }): Record<string, unknown> => {

@@ -30,10 +30,11 @@ function shutterTicks(
   comp: GraphicCompBody,
   t: number,
   chain: readonly string[],
+  mostSamples = Number.POSITIVE_INFINITY,
 ): number[] | null {
   const { enabled, shutterAngle, shutterPhase, samples } = normalizeMotionBlur(comp.motionBlur)
   if (!enabled) return null
-  const ticks = motionBlurSampleTicks(t, comp.fps, shutterAngle, shutterPhase, samples)
+  const ticks = motionBlurSampleTicks(t, comp.fps, shutterAngle, shutterPhase, Math.min(samples, mostSamples))
   const isSeen = (layer: GraphicLayer) => ticks.some((tick) => isActive(layer, tick))
   return comp.layers.some((layer) => isSeen(layer) && bringsBlur(doc, layer, chain)) ? ticks : null
 }
@@ -41,7 +42,7 @@ function shutterTicks(
 /** Evaluates a composition, and those in it, at one time. */
 const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode) => {
   const chain = [...above, compId]
-  const ticks = mode.blur ? shutterTicks(doc, comp, tick, chain) : null
+  const ticks = mode.blur ? shutterTicks(doc, comp, tick, chain, mode.mostSamples) : null
   const hasSolo = comp.layers.some(({ switches }) => switches.solo)
   const mattes = new Set(comp.layers.map(({ trackMatte }) => trackMatte?.layerId))
 
@@ -108,8 +109,10 @@ export function buildRenderFrame(
   doc: GraphicDocument,
   compId: string | null,
   tick: number,
-  { motionBlur }: { motionBlur: boolean },
+  { motionBlur, mostSamples }: { motionBlur: boolean; mostSamples?: number },
 ): CompFrame {
   const comp = findComp(doc, compId)
-  return comp ? buildCompFrame(doc, compId!, comp, tick, 0, [], { blur: motionBlur, off: 0 }) : emptyFrame()
+  return comp
+    ? buildCompFrame(doc, compId!, comp, tick, 0, [], { blur: motionBlur, off: 0, mostSamples })
+    : emptyFrame()
 }

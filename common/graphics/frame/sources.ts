@@ -28,6 +28,8 @@ export interface FrameMode {
   blur: boolean
   /** How far this frame lies beside the one that is being blurred, in ticks. */
   off: number
+  /** Not more moments of a blurred movement than these. */
+  mostSamples?: number
 }
 
 export type BuildFrame = (

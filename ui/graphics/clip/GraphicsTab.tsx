@@ -4,6 +4,7 @@ import { desktop } from '@/host/bridge'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { dragGraphic } from './drop'
 import { placeGraphic, placeGraphicLayers } from './place'
 
@@ -91,7 +92,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const insertLayers = (graphic: ProjectListEntry) =>
     insert(graphic, async () => {
       const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getTime())
-      if (notes.length > 0) setError(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
+      if (notes.length > 0) globalToast.info(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
 
   const wanted = search.trim().toLowerCase()

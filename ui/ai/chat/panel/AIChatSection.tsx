@@ -25,6 +25,8 @@ import { ChatWelcome } from './welcome/ChatWelcome'
 const AutoBriefForm = lazy(() => import('./brief/AutoBriefForm'))
 
 interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
+  /** The open project is a graphic. */
+  isGraphic?: boolean
   /** The panel is in view. */
   isActive?: boolean
   /** A request from another screen, for the field. */
@@ -151,6 +153,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           />
         ) : (
           <ChatWelcome
+            isGraphic={props.isGraphic}
             modelTier={chat.modelTier}
             backendStatus={services.report}
             backendStatusLoading={services.isLoading}

@@ -38,6 +38,7 @@ function deleteProjectOf({ projectId, projectPath = null, projectName, title }: 
 export function ChatSidePanel() {
   const { undo, redo } = useEditor()
   const projectId = useEditorView((view) => view.projectId)
+  const isGraphic = useEditorView((view) => view.projectManifest?.project_type === 'graphic')
   const agent = useStoreSelector(currentProject, (project) => project)
   if (!projectId)
     return (
@@ -50,6 +51,7 @@ export function ChatSidePanel() {
     )
   return (
     <AIChatSection
+      isGraphic={isGraphic}
       pinnedChatId={projectChatId(projectId)}
       agent={agent}
       lockedProjectId={projectId}

@@ -9,6 +9,7 @@ import type { SkippedLayer } from '../compose'
 import { preloadGraphicImages, retryFailedImages } from '../layer'
 import { loadFontSet } from './fonts'
 import { LayerCompositorHost } from './host'
+import { BlurPace } from './pace'
 
 interface ScreenProps {
   doc: GraphicDocument | null
@@ -33,6 +34,9 @@ interface Waiting {
   reject(error: unknown): void
 }
 
+/** Pictures that come sooner after each other are a movement. */
+const STILL_MS = 250
+
 const isSameMoment = (a: ScreenProps | null, b: ScreenProps | null) =>
   a?.doc === b?.doc && a?.compId === b?.compId && a?.time === b?.time
 
@@ -49,6 +53,10 @@ export class CompScreen {
   private skipped: SkippedLayer[] = []
   private isDisposed = false
   private prepared: GraphicDocument | null = null
+  private readonly pace = new BlurPace()
+  private drawnAt = Number.NEGATIVE_INFINITY
+  /** Draws all of a picture that was drawn with less, once no other follows. */
+  private completing: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     readonly canvas: HTMLCanvasElement,
@@ -90,7 +98,7 @@ export class CompScreen {
     this.drawn = props
     this.skipped = []
     try {
-      if (props?.doc && props.compId) this.skipped = this.host.render(frameOf(props))
+      if (props?.doc && props.compId) this.skipped = this.render(props)
     } catch (error) {
       console.warn('graphics: comp render failed', error)
       this.skipped = [{ name: 'Grafik', error }]
@@ -99,6 +107,20 @@ export class CompScreen {
       if (this.failure) reject(this.failure)
       else resolve()
     }
+  }
+
+  private render(props: ScreenProps): SkippedLayer[] {
+    clearTimeout(this.completing)
+    this.completing = undefined
+    const start = performance.now()
+    const isMoving = !this.immediate && this.waiting.length === 0 && start - this.drawnAt < STILL_MS
+    const limit = isMoving ? this.pace.limit : undefined
+    const frame = frameOf(props, limit)
+    const skipped = this.host.render(frame)
+    this.drawnAt = performance.now()
+    this.pace.took(this.drawnAt - start, limit ?? frame.motionSamples?.length)
+    if (limit) this.completing = setTimeout(() => this.schedule(), STILL_MS)
+    return skipped
   }
 
   /** On the screen a missing layer is a missing layer; a film would keep it for good. */
@@ -118,7 +140,8 @@ export class CompScreen {
   async settle(): Promise<void> {
     if (this.immediate) await this.prepare(this.props?.doc ?? null)
     if (this.isDisposed) return
-    if (this.request === undefined && this.drawn && isSameMoment(this.drawn, this.props)) {
+    const isComplete = this.request === undefined && this.completing === undefined
+    if (isComplete && this.drawn && isSameMoment(this.drawn, this.props)) {
       if (this.failure) throw this.failure
       return
     }
@@ -144,6 +167,7 @@ export class CompScreen {
 
   dispose() {
     this.isDisposed = true
+    clearTimeout(this.completing)
     this.canvas.removeEventListener('contextrestored', this.redraw)
     if (this.request !== undefined) cancelAnimationFrame(this.request)
     this.host.dispose()
@@ -151,7 +175,10 @@ export class CompScreen {
   }
 }
 
-function frameOf({ doc, compId, time, outputScale = 1, motionBlur = true }: ScreenProps) {
+function frameOf(
+  { doc, compId, time, outputScale = 1, motionBlur = true }: ScreenProps,
+  mostSamples?: number,
+) {
   const tick = Number.isFinite(time) ? time : 0
-  return scaleFrame(buildRenderFrame(doc!, compId, tick, { motionBlur }), outputScale)
+  return scaleFrame(buildRenderFrame(doc!, compId, tick, { motionBlur, mostSamples }), outputScale)
 }

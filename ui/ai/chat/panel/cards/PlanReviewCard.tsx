@@ -78,13 +78,13 @@ type FooterProps = PlanReviewCardProps & { plan: ReviewedPlan }
 
 function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
   const { id, appliedCount = 0, headless, restored } = message
-  const changes = `${appliedCount} Änderungen`
+  const changes = appliedCount === 1 ? '1 Änderung' : `${appliedCount} Änderungen`
   return (
     <div className="flex flex-wrap items-center justify-between gap-2">
       <Outcome icon="check">
         {headless
           ? `${changes} in die Projektdatei geschrieben — beim nächsten Öffnen sichtbar, zurücknehmen geht mit /undo`
-          : `${changes} angewendet — ${undoKey()} macht alle zusammen rückgängig`}
+          : `${changes} angewendet — ${undoKey()} macht ${appliedCount === 1 ? 'sie' : 'alle zusammen'} rückgängig`}
       </Outcome>
       {onRenderPreview && !restored && (
         <Button
@@ -122,6 +122,7 @@ function Footer(props: FooterProps) {
       <div className="flex flex-wrap items-center gap-2">
         <Button
           size="xs"
+          className="h-auto! min-h-7 max-w-full whitespace-normal! py-1"
           title="Bis hierher ist nichts geändert. Erst dieser Knopf schreibt die Änderungen in die Zeitleiste des Projekts."
           onClick={() => onPlanDecision(id, 'apply')}
         >

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import type { ChatModeId } from '@/making/chat/modes'
 import { cx, Icon } from '@/ui/shell/kit'
 import { BackendStatusRow } from './BackendStatusRow'
-import { EXAMPLE_PROMPTS, PRO_MODE_STEPS } from './prompts'
+import { EXAMPLE_PROMPTS, GRAPHIC_PROMPTS, PRO_MODE_STEPS } from './prompts'
 import { BACKEND_IDS, type BackendReport, statusMeta } from './status'
 
 interface CollapsibleRowProps {
@@ -54,6 +54,8 @@ const ProStepRow = ({ step, index }: { step: (typeof PRO_MODE_STEPS)[number]; in
 )
 
 interface ChatWelcomeProps {
+  /** The chat belongs to a graphic, not to a film. */
+  isGraphic?: boolean
   modelTier: ChatModeId
   backendStatus: BackendReport | null
   backendStatusLoading: boolean
@@ -62,7 +64,7 @@ interface ChatWelcomeProps {
 
 /** What an empty chat shows. */
 export function ChatWelcome(props: ChatWelcomeProps) {
-  const { modelTier, backendStatus, backendStatusLoading, onUsePrompt } = props
+  const { isGraphic, modelTier, backendStatus, backendStatusLoading, onUsePrompt } = props
   const meta = statusMeta(backendStatus, backendStatusLoading)
   return (
     <div className="h-full overflow-y-auto">
@@ -70,13 +72,14 @@ export function ChatWelcome(props: ChatWelcomeProps) {
         <header className="text-center">
           <h2 className="text-xl font-bold">Sag, was passieren soll</h2>
           <p className="mx-auto mt-2 max-w-120 text-[13px] text-muted">
-            Beschreibe dein Video oder füge eigenes Material hinzu. Die KI hilft beim Schreiben, Schneiden und
-            Gestalten — ganz ohne Fachbegriffe.
+            {isGraphic
+              ? 'Beschreibe deine Grafik. Die KI zeichnet, beschriftet und bewegt — ganz ohne Fachbegriffe.'
+              : 'Beschreibe dein Video oder füge eigenes Material hinzu. Die KI hilft beim Schreiben, Schneiden und Gestalten — ganz ohne Fachbegriffe.'}
           </p>
         </header>
         {onUsePrompt && (
           <div className="grid grid-cols-[repeat(auto-fit,minmax(min(300px,100%),1fr))] gap-2">
-            {EXAMPLE_PROMPTS.map(({ icon, text }) => (
+            {(isGraphic ? GRAPHIC_PROMPTS : EXAMPLE_PROMPTS).map(({ icon, text }) => (
               <button
                 key={icon}
                 type="button"

@@ -17,6 +17,25 @@ export const EXAMPLE_PROMPTS = [
   },
 ] as const
 
+export const GRAPHIC_PROMPTS = [
+  {
+    icon: 'subtitles',
+    text: 'Eine Bauchbinde: Name und Funktion auf einem dunklen Balken, der von links hereinfährt.',
+  },
+  {
+    icon: 'category',
+    text: 'Ein Logo aus drei Kreisen, die nacheinander aufspringen und sich zu einem Dreieck ordnen.',
+  },
+  {
+    icon: 'title',
+    text: 'Der Titel „Sommer am See“ — die Buchstaben erscheinen einzeln und schweben kurz nach oben.',
+  },
+  {
+    icon: 'timer',
+    text: 'Ein Countdown von 3 bis 1 mit einem Ring, der sich bei jeder Zahl schließt.',
+  },
+] as const
+
 export const PRO_MODE_STEPS = [
   {
     icon: 'compress',

@@ -1,5 +1,6 @@
 import { type DragEvent, type RefObject, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
+import { globalToast } from '@/ui/shell/toast'
 import { useSelectNewLayer } from '../../editing'
 import { droppedComposition, hasComposition } from '../../view'
 import type { TimelineDesk } from '../desk'
@@ -28,7 +29,11 @@ export function useCompositionDrop(
       if (!sourceCompId) return
       event.preventDefault()
       const params = { compId, sourceCompId }
-      if (can('layer.new.precomp', params) !== true) return
+      const verdict = can('layer.new.precomp', params)
+      if (verdict !== true) {
+        globalToast.info(verdict || 'Diese Komposition lässt sich hier nicht einfügen.')
+        return
+      }
       expectNewLayer()
       run('layer.new.precomp', params)
     },
