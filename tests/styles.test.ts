@@ -16,7 +16,7 @@ afterAll(() => app?.stop())
 test('a look is chosen from pictures, and the panel says which model comes of it', async () => {
   const { page } = app
   const picker = 'button[title^="Wie das Video AUSSIEHT"]'
-  await page.waitForSelector('::-p-text(LTX 2.5 (lokal): lokaler Server nicht erreichbar)')
+  await page.waitForSelector('::-p-text(LTX 2.5 (lokal): ComfyUI läuft nicht)')
   await click(page, picker)
   await page.waitForFunction(() => document.querySelectorAll('[data-style]').length === 54)
   const loaded = () =>
@@ -31,7 +31,10 @@ test('a look is chosen from pictures, and the panel says which model comes of it
     {},
     picker,
   )
-  expect(await page.$eval('button[title=Modell]', (button) => button.textContent)).toContain('Automatisch')
+  // A look doesn't take the chosen model away.
+  expect(await page.$eval('button[title=Modell]', (button) => button.textContent)).toContain('LTX 2.5')
+  await click(page, 'button[title=Modell]')
+  await click(page, '[role^=menuitem] ::-p-text(Automatisch)')
   await page.waitForSelector('::-p-text(Kein Modell ist bereit: lokaler Server nicht erreichbar)')
   await page.type('textarea[aria-label="KI-Video"]', 'Ein Wal')
   expect(await page.$('[aria-label="Senden"]:disabled')).not.toBeNull()
