@@ -45,7 +45,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.stop())
 
-/** Three seconds of the film, the last of them under a title in a corner. */
+/** Three seconds of the film, the last of them under a small title that comes in slowly. */
 function payloadOf(source: string): ExportTimelinePayload {
   const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 3, inPoint: 0.6, outPoint: 3.6 }
   const title = {
@@ -53,6 +53,7 @@ function payloadOf(source: string): ExportTimelinePayload {
     type: 'text',
     start: 2,
     duration: 1,
+    transitionIn: { type: 'dissolve', duration: 0.4 },
     props: { text: 'Hallo', fontSize: 12, posY: 35 },
   }
   const track = (id: string, clip: object) =>
@@ -110,6 +111,7 @@ test.each(['hlg', 'hdr10'] as const)(
     const brightest = (frame: number) =>
       lumas.subarray(frame * 14400, (frame + 1) * 14400).reduce((a, b) => Math.max(a, b))
     expect(brightest(49)).toBeLessThan(390)
+    expect(brightest(54)).toBeLessThan(brightest(74) - 30)
     expect(Math.abs(brightest(74) - PAPER[hdrMode])).toBeLessThan(12)
   },
 )

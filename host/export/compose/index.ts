@@ -176,13 +176,17 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     whole: WholePictures | null,
   ) {
     signal.throwIfAborted()
-    const [{ still: number }] = frames as [MixedFrame]
-    const still = number === null ? null : stills.get(number)!
-    const common = { fps: encode.fps, still, folder, name: `graph${from}` }
+    const stillOf = ({ still }: MixedFrame) => (still === null ? null : stills.get(still)!)
+    const [first] = frames as [MixedFrame]
+    const common = { fps: encode.fps, folder, name: `graph${from}` }
+    const moves = frames.some(({ still }) => still !== first.still)
     const graph =
       light && whole
-        ? await ownLightArgs({ ...common, ...whole, hdrMode: light.hdrMode })
-        : await graphArgs({ ...common, film, ground, layers })
+        ? await ownLightArgs({
+            ...{ ...common, ...whole, hdrMode: light.hdrMode },
+            stills: moves ? frames.map(stillOf) : [stillOf(first)],
+          })
+        : await graphArgs({ ...common, film, ground, layers, still: stillOf(first) })
     const args = buildGraphArgs({ ...encode, dst: fileOf({ from, to }), graph, count: to - from })
     await runCounted(args, { count: to - from, onFrames, signal })
   }
@@ -205,9 +209,10 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
 
   const start = (part: MixedStretch, whole: WholePictures | null, onMade: () => void) => {
     const layers = layersOf(part.frames)
-    const work = layers
-      ? lanes.enqueue(() => makeGraph(part, layers, whole))
-      : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
+    const work =
+      layers || whole
+        ? lanes.enqueue(() => makeGraph(part, layers ?? [], whole))
+        : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
     const made = work.finally(onMade)
     making.push(made.catch(() => {}))
     running.push(made)
@@ -220,8 +225,8 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
       const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / mostLanes()))
       for (const part of stretches.flatMap(layoutsOf).flatMap((piece) => partsOf(piece, length))) {
-        const question = { film, fps: encode.fps, count: part.frames.length, probe }
-        const whole = light ? await wholePicturesOf(layersOf(part.frames), { ...question, ...light }) : null
+        const question = { film, fps: encode.fps, sources, probe }
+        const whole = light ? await wholePicturesOf(part.frames, { ...question, ...light }) : null
         if (light && !whole) continue
         start(part, whole, await reader.look(part.frames))
       }
