@@ -67,7 +67,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await page.mouse.move(x + 60, y + 30, { steps: 5 })
   await page.mouse.up()
   await click(page, tab('Verlauf'))
-  await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 1)
+  await page.waitForFunction(() => document.body.textContent!.match(/Ellipse 1: Position/g)?.length === 1)
 
   await page.keyboard.press('Delete')
   await page.waitForSelector('[data-gizmo]', { hidden: true })

@@ -45,7 +45,9 @@ test('a graphic project keeps its layers, undone by name and there after a resta
   await command('prop.set', { layerId: 'A', path: 'transform/rotation', value: 30 })
   await command('prop.set', { layerId: 'A', path: 'transform/opacity', value: 40 })
   await page.locator('[role=tab][title=Verlauf]').click()
-  await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 2)
+  await page.waitForFunction(() =>
+    ['Drehung 30', 'Deckkraft 40'].every((step) => document.body.textContent!.includes(step)),
+  )
   await pressKeys(page, 'Control+KeyZ')
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
