@@ -47,7 +47,7 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   llm.add({ calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 2 } }], callsAs: 'tag' })
   llm.add('Ich habe den Schnitt bei 2 s vorbereitet.')
   await ask('Teile den Clip bei 2 s')
-  await app.page.waitForSelector('text/Clip „Strand')
+  await app.page.waitForSelector('text/bei 2 s teilen')
   expect(await clips()).toEqual([clipId])
   await click(app.page, button('Änderungen in die Zeitleiste übernehmen'))
   await expect.poll(clips).toHaveLength(2)
