@@ -1,11 +1,13 @@
-import { injectToastStyles, showToast } from './showToast'
+import { injectToastStyles, showToast, type ToastAction } from './showToast'
 
 /** Short messages at the bottom right, for any module of the page. */
 export const globalToast = {
   error: (message: string, duration = 8000) => showToast(message, 'error', duration),
   /** Stays until the user closes it. */
   persistentError: (message: string) => showToast(message, 'error', 0),
-  warning: (message: string, duration = 6000) => showToast(message, 'warning', duration),
+  /** With a button for what helps, where the page has it. */
+  warning: (message: string, duration = 6000, action?: ToastAction) =>
+    showToast(message, 'warning', duration, action),
   success: (message: string, duration = 3000) => showToast(message, 'success', duration),
   info: (message: string, duration = 5000) => showToast(message, 'info', duration),
 }

@@ -10,8 +10,8 @@ const COPIED_MS = 1500
 const STYLES = `
 @keyframes gt-slideIn { from { opacity: 0; transform: translateX(40px) } to { opacity: 1; transform: none } }
 @keyframes gt-slideOut { from { opacity: 1; transform: none } to { opacity: 0; transform: translateX(40px) } }
-#${CONTAINER_ID} { position: fixed; right: 24px; bottom: calc(24px + var(--run-toasts, 0px)); z-index: 99999; display: flex; flex-direction: column;
-  align-items: flex-end; gap: 8px; max-width: min(480px, calc(100vw - 48px)); pointer-events: none }
+#${CONTAINER_ID} { position: fixed; right: calc(24px + var(--side-panel, 0px)); bottom: calc(24px + var(--run-toasts, 0px)); z-index: 99999; display: flex; flex-direction: column;
+  align-items: flex-end; gap: 8px; max-width: min(480px, calc(100vw - 48px - var(--side-panel, 0px))); pointer-events: none }
 .gt-toast { display: flex; align-items: center; gap: 12px; padding: 12px 12px 12px 16px; border: 1px solid;
   border-radius: 16px; color: var(--color-text); font: 500 14px/20px var(--font-sans); pointer-events: auto;
   backdrop-filter: blur(12px); box-shadow: var(--shadow-float);
@@ -22,10 +22,13 @@ const STYLES = `
 .gt-toast button { flex: none; height: 24px; padding: 0 8px; border: 0; border-radius: 12px; background: none;
   color: var(--color-muted); font: 500 12px/24px var(--font-sans) }
 .gt-toast button:hover { background: color-mix(in srgb, var(--color-text) 10%, transparent); color: var(--color-text) }
+.gt-toast .gt-action { color: var(--color-accent) }
 .gt-toast .gt-close { width: 24px; padding: 0; font-size: 18px }
 .gt-toast .gt-copied { color: var(--color-success) }
+/* An open menu lies above them: one is about to choose from it. */
+body:has(> [data-popover]) > #${CONTAINER_ID} { z-index: 990 }
 /* Beside an open dialog: its buttons lie where a wide message would. */
-:root[style*='--dialog-width'] #${CONTAINER_ID} {
+:root[style*='--dialog-width'] #${CONTAINER_ID} { right: 24px;
   max-width: clamp(192px, (100vw - var(--dialog-width)) / 2 - 36px, 480px) }
 :root[style*='--dialog-width'] .gt-toast { flex-wrap: wrap }
 :root[style*='--dialog-width'] .gt-text { flex: 1 1 calc(100% - 66px) }
@@ -81,7 +84,18 @@ function copyButton(message: string): HTMLButtonElement {
   })
 }
 
-export function showToast(message: string, kind: ToastKind, duration: number): void {
+export interface ToastAction {
+  label: string
+  run(): void
+}
+
+const actionButton = ({ label, run }: ToastAction, toast: HTMLElement) =>
+  button('gt-action', label, () => {
+    removeToast(toast)
+    run()
+  })
+
+export function showToast(message: string, kind: ToastKind, duration: number, action?: ToastAction): void {
   const isTrouble = kind === 'error' || kind === 'warning'
   console[isTrouble ? 'warn' : 'info'](`[GlobalToast] Showing ${kind}:`, message)
   if (typeof document === 'undefined') return
@@ -116,7 +130,8 @@ export function showToast(message: string, kind: ToastKind, duration: number): v
   const close = button('gt-close', '×', () => removeToast(toast))
   close.setAttribute('aria-label', 'Schließen')
   close.title = 'Schließen'
-  toast.append(icon, text, ...(look.copies ? [copyButton(message)] : []), close)
+  const further = action ? [actionButton(action, toast)] : look.copies ? [copyButton(message)] : []
+  toast.append(icon, text, ...further, close)
   const container = toastContainer()
   // What happens again is said once more, not once beside itself.
   for (const shown of [...container.children] as HTMLElement[])

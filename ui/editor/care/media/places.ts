@@ -46,8 +46,10 @@ export async function checkFiles({ dispatch, getState }: Media) {
   )
 }
 
-/** Says at once what the film will lack, and where it is found again. */
-async function tellMissingFiles(editor: Media, told: Set<string>) {
+type Followed = Media & Pick<EditorContextValue, 'setShowRelinkMedia'>
+
+/** Says at once what the film will lack, and offers to find it again. */
+async function tellMissingFiles(editor: Followed, told: Set<string>) {
   await checkFiles(editor)
   const offline = editor.getState().media.filter(({ status }) => status === 'offline')
   const missing = offline.filter(({ id }) => !told.has(id))
@@ -56,11 +58,12 @@ async function tellMissingFiles(editor: Media, told: Set<string>) {
   const [first] = missing
   if (!first) return
   const what = missing.length === 1 ? `Die Datei „${first.name}“ fehlt` : `${missing.length} Dateien fehlen`
-  globalToast.warning(`${what}. Das Zahnrad oben rechts hat „Medien neu verknüpfen“.`, 12_000)
+  const action = { label: 'Neu verknüpfen', run: () => editor.setShowRelinkMedia(true) }
+  globalToast.warning(`${what}.`, 12_000, action)
 }
 
 /** Files are moved and cleared up in other windows: whoever comes back from one learns of it. */
-export function followFiles(editor: Media): () => void {
+export function followFiles(editor: Followed): () => void {
   const told = new Set<string>()
   let isLooking = false
   const look = async () => {

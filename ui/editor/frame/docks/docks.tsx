@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { PanelHeader, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 
 interface MediaDockProps {
@@ -44,6 +44,12 @@ interface SideDockProps {
 }
 
 export function SideDock({ tabs, activeTab, onChangeTab, title, width = 280, children }: SideDockProps) {
+  // Messages leave the panel's fields free.
+  useLayoutEffect(() => {
+    const { style } = document.documentElement
+    style.setProperty('--side-panel', `${width}px`)
+    return () => void style.removeProperty('--side-panel')
+  }, [width])
   const isListed = tabs.some(({ key }) => key === activeTab)
   return (
     <aside

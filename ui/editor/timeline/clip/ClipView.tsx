@@ -41,6 +41,7 @@ function View(props: ClipViewProps) {
       data-clip-id={clip.id}
       data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
       data-selected={selected || undefined}
+      data-missing={media?.status === 'offline' || undefined}
       data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
       draggable={draggable}
       tabIndex={selected || props.isStop ? 0 : -1}

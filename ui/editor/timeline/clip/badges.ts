@@ -68,6 +68,15 @@ function expressionBadge(clip: TimelineClip): ClipBadge | null {
 const RULES: BadgeRule[] = [
   {
     side: 'left',
+    show: ({ media }) =>
+      media?.status === 'offline' && {
+        text: 'FEHLT',
+        title: 'Die Datei ist nicht mehr an ihrem Platz',
+        tone: 'error',
+      },
+  },
+  {
+    side: 'left',
     show: ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
   },
   { side: 'left', show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Track-Matte-Quelle' } },

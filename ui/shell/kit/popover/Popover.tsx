@@ -30,6 +30,7 @@ export function PopoverSurface({
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents lint/a11y/useAriaPropsSupportedByRole: only keeps events from the screen that opened it
     <div
       ref={popover.popoverRef}
+      data-popover=""
       role={role}
       aria-label={label}
       className={cx(FLOATING_CLASS, 'animate-drop-in', className ?? 'overflow-y-auto p-1')}
