@@ -10,6 +10,7 @@ import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
 import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
+import { focusBeside } from './focusAfterDelete'
 import { MoveToFolderDialog } from './folders'
 import { useHomeKeys } from './keyboard'
 import { ProjectSection } from './ProjectSection'
@@ -94,6 +95,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     (ids: readonly string[]) => {
       deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo, dismiss })
       setSelection([])
+      focusBeside(ids)
     },
     [remove, reload, show, showUndo, dismiss],
   )

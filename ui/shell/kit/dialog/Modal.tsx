@@ -180,7 +180,10 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
       <div
         className={
           isPanel
-            ? cx('min-h-0 flex-1 overflow-y-auto px-5', bodyClassName ?? 'flex flex-col gap-4 pb-5')
+            ? cx(
+                'min-h-0 flex-1 overflow-y-auto px-5',
+                bodyClassName ?? '-mt-1 flex flex-col gap-4 pt-1 pb-5',
+              )
             : bodyClassName
         }
       >
