@@ -77,6 +77,8 @@ interface SliderProps {
   labelProps?: HTMLAttributes<HTMLSpanElement>
   className?: string
   ariaLabel?: string
+  /** What is read out where the slider's own number says nothing. */
+  valueText?: string
 }
 
 export function Slider(props: SliderProps) {
@@ -96,7 +98,7 @@ export function Slider(props: SliderProps) {
       onDragStart={slider.handleDragStart}
       disabled={disabled}
       label={props.ariaLabel ?? (typeof label === 'string' ? label : undefined)}
-      valueText={isLog ? String(slider.localValue) : undefined}
+      valueText={props.valueText ?? (isLog ? String(slider.localValue) : undefined)}
     />
   )
   const caption = (

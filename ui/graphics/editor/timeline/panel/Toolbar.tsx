@@ -56,6 +56,7 @@ export function Toolbar({ comp, pxPerSecond, onZoom, onSeek }: ToolbarProps) {
         max={Math.log2(MAX_PX_PER_SECOND)}
         step={0.05}
         value={Math.log2(pxPerSecond)}
+        valueText={`${Math.round(pxPerSecond)} px/s`}
         onChange={(exponent) => zoomTo(2 ** exponent)}
         valueSlot={
           <InlineNumberField
