@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { type RunningApp, startApp } from './app'
+import { type RunningApp, startApp, untilAtRest } from './app'
 import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('own-model')
@@ -46,6 +46,15 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await filled('Wale')
   await page.keyboard.press('Enter')
   await page.waitForSelector('text/Das hat nicht geklappt')
+  // The message has come up beside the field, and a click on it leaves people there.
+  await page.focus(field)
+  const message = await page.waitForSelector('.gt-toast')
+  await untilAtRest(message!)
+  const lowest = (await message!.boundingBox())!
+  const typed = (await (await page.$(field))!.boundingBox())!
+  expect(lowest.y + lowest.height).toBeLessThanOrEqual(typed.y)
+  await message!.click()
+  await page.waitForSelector(`${field}:focus`)
   expect(projects()).toEqual([])
 
   await click(page, button('Einstellungen öffnen'))

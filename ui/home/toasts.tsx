@@ -73,7 +73,8 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
   return (
     <div
       aria-live="polite"
-      className="pointer-events-none fixed inset-x-0 bottom-6 z-[9000] flex flex-col items-center gap-2 px-6"
+      data-home-toasts=""
+      className="pointer-events-none fixed inset-x-0 bottom-[max(24px,var(--chat-field,0px))] z-[9000] flex flex-col items-center gap-2 px-6"
     >
       {toasts.map(({ id, message, type, action }) => {
         const look = LOOKS[type] ?? LOOKS.info

@@ -3,6 +3,7 @@ import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
+import { keepWriting } from './keepWriting'
 
 /** Toasts stand above the part where people write. */
 export function useFreeField(isActive: boolean) {
@@ -15,7 +16,9 @@ export function useFreeField(isActive: boolean) {
       style.setProperty('--chat-field', `${innerHeight - element.getBoundingClientRect().top + 8}px`)
     })
     watch.observe(element)
+    const stop = keepWriting()
     return () => {
+      stop()
       watch.disconnect()
       style.removeProperty('--chat-field')
     }
