@@ -33,13 +33,13 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
     event.stopPropagation()
   }
   return (
-    <li className="[contain-intrinsic-size:auto_32px] [content-visibility:auto]">
+    <li className="@container [contain-intrinsic-size:auto_32px] [content-visibility:auto]">
       {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the buttons of the row */}
       <div
         role="button"
         tabIndex={0}
         aria-label={label}
-        title={`${description || label}\nDoppelklick: auf Auswahl anwenden · Ziehen: auf eine Ebene ablegen`}
+        title={`${category ? `${category}: ` : ''}${description || label}\nDoppelklick: auf Auswahl anwenden · Ziehen: auf eine Ebene ablegen`}
         draggable
         onDragStart={(event) => dragEffect(event.dataTransfer, { effectId: id }, label)}
         onDoubleClick={(event) => {
@@ -64,8 +64,8 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
         )}
         <Icon name="auto_awesome" size={14} className="shrink-0 text-muted" />
         <span className="min-w-0 flex-auto truncate">{label}</span>
-        {/* The name keeps its room before the category does. */}
-        {category && <span className="min-w-0 shrink-[20] truncate text-[11px] text-muted">{category}</span>}
+        {/* Whole or not at all: the name keeps its room. */}
+        {category && <span className="shrink-0 text-[11px] text-muted @max-[18rem]:hidden">{category}</span>}
         <IconButton
           icon="star"
           size="xs"

@@ -1,6 +1,6 @@
 import type { GraphicTool } from '../view'
 
-interface ToolEntry {
+export interface ToolEntry {
   id: GraphicTool
   label: string
   icon: string
@@ -28,6 +28,28 @@ export const GRAPHIC_TOOLS: readonly (readonly ToolEntry[])[] = [
 ]
 
 const ALL = GRAPHIC_TOOLS.flat()
+
+const BUTTON = 28
+const EDGE = 9
+
+/** What a row of this width shows; all others belong into its menu. */
+export function fittingTools(width: number) {
+  const all = EDGE * GRAPHIC_TOOLS.length + BUTTON * ALL.length
+  let room = width < all ? width - BUTTON : width
+  const hidden: ToolEntry[] = []
+  const shown = GRAPHIC_TOOLS.map((group) => {
+    room -= EDGE
+    return group.filter((tool) => {
+      if (hidden.length === 0 && room >= BUTTON) {
+        room -= BUTTON
+        return true
+      }
+      hidden.push(tool)
+      return false
+    })
+  }).filter((group) => group.length > 0)
+  return { shown, hidden }
+}
 
 export const toolLabel = (id: GraphicTool): string | undefined => ALL.find((tool) => tool.id === id)?.label
 
