@@ -101,8 +101,16 @@ test('in a chat of the kind "Crafting" the assistant asks before it decides', as
   await click(page, `${questions} [role=option] ::-p-text(Blau)`)
   await click(page, `${questions} ::-p-text(Übernehmen)`)
   await page.waitForSelector('text/Dann blau.')
-  const told = llm.requests.at(-1)!.body.messages.at(-1)!.content
-  expect(JSON.parse(String(told))).toMatchObject({ answered: true, answer: 'Blau' })
+  const told = () => JSON.parse(String(llm.requests.at(-1)!.body.messages.at(-1)!.content))
+  expect(told()).toMatchObject({ answered: true, answer: 'Blau' })
+
+  // What is typed meanwhile is an answer, not the next request.
+  llm.add({ calls: [{ name: 'ask_user', arguments: { question: 'Wie groß?', options } }] }, 'Dann riesig.')
+  await ask('Und die Größe')
+  await page.waitForSelector(`${questions} ::-p-text(Wie groß?)`)
+  await ask('Riesig bitte')
+  await page.waitForSelector('text/Dann riesig.')
+  expect(told()).toMatchObject({ answered: true, answer: 'Riesig bitte' })
 })
 
 test('while a request is worked on, the next one waits; the work can be stopped', async () => {

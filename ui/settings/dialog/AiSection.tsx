@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { inWords } from '@/common/reasons'
-import type { ServerChanges } from '@/host/bridge'
+import type { ComfyServerStatus, ServerChanges } from '@/host/bridge'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport } from '@/making/model'
 import { Button, Icon } from '@/ui/shell/kit'
@@ -10,15 +10,24 @@ import { ValueField } from './ValueField'
 
 type Servers = Awaited<ReturnType<NonNullable<typeof globalThis.desktopApi>['servers']['get']>>
 
+const comfyWords = ({ running, installed, baseUrl, root }: ComfyServerStatus) => {
+  if (running) return `ComfyUI läuft unter ${baseUrl}.`
+  return installed
+    ? 'ComfyUI ist eingerichtet und startet, sobald es gebraucht wird.'
+    : `ComfyUI antwortet nicht unter ${baseUrl} und liegt nicht in ${root}.`
+}
+
 /** Where the assistant's language model and the generation server are. */
 export function AiSection() {
   const [servers, setServers] = useState<Servers | null>(null)
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
+  const [comfy, setComfy] = useState('')
   const saving = useRef<Promise<unknown>>(Promise.resolve())
   const load = useCallback(async () => {
-    const { servers: host, qwen } = globalThis.desktopApi!
+    const { servers: host, qwen, comfy: generation } = globalThis.desktopApi!
     setServers(await host.get())
+    void generation.status().then(comfyWords, inWords).then(setComfy)
     const health = await qwen.health().catch(() => null)
     setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
   }, [])
@@ -69,6 +78,9 @@ export function AiSection() {
         value={servers.generation}
         onSave={(generation) => save({ generation })}
       />
+      <p role="status" className="text-xs text-muted">
+        {comfy}
+      </p>
     </>
   )
 }
