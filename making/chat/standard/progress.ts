@@ -92,6 +92,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         return onTool(event)
       case 'final':
         closeStep('done')
+        // Whoever asks back has not claimed anything.
+        if (/\?\s*$/.test(event.text)) refusal = ''
         sayModel(wordsOf(event))
         if (event.text && event.truncated)
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')

@@ -191,6 +191,12 @@ test('a request whose only change was refused is not done, whatever the model sa
   )
 })
 
+test('a model that asks back after a refusal has not failed', async () => {
+  const { ask } = chat()
+  const script: Said[] = [[['delete_clip', { clipId: 'weg' }]], 'Welchen Titel meinst du?']
+  expect(await ask('Lösche den Titel', script)).toMatchObject({ outcome: 'done', error: null })
+})
+
 test('a model that gets stuck halfway does not hide what it has changed', async () => {
   const { ask, said } = chat()
   await ask('Zwei Titel', [title('Eins', 0), { finishReason: 'length' }])
