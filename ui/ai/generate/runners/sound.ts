@@ -6,7 +6,7 @@ import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
 const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObjectURL(audio) })
 
 export const NO_VOICE =
-  'Es ist keine Stimme bereit. Trage einen Schlüssel für OpenAI oder ElevenLabs ein, starte Zozid Arevid, oder richte unter „Stimmen“ eine kostenlose ein.'
+  'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für OpenAI oder ElevenLabs ein.'
 
 /** One way for each provider. Nobody is replaced by another, who may cost money. */
 const SPEAKERS: Readonly<
