@@ -69,6 +69,11 @@ export function CropSection() {
           onChange={(value) => changeProps({ [key]: value })}
         />
       ))}
+      {clip.props?.fitMode === 'cover' && (
+        <p className="text-[11px] text-muted">
+          Dabei zieht die Maus den Teil des Bildes in den Rahmen, der zu sehen sein soll.
+        </p>
+      )}
       <Button
         variant="secondary"
         aria-pressed={isEdited}

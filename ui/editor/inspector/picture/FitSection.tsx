@@ -21,7 +21,7 @@ export function FitSection() {
       title="Einpassung"
       icon="fit_screen"
       hasChanges={fitMode === 'cover' || Boolean(flipH || flipV)}
-      onReset={() => changeProps({ fitMode: 'contain', flipH: false, flipV: false })}
+      onReset={() => changeProps({ fitMode: 'contain', fitX: 50, fitY: 50, flipH: false, flipV: false })}
     >
       <ChosenNote count={count} />
       {isPicture && (

@@ -7,6 +7,7 @@ import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
 import { fitOf } from './effectFrame'
 import type { Scene } from './scene'
+import { partShift } from './shownPart'
 import { pictureTimeOf } from './style'
 import { reframeStyle } from './style/reframe'
 
@@ -64,6 +65,7 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
     return () => video.cancelVideoFrameCallback(request)
   }, [isPlaying, record, scale, elements, clip.layerKey])
 
+  const shift = partShift(clip, drawn, scene)
   const edge = (own: number, frame: number) => `${Math.max(0, (50 * (frame - own)) / frame).toFixed(3)}%`
   return (
     <div
@@ -75,7 +77,12 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
           : undefined)
       }
     >
-      <div ref={moved} className="group/picture absolute inset-0">
+      <div
+        ref={moved}
+        className="group/picture absolute inset-0"
+        // The picture's own middle, which lies elsewhere when another part of it is shown.
+        style={{ transformOrigin: `calc(50% + ${shift.x}px) calc(50% + ${shift.y}px)` }}
+      >
         {children}
       </div>
     </div>

@@ -1,8 +1,22 @@
+import { fitInto, type Size } from '@/common/geometry'
+import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
+import { partShift } from './shownPart'
 import { clipTimeOf, pictureTimeOf } from './style'
+
+/** Masks lie on the frame, wherever the part of the picture is that fills it. */
+function masksOnPart(masks: BezierMask[], clip: ActiveClip, frame: Size, picture: Size): BezierMask[] {
+  const shift = partShift(clip, picture, frame)
+  if (!shift.x && !shift.y) return masks
+  const drawn = fitInto(picture, frame, fitOf(clip))
+  const [x, y] = [(100 * shift.x) / drawn.width, (100 * shift.y) / drawn.height]
+  const vertices = (mask: BezierMask) =>
+    mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x - x, y: vertex.y - y }))
+  return masks.map((mask) => ({ ...mask, vertices: vertices(mask) }))
+}
 
 export const effectFrameOf = (
   clip: ActiveClip,
@@ -19,14 +33,19 @@ export const effectFrameOf = (
   clip,
   bezierMasks:
     clip.bezierMasks &&
-    masksOnPicture(
-      clip.bezierMasks.map((mask) => ({
-        ...mask,
-        vertices: [...maskVerticesAtTime(mask, clipTimeOf(clip))],
-      })),
+    masksOnPart(
+      masksOnPicture(
+        clip.bezierMasks.map((mask) => ({
+          ...mask,
+          vertices: [...maskVerticesAtTime(mask, clipTimeOf(clip))],
+        })),
+        scene,
+        picture,
+        fitOf(clip),
+      ),
+      clip,
       scene,
       picture,
-      fitOf(clip),
     ),
   linearLight: scene.linearLight,
   frequencyData: scene.sound?.frequencyData,

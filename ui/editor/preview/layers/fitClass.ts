@@ -2,4 +2,4 @@ import type { ActiveClip } from '@/common/timeline'
 
 /** Whether a picture fills the frame or is shown whole. */
 export const fitClass = (clip: Pick<ActiveClip, 'props'>) =>
-  `h-full w-full ${clip.props?.fitMode === 'cover' ? 'object-cover' : 'object-contain'}`
+  `h-full w-full ${clip.props?.fitMode === 'cover' ? 'object-cover [object-position:var(--shown-part)]' : 'object-contain'}`

@@ -32,11 +32,15 @@ function pixelUnder(picture: PictureElement, x: number, y: number): [number, num
   const inside = place.transformPoint({ x: x - width / 2, y: y - height / 2 })
   const [pixelsWide, pixelsHigh] = sizeOfPicture(picture)
   const scales = [width / pixelsWide, height / pixelsHigh]
-  const covers = getComputedStyle(picture).objectFit === 'cover'
+  const { objectFit, objectPosition } = getComputedStyle(picture)
+  const covers = objectFit === 'cover'
   const scale = covers ? Math.max(...scales) : Math.min(...scales)
+  const [right = 50, down = 50] = covers ? objectPosition.split(' ').map(Number.parseFloat) : []
+  const beside = (pixels: number, length: number, percent: number) =>
+    (pixels - length / scale) * (percent / 100 - 0.5)
   const at: [number, number] = [
-    Math.floor(inside.x / scale + pixelsWide / 2),
-    Math.floor(inside.y / scale + pixelsHigh / 2),
+    Math.floor(inside.x / scale + pixelsWide / 2 + beside(pixelsWide, width, right)),
+    Math.floor(inside.y / scale + pixelsHigh / 2 + beside(pixelsHigh, height, down)),
   ]
   return at[0] >= 0 && at[1] >= 0 && at[0] < pixelsWide && at[1] < pixelsHigh ? at : null
 }

@@ -13,6 +13,7 @@ import type { LayerPicture } from '@/ui/render/space'
 import { fitOf, isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
+import { partShift } from '../layers/shownPart'
 import { type ClipLayerStyle, clipLayerStyle, clipPropertyAt, expressionOffsetsOf } from '../layers/style'
 import type { PictureElement, PreviewElements } from '../panel/previewScope'
 import { modelPlacement, transformMatrix } from './placement'
@@ -72,7 +73,9 @@ function painted(
   context.filter = [source.style.filter, filter].filter(Boolean).join(' ') || 'none'
   const [ownWidth, ownHeight] = sizeOfPicture(source)
   const fit = fitInto({ width: ownWidth, height: ownHeight }, { width, height }, fitOf(clip))
-  context.drawImage(source, (width - fit.width) / 2, (height - fit.height) / 2, fit.width, fit.height)
+  const { x, y } = partShift(clip, fit, { width, height })
+  const [left, top] = [(width - fit.width) / 2 + x, (height - fit.height) / 2 + y]
+  context.drawImage(source, left, top, fit.width, fit.height)
   return surface
 }
 
