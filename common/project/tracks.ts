@@ -91,3 +91,9 @@ export function findClip(
   }
   return undefined
 }
+
+/** All clips, beginning with the one that the inspector shows, so that it goes on showing it. */
+export function clipIdsFrom(tracks: readonly TimelineTrack[], firstId: string | null): string[] {
+  const ids = tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+  return firstId && ids.includes(firstId) ? [firstId, ...ids.filter((id) => id !== firstId)] : ids
+}

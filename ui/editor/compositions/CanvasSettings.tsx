@@ -1,7 +1,7 @@
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
-import { ColorRow, StaticSection } from '@/ui/editor/kit'
+import { ColorRow, changeFormat, StaticSection } from '@/ui/editor/kit'
 import { importSources } from '@/ui/editor/media'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
@@ -82,10 +82,7 @@ export function CanvasSettings({ onClose }: DialogProps) {
               label: `${id} · ${name}`,
               icon: 'crop',
             }))}
-            onChange={({ value }) => {
-              const ratio = ASPECT_RATIOS.find(({ id }) => id === value)!
-              change({ aspectRatio: ratio.id, width: ratio.width, height: ratio.height })
-            }}
+            onChange={({ value }) => changeFormat(editor, ASPECT_RATIOS.find(({ id }) => id === value)!)}
           />
         </LabeledRow>
         <LabeledRow label="Auflösung">

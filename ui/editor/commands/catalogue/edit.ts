@@ -1,5 +1,5 @@
 import { type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
-import { canCutAt, clipEnd, type EditorState } from '@/common/project'
+import { canCutAt, clipEnd, clipIdsFrom, type EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -205,7 +205,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Alles auswählen',
     category: 'Bearbeiten',
     plan(state) {
-      const ids = state.tracks.flatMap((track) => track.clips.map((clip) => clip.id))
+      const ids = clipIdsFrom(state.tracks, state.selectedClipId)
       return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
     },
   },

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { shallowEqual } from '@/common/store'
 import { editorDialogs } from '@/ui/editor/features'
-import { AspectGlyph } from '@/ui/editor/kit'
+import { AspectGlyph, changeFormat } from '@/ui/editor/kit'
 import {
   type EditorDialog,
   useDispatch,
@@ -57,7 +57,7 @@ function LabelMenu({ title, label, leading, entries, width }: LabelMenuProps) {
 }
 
 export function AspectRatioMenu() {
-  const dispatch = useDispatch()
+  const editor = useEditor()
   const current = useEditorSelector((state) => state.canvasSettings?.aspectRatio)
   const known = ASPECT_RATIOS.find(({ id }) => id === current)
   return (
@@ -69,12 +69,11 @@ export function AspectRatioMenu() {
       entries={[
         { heading: 'Bildformat' },
         'divider',
-        ...ASPECT_RATIOS.map(({ id, name, w, h, width, height }) => ({
-          label: `${id} · ${name}`,
-          leading: <AspectGlyph w={w} h={h} />,
-          active: id === current,
-          onSelect: () =>
-            dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio: id, width, height } }),
+        ...ASPECT_RATIOS.map((ratio) => ({
+          label: `${ratio.id} · ${ratio.name}`,
+          leading: <AspectGlyph w={ratio.w} h={ratio.h} />,
+          active: ratio.id === current,
+          onSelect: () => changeFormat(editor, ratio),
         })),
       ]}
     />

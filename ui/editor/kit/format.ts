@@ -1,0 +1,75 @@
+import type { EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
+import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { defaultTextMeasure, fitFontString, type TextMeasure } from '@/ui/render/text'
+
+/** Percent of the frame's width that a title may take, which leaves a margin on both sides. */
+const WIDEST = 0.9
+
+/** Those with a box or a place of their own follow the frame by themselves, or are meant to stay. */
+const isFree = ({ type, captionData, keyframes = {}, props = {} }: TimelineClip) =>
+  type === 'text' &&
+  !captionData &&
+  !props.responsive &&
+  !props.textFit &&
+  !props.paragraphMode &&
+  !['posX', 'posY', 'scale'].some((key) => keyframes[key]?.length)
+
+/** Widths of the longest line and of the longest word, which can't be broken. */
+function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: number; word: number } {
+  const font = fitFontString(
+    props.fontStyle === 'italic',
+    props.fontWeight,
+    Number(props.fontSize) || 48,
+    String(props.fontFamily || 'Inter'),
+  )
+  const spacing = Number(props.letterSpacing) || 0
+  const text = props.textTransform === 'uppercase' ? String(props.text).toUpperCase() : String(props.text)
+  const longest = (pieces: string[]) =>
+    Math.max(1, ...pieces.map((piece) => measure(piece, font) + spacing * piece.length))
+  return { line: longest(text.split('\n')), word: longest(text.split(/\s+/)) }
+}
+
+/** Titles keep their place in a frame of another format. Lines that would stick out of it break, long words grow smaller. */
+export function titlesInFormat(
+  { tracks, canvasWidth, canvasHeight }: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'>,
+  { width, height }: Size,
+  measure: TextMeasure,
+): EditorAction[] {
+  if (width === canvasWidth && height === canvasHeight) return []
+  return tracks
+    .flatMap(({ clips }) => clips)
+    .filter(isFree)
+    .map((clip) => {
+      const { posX = 0, posY = 0, scale = 100, wrapToWidth, textWidth } = clip.props ?? {}
+      const { line, word } = widthsOf(clip, measure)
+      const fitting = Math.floor(Math.min(scale, (100 * WIDEST * width) / word) * 10) / 10
+      const widest = Math.ceil((100 * WIDEST * width) / fitting)
+      const wide = wrapToWidth && textWidth ? Number(textWidth) : line
+      const room = Math.max(0, (width - (Math.min(wide, widest) * fitting) / 100) / 2)
+      const x = (posX * width) / canvasWidth
+      const props = {
+        posX: Math.round(Math.min(room, Math.max(-room, x))),
+        posY: Math.round((posY * height) / canvasHeight),
+        scale: fitting,
+        ...(wide > widest && { textWidth: widest, wrapToWidth: true, textHeight: undefined }),
+      }
+      return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }
+    })
+}
+
+/** Gives the film another format, with its titles inside; one step of undo. */
+export function changeFormat(
+  { apply, getState }: Pick<EditorContextValue, 'apply' | 'getState'>,
+  { id: aspectRatio, width, height }: Size & { id: string },
+) {
+  const size = { width, height }
+  apply(
+    [
+      { type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio, ...size } },
+      ...titlesInFormat(getState(), size, defaultTextMeasure()),
+    ],
+    { label: `Seitenverhältnis ${aspectRatio}` },
+  )
+}
