@@ -191,6 +191,13 @@ test('a request whose only change was refused is not done, whatever the model sa
   )
 })
 
+test('a place that is shown leaves nothing to take back', async () => {
+  const { ask, said } = chat()
+  await ask('Zeig mir die Stelle', [[['set_playhead', { time: 1.7 }]], 'Hier ist sie.'])
+  expect(said()).toContain('model: Hier ist sie.')
+  expect(said()).not.toContain('turn_changes')
+})
+
 test('a model that asks back after a refusal has not failed', async () => {
   const { ask } = chat()
   const script: Said[] = [[['delete_clip', { clipId: 'weg' }]], 'Welchen Titel meinst du?']

@@ -1,3 +1,4 @@
+import { editorActions } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
@@ -27,8 +28,8 @@ async function describeTurn(
   agent: EditorAgent | null,
   api: TurnApi,
 ): Promise<Described | null> {
-  // Whatever else is different then, somebody else did.
-  if (changes?.length === 0) return null
+  // Whatever else is different then, somebody else did. Showing a place is nothing to take back.
+  if (changes?.every(({ type }) => editorActions[type]?.undo === 'none')) return null
   let lines = changeLines(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
   const { projectPath, version } = snapshot
   try {
