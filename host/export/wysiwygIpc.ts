@@ -22,7 +22,7 @@ import { failureInWords } from './messages/inWords'
 import { jobLog } from './messages/jobLog'
 import { FILM_EXTENSIONS } from './outputs'
 import { removeUnfinishedFilms } from './outputs/filmPieces'
-import { checkOutputPath, extensionOf, keepSources } from './outputs/outputPath'
+import { checkOutputPath, checkSources, extensionOf, keepSources } from './outputs/outputPath'
 import { removeRender } from './outputs/removeRender'
 import { progressSink } from './queue/progress'
 import { cancelExport, enqueueExport, getExportQueue, type MakeFilm, stopQueue } from './queue/queue'
@@ -78,6 +78,7 @@ async function makeFilm(
   const log = jobLog(jobId)
   try {
     const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
+    await checkSources(payload)
     await keepSources(outputPath, payload.media ?? [])
     await ensureFolder(dirname(outputPath))
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))

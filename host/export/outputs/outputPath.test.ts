@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
-import { keepSources } from './outputPath'
+import { checkSources, keepSources } from './outputPath'
 
 test('a film never replaces a file that it is made of, under whatever name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'zerquill-output-'))
@@ -16,4 +16,19 @@ test('a film never replaces a file that it is made of, under whatever name', asy
   await expect(keepSources(source, media)).rejects.toThrow('im Film selbst verwendet')
   await expect(keepSources(other, media)).rejects.toThrow('im Film selbst verwendet')
   await keepSources(join(folder, 'Neu.mp4'), media)
+})
+
+test('a film takes nothing that pages may not read, wherever the project names it', async () => {
+  const payload = (path: string) => ({
+    media: [],
+    tracks: [{ clips: [{ url: toLocalMediaUrl(path), title: path }] }],
+  })
+  await expect(checkSources(payload('/etc/passwd'))).rejects.toThrow('„passwd“ liegt in einem Ordner')
+  await expect(checkSources({ media: [{ path: '/etc/passwd' }] })).rejects.toThrow('„passwd“')
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-output-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'Meer.mp4'), 'Meer')
+  await checkSources(payload(join(folder, 'Meer.mp4')))
+  // One that is gone is left out of the film, as in the preview.
+  await checkSources(payload('/etc/gone.mp4'))
 })

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { extname, isAbsolute, resolve } from 'node:path'
+import { basename, extname, isAbsolute, resolve } from 'node:path'
 import { filePathOf } from '@/common/media'
 import { BUILD_DIR } from '@/host/environment'
 import { isEqualOrUnder, messageOf } from '@/host/ground'
@@ -45,5 +45,23 @@ export async function keepSources(
     const source = await stat(filePathOf(path || url)).catch(() => null)
     if (source && source.ino === target.ino && source.dev === target.dev)
       refuse('Diese Datei wird im Film selbst verwendet: Wähle einen anderen Namen.')
+  }
+}
+
+/** Names under which projects keep the places of files. */
+const PLACES = new Set(['path', 'url', 'src', 'reversedMediaPath'])
+
+/** Refuses a film of files that pages may not read: the host would otherwise read them in their place. */
+export async function checkSources(value: unknown, place = ''): Promise<void> {
+  if (typeof value === 'string') {
+    const path = filePathOf(value)
+    if (!PLACES.has(place) || !isAbsolute(path) || !(await stat(path).catch(() => null))) return
+    try {
+      validatePath(path)
+    } catch {
+      refuse(`„${basename(path)}“ liegt in einem Ordner, aus dem Filme nichts verwenden dürfen.`)
+    }
+  } else if (value && typeof value === 'object') {
+    for (const [name, entry] of Object.entries(value)) await checkSources(entry, name)
   }
 }
