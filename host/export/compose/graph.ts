@@ -19,7 +19,7 @@ interface Graph {
 }
 
 /** Reads a source forwards from a place. FFmpeg finds the middle of the picture before: rounding can't skip one. */
-const reading = ({ source: { path, fps }, place }: SteadyLayer) => [
+export const reading = ({ source: { path, fps }, place }: SteadyLayer) => [
   ...['-threads', '2', ...(place > 0 ? ['-ss', `${(place - 0.5) / fps}`] : []), '-i', path],
 ]
 
@@ -28,12 +28,12 @@ const reader = (path: string, format: string, { width, height }: Size) => [
 ]
 
 /** One picture for each frame. All streams of a graph round their times alike. */
-const inStep = (fps: number) => ['settb=AVTB', `setpts=N/(${fps}*TB)`]
+export const inStep = (fps: number) => ['settb=AVTB', `setpts=N/(${fps}*TB)`]
 
 /** Shows one picture again and again. */
 const frozen = (fps: number) => ['loop=-1:1', ...inStep(fps)]
 
-function rhythm({ step, passed }: SteadyLayer, fps: number): string[] {
+export function rhythm({ step, passed }: SteadyLayer, fps: number): string[] {
   if (step === 0) return frozen(fps)
   if (step === 1) return inStep(fps)
   const shownFrom = `max(0\\,ceil((N-${passed})/${step}))`

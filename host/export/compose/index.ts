@@ -13,7 +13,7 @@ import type { FrameRange } from '../windows/framePlan'
 import type { ExportWindow } from '../windows/wysiwygWindow'
 import { graphArgs } from './graph'
 import type { MixedFrame } from './mixer'
-import { type FilmLight, ownLightArgs, type WholePictures, wholePicturesOf } from './ownLight'
+import { type FilmLight, ownLightArgs, ownLightOf } from './ownLight'
 import { createRecipeReader, type MixedStretch } from './recipes'
 import { layoutOf, type SteadyLayer, steadyLayers } from './steady'
 import type { StillLayer } from './still'
@@ -173,7 +173,7 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
   async function makeGraph(
     { from, to, frames }: MixedStretch,
     layers: readonly SteadyLayer[],
-    whole: WholePictures | null,
+    own: SteadyLayer | null,
   ) {
     signal.throwIfAborted()
     const stillOf = ({ still }: MixedFrame) => (still === null ? null : stills.get(still)!)
@@ -181,9 +181,9 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     const common = { fps: encode.fps, folder, name: `graph${from}` }
     const moves = frames.some(({ still }) => still !== first.still)
     const graph =
-      light && whole
+      light && own
         ? await ownLightArgs({
-            ...{ ...common, ...whole, hdrMode: light.hdrMode },
+            ...{ ...common, film, layer: own, hdrMode: light.hdrMode },
             stills: moves ? frames.map(stillOf) : [stillOf(first)],
           })
         : await graphArgs({ ...common, film, ground, layers, still: stillOf(first) })
@@ -207,11 +207,11 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     }
   }
 
-  const start = (part: MixedStretch, whole: WholePictures | null, onMade: () => void) => {
+  const start = (part: MixedStretch, own: SteadyLayer | null, onMade: () => void) => {
     const layers = layersOf(part.frames)
     const work =
-      layers || whole
-        ? lanes.enqueue(() => makeGraph(part, layers ?? [], whole))
+      layers || own
+        ? lanes.enqueue(() => makeGraph(part, layers ?? [], own))
         : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
     const made = work.finally(onMade)
     making.push(made.catch(() => {}))
@@ -225,10 +225,10 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
       const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / mostLanes()))
       for (const part of stretches.flatMap(layoutsOf).flatMap((piece) => partsOf(piece, length))) {
-        const question = { film, fps: encode.fps, sources, probe }
-        const whole = light ? await wholePicturesOf(part.frames, { ...question, ...light }) : null
-        if (light && !whole) continue
-        start(part, whole, await reader.look(part.frames))
+        const question = { film, fps: encode.fps, ground, sources, probe }
+        const own = light ? await ownLightOf(part.frames, { ...question, ...light }) : null
+        if (light && !own) continue
+        start(part, own, await reader.look(part.frames))
       }
     }
   return { parts, done: Promise.all(running) }

@@ -108,8 +108,9 @@ async function sizeOf(path: string): Promise<number | null> {
 
 async function probe(path: string): Promise<MediaFacts | null> {
   const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
-  // Whoever calls whole pictures halves is found out by a look at them.
-  if (answer.success) return answer.traits?.fields ? { ...answer, traits: await readTraits(path) } : answer
+  // A look at the pictures finds out who calls whole ones halves, and how bright HDR ones are.
+  const needsLook = answer.success && (answer.traits?.fields || answer.traits?.hdr)
+  if (answer.success) return needsLook ? { ...answer, traits: await readTraits(path) } : answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
 }
