@@ -55,6 +55,29 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   await expect.poll(clips).toEqual([clipId])
 })
 
+test('two plans in a row are both applied, and a place is shown without one', async () => {
+  const { page } = app
+  const [clipId] = await clips()
+  const cut = { clipId, newStart: 1.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 }
+  llm.add({ calls: [{ name: 'trim_clip', arguments: cut }] }, 'Der Anfang ist dran.')
+  await ask('Kürze ihn vorne um 1,2 s')
+  await page.waitForSelector('text/Der Anfang ist dran.')
+  const quieter = { name: 'update_clip_prop', arguments: { clipId, property: 'volume', value: 35 } }
+  llm.add({ calls: [quieter, { name: 'set_playhead', arguments: { time: 2.5 } }] }, 'Der Ton ist dran.')
+  await ask('Mach ihn leiser und zeig mir 2,5 s')
+  await page.waitForSelector('text/Der Ton ist dran.')
+  await page.waitForSelector('text/00:00:02:15')
+  const applied = () => page.$$eval('::-p-text(1 Änderung angewendet)', (found) => found.length)
+  const before = await applied()
+  for (const count of [1, 2]) {
+    await click(page, button('Änderungen in die Zeitleiste übernehmen'))
+    await expect.poll(applied).toBe(before + count)
+  }
+  const changed = await page.$$('::-p-text(Das hat sich geändert)')
+  expect(changed).toHaveLength(before + 2)
+  for (const _ of [1, 2]) await pressKeys(page, 'Control+KeyZ')
+})
+
 test('without the review the edit is on the timeline at once, also when nobody could check it', async () => {
   const [clipId] = await clips()
   await applyAtOnce()
