@@ -293,3 +293,34 @@ test('a box is what was dragged, also beside a turned layer, and a key asks for 
   await page.keyboard.press('Delete')
   await layerCount(1)
 })
+
+test('thin lines of a large composition are all seen in a small viewport', async () => {
+  const { page } = app
+  await page.evaluate(() => {
+    const { items } = graphicWorkbench!.getState().graphicDocument as GraphicDocument
+    const compId = items[0]!.id
+    const run = (id: string, params: object) =>
+      graphicWorkbench!.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    for (const { id } of items[0]!.comp.layers) run('layer.delete', { layerIds: [id] })
+    run('comp.settings', { width: 3840, height: 2160 })
+    for (let i = 0; i < 12; i++) {
+      const position = [303 + 271 * i, 1080]
+      run('layer.new.shape', { layerId: `line${i}`, shape: { type: 'rect' }, size: [4, 1600], position })
+    }
+  })
+  await page.setViewport({ width: 1366, height: 768 })
+  /** How much of each line there is, in dots of the screen. */
+  const lines = () =>
+    page.$eval('[data-gfx-picture] canvas', (element) => {
+      const canvas = element as HTMLCanvasElement
+      const row = canvas.getContext('2d')!.getImageData(0, canvas.height / 2, canvas.width, 1).data
+      return Array.from({ length: 12 }, (_, i) => {
+        const middle = Math.round(((303 + 271 * i) * canvas.width) / 3840)
+        let sum = 0
+        for (let x = middle - 5; x <= middle + 5; x++) sum += row[4 * x + 3]! / 255
+        return (sum * 3840) / canvas.width / 4
+      })
+    })
+  await expect.poll(async () => Math.min(...(await lines()))).toBeGreaterThan(0.6)
+  expect(Math.max(...(await lines()))).toBeLessThan(2)
+})
