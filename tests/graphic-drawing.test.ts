@@ -268,6 +268,7 @@ test('a box is what was dragged, also beside a turned layer, and a key asks for 
     run('prop.set', { layerId, path: 'transform/rotation', value: 30 })
   })
   await layerCount(1)
+  await click(page, '[role=tab][title=Ebene]')
   await page.keyboard.press('v')
   await tap(500, 400)
   await page.waitForSelector('[data-gizmo]')
