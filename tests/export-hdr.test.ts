@@ -45,9 +45,16 @@ beforeAll(async () => {
 })
 afterAll(() => app?.stop())
 
-/** Three seconds of the film, the last of them under a small title that comes in slowly. */
+/** Three seconds of the film: half a second dissolves, and the last one lies under a small title that comes in slowly. */
 function payloadOf(source: string): ExportTimelinePayload {
-  const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 3, inPoint: 0.6, outPoint: 3.6 }
+  const film = { type: 'video', mediaId: 'm' }
+  const clips = [
+    { ...film, id: 'a', start: 0, duration: 1, inPoint: 0.6, outPoint: 1.6 },
+    {
+      ...{ ...film, id: 'b', start: 1, duration: 2, inPoint: 1, outPoint: 3 },
+      transitionIn: { type: 'dissolve', duration: 0.5 },
+    },
+  ]
   const title = {
     id: 't',
     type: 'text',
@@ -56,12 +63,12 @@ function payloadOf(source: string): ExportTimelinePayload {
     transitionIn: { type: 'dissolve', duration: 0.4 },
     props: { text: 'Hallo', fontSize: 12, posY: 35 },
   }
-  const track = (id: string, clip: object) =>
-    ({ id, name: id, type: 'video', clips: [clip as TimelineClip] }) as TimelineTrack
+  const track = (id: string, ...clips: object[]) =>
+    ({ id, name: id, type: 'video', clips: clips as TimelineClip[] }) as TimelineTrack
   const url = toLocalMediaUrl(join(folder, source))
   return {
     version: 2,
-    tracks: [track('titles', title), track('films', clip)],
+    tracks: [track('titles', title), track('films', ...clips)],
     media: [{ id: 'm', name: 'm', type: 'video', fps: FPS, duration: 4, ...SIZE, url }],
     unresolvedMedia: [],
     canvasSettings: { ...SIZE, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
