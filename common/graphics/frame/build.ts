@@ -83,9 +83,11 @@ const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode)
     layers: comp.layers.toReversed().flatMap(frameLayers),
   }
   if (!ticks) return frame
-  const samples = ticks.map((sample) =>
-    buildCompFrame(doc, compId, comp, sample, depth, above, { blur: false, off: sample - tick }),
-  )
+  const samples = ticks.map((time) => {
+    // Nothing was there before the beginning: mixed in, it would make the first picture see-through.
+    const sample = tick >= 0 ? Math.max(0, time) : time
+    return buildCompFrame(doc, compId, comp, sample, depth, above, { blur: false, off: sample - tick })
+  })
   const layers = mergeMotionOnlyLayers(frame.layers, samples)
   return layers.some(({ motionBlur }) => motionBlur)
     ? { ...frame, layers, motionTimes: ticks, motionSamples: samples }

@@ -106,6 +106,15 @@ describe('motion blur', () => {
     expect(motionSamples!.map(({ layers }) => layers.length).join('')).toBe('0000000011111111')
   })
 
+  test('finds everything on the first frame that begins with it', () => {
+    const { work } = passing()
+    work
+      .run('layer.timing', { layerId: 'A', inPoint: 0 })
+      .run('layer.switch', { layerId: 'A', switch: 'motionBlur', value: true })
+    const { motionSamples } = buildRenderFrame(work.doc, work.compId, 0, { motionBlur: true })
+    expect(motionSamples!.every(({ layers }) => layers.length === 1)).toBe(true)
+  })
+
   test('shows faintly what is gone on the frame itself', () => {
     const { work } = passing()
     work.run('layer.switch', { layerId: 'A', switch: 'motionBlur', value: true })
