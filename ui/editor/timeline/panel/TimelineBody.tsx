@@ -98,7 +98,7 @@ export function TimelineBody({ rows, tracks }: Props) {
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the clips inside are what keys reach */}
         <div
           data-tool={toolMode}
-          className="timeline-lanes relative flex-1 select-none"
+          className="timeline-lanes relative flex flex-1 flex-col select-none"
           onPointerDown={press}
           onDoubleClick={(event) => {
             const clip = clipUnder(stage, event.target)?.clip
@@ -134,6 +134,11 @@ export function TimelineBody({ rows, tracks }: Props) {
               readableWidth={readableWidth}
             />
           ))}
+          {/* Below the headers, too, a playhead that has scrolled out stays out of sight. */}
+          <div
+            style={{ width: HEADER_WIDTH - 6 }}
+            className="pointer-events-none sticky left-0 z-[21] flex-1 bg-surface"
+          />
           <ParentLinkArrows rows={rows} tops={tops} pxPerSec={pxPerSec} shyMode={shyMode} />
           <MarkerLines pxPerSec={pxPerSec} view={view} />
           <SnapLine />

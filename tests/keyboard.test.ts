@@ -1,0 +1,65 @@
+import type { Page } from 'puppeteer-core'
+import { afterAll, expect, test } from 'vitest'
+import type { RunningApp } from './app'
+import { click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
+
+const folder = testFolder('keyboard')
+let app: RunningApp
+prepareTests(async () => {
+  app = await startWithFilm(folder)
+})
+afterAll(() => app?.stop())
+
+const nameOfFocus = (page: Page) =>
+  page.evaluate(() => {
+    const { ariaLabel, title, dataset } = document.activeElement as HTMLElement
+    return dataset.clipId ? 'Clip' : ariaLabel || title
+  })
+
+/** What the Tab key stops at until it comes round. */
+async function stops(page: Page): Promise<string[]> {
+  const names: string[] = []
+  for (;;) {
+    await page.keyboard.press('Tab')
+    const isNew = await page.evaluate(() => {
+      const { dataset } = document.activeElement as HTMLElement
+      const wasSeen = dataset.seen
+      dataset.seen = 'yes'
+      return !wasSeen
+    })
+    if (!isNew) return names
+    names.push(await nameOfFocus(page))
+  }
+}
+
+test('the Tab key leads through the editor in few steps, arrows go on inside a bar, and a click gives them back', async () => {
+  const { page } = app
+  for (let tracks = 3; tracks <= 5; tracks++) {
+    await click(page, '::-p-xpath(//button[.="+Audio"])')
+    await page.waitForFunction(
+      (count) => document.querySelectorAll('[data-header]').length === count,
+      {},
+      tracks,
+    )
+  }
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('text/Kein Clip ausgewählt')
+
+  const names = await stops(page)
+  expect(names.length).toBeLessThanOrEqual(40)
+  expect(names).toContain('Clip')
+
+  await page.focus('[aria-label="Solo: Audio 2"]')
+  await page.keyboard.press('ArrowRight')
+  expect(await nameOfFocus(page)).toBe('Lock: Audio 2')
+
+  await page.focus('.timeline-clip')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.timeline-clip[data-selected]')
+
+  const clock = () => page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
+  await pressKeys(page, 'Home')
+  await click(page, 'button[title^="Snap"]')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(clock).toBe('00:00:00:01')
+})
