@@ -94,6 +94,8 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
     const way = box && ownWay(box, current.from, event)
     if (!way || (!current.edit && Math.hypot(way.x, way.y) < 2 * unit)) return
     current.edit ??= beginGesture()
+    // A press soon after a drag is no second one.
+    lastPress.current = Number.NEGATIVE_INFINITY
     const props = draggedPart(current.clip, way, canvas)
     dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
   }
