@@ -28,11 +28,11 @@ export const withComma = (value: number, digits: number): string => value.toFixe
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
-/** A size for people: 1.5 KB. */
+/** A size for people: 1,5 KB. */
 export function formatBytes(bytes?: number | null): string {
   if (!bytes) return '0 B'
   const index = clamp(Math.floor(Math.log2(bytes) / 10), 0, UNITS.length - 1)
-  return `${Number((bytes / 1024 ** index).toFixed(1))} ${UNITS[index]}`
+  return `${String(Number((bytes / 1024 ** index).toFixed(1))).replace('.', ',')} ${UNITS[index]}`
 }
 
 export function generateId(prefix = 'id'): string {

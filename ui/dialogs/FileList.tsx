@@ -182,7 +182,7 @@ export function FileList(props: Props) {
                   <span className="truncate">{entry.name}</span>
                 </span>
                 <span className="text-right text-muted tabular-nums">
-                  {entry.isFolder ? '' : formatBytes(entry.size).replace('.', ',')}
+                  {entry.isFolder ? '' : formatBytes(entry.size)}
                 </span>
                 <span className="truncate text-muted tabular-nums">
                   {dateFormat.format(entry.modifiedAt)}

@@ -88,7 +88,7 @@ it.each([
 
 it.each([
   [0, '0 B'],
-  [1536, '1.5 KB'],
+  [1536, '1,5 KB'],
   [1048576, '1 MB'],
   [3 * 1024 ** 5, '3072 TB'],
 ])('writes %s bytes as "%s"', (bytes, text) => expect(formatBytes(bytes)).toBe(text))
