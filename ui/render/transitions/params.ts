@@ -1,9 +1,6 @@
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
-import {
-  TRANSITION_DIRECTIONS,
-  type TransitionParams,
-} from '@/common/transitions'
+import { TRANSITION_DIRECTIONS, type TransitionParams } from '@/common/transitions'
 
 /** Of the kinds whose strength can be set. */
 export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<TransitionParams>>> = {
