@@ -1,7 +1,7 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { shownElements } from '../panel/clipPicture'
-import { boundsOf, drawnBoxOf, croppedBox } from './boxes'
+import { boundsOf, croppedBox, drawnBoxOf } from './boxes'
 import type { Rect } from './snapping'
 
 /** Where a clip is seen now, in canvas pixels; null while it isn't. */

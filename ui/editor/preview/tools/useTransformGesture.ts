@@ -6,7 +6,7 @@ import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { placementOf } from '../layers/style'
 import { usePreviewScope } from '../panel/previewScope'
-import { boundsOf, type DrawnBox, drawnBoxOf, layersOf, onCanvas, croppedBox } from './boxes'
+import { boundsOf, croppedBox, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import {
   type DragRoom,
   dragged,
