@@ -14,6 +14,8 @@ interface StartOptions {
   userData?: string
   projectsRoot?: string
   env?: NodeJS.ProcessEnv
+  /** Opens a window that people would see, on a screen of its own: some faults show only there. */
+  isSeen?: boolean
   /** Show the host's output in the test's. */
   verbose?: boolean
 }
@@ -24,6 +26,8 @@ export interface RunningApp {
   host: ChildProcess
   userData: string
   projectsRoot: string
+  /** The screen's name, of a window that is seen. */
+  display: string
   /** The host's output so far. */
   output(): string
   /** Passes the sign-in screen, with an account of the user-data folder. */
@@ -41,12 +45,25 @@ export async function stopAll() {
   await Promise.allSettled([...started].map((app) => app.stop()))
 }
 
+export const SCREEN = { width: 1920, height: 1080 }
+
+async function openScreen() {
+  const size = `${SCREEN.width}x${SCREEN.height}x24`
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', size, '-nolisten', 'tcp'])
+  const number = await new Promise((resolve, fail) => {
+    screen.once('error', fail)
+    screen.stdout.once('data', (text) => resolve(String(text).trim()))
+  })
+  return { display: `:${number}`, close: () => screen.kill() }
+}
+
 export async function startApp(options: StartOptions = {}): Promise<RunningApp> {
   const build = process.env.ZRQ_TEST_BUILD ?? builtApp()
   const folder = mkdtempSync(join(tmpdir(), 'zerquill-test-'))
   const userData = options.userData ?? join(folder, 'user-data')
   const projectsRoot = options.projectsRoot ?? join(folder, 'projects')
 
+  const screen = options.isSeen ? await openScreen() : null
   const host = spawn(process.execPath, [resolve(build, 'host/main.js')], {
     env: {
       ...process.env,
@@ -56,6 +73,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       ZRQ_PROJECTS_ROOT: projectsRoot,
       ZRQ_OAUTH_PORT: '0',
       ZRQ_START_PAGE: options.devPage ? `/dev.html#${options.devPage}` : '/',
+      ...(screen && { ZRQ_HEADLESS: '', DISPLAY: screen.display }),
       ...options.env,
     },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -87,6 +105,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   }
   const { browser, page } = await open().catch((error) => {
     host.kill()
+    screen?.close()
     throw error
   })
   page.setDefaultTimeout(PATIENCE)
@@ -98,6 +117,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
     host,
     userData,
     projectsRoot,
+    display: screen?.display ?? '',
     output: () => output,
     signIn: () => signIn(page),
     chooseFiles: (paths) => void host.send({ kind: 'chooseFiles', paths }),
@@ -111,6 +131,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
         await ended
       }
       const left = await stillRunning(children)
+      screen?.close()
       for (const { pid } of left) process.kill(pid, 'SIGKILL')
       if (!options.userData || options.projectsRoot)
         rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

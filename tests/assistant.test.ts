@@ -73,8 +73,8 @@ test('two plans in a row are both applied, and a place is shown without one', as
     await click(page, button('Änderungen in die Zeitleiste übernehmen'))
     await expect.poll(applied).toBe(before + count)
   }
-  const changed = await page.$$('::-p-text(Das hat sich geändert)')
-  expect(changed).toHaveLength(before + 2)
+  const changed = () => page.$$eval('::-p-text(Das hat sich geändert)', (found) => found.length)
+  await expect.poll(changed).toBe(before + 2)
   for (const _ of [1, 2]) await pressKeys(page, 'Control+KeyZ')
 })
 

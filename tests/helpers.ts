@@ -109,7 +109,7 @@ export async function importFilm(app: RunningApp, path: string) {
 export async function startWithFilm(folder: string, env?: NodeJS.ProcessEnv): Promise<RunningApp> {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 6)
-  const app = await startApp({ devPage: 'editor-window', env, ...foldersIn(folder) })
+  const app = await startApp({ devPage: 'editor-window', isSeen: true, env, ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-preview-container] video')
   return app

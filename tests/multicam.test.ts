@@ -53,7 +53,7 @@ async function expectSaved<T>(read: (tracks: TimelineTrack[]) => T, expected: T)
 
 prepareTests(async () => {
   const films = [record('Links.mp4', 'red', 9, 4), record('Rechts.mp4', 'blue', 7, 2)]
-  app = await startApp({ devPage: 'editor-window' })
+  app = await startApp({ devPage: 'editor-window', isSeen: true })
   page = app.page
   await page.setViewport({ width: 1366, height: 768 })
   await page.waitForSelector('text/Noch keine Medien')

@@ -11,7 +11,7 @@ let page: Page
 
 prepareChain(async () => {
   makeFilm(film, 10, { hasSound: true })
-  app = await startApp(foldersIn(folder))
+  app = await startApp({ ...foldersIn(folder), isSeen: true })
   page = app.page
   await app.signIn()
   await click(page, '[title="Leeres Projekt anlegen"]')

@@ -24,7 +24,7 @@ prepareChain()
 afterAll(() => app?.stop())
 
 const open = async () => {
-  app = await startApp({ devPage: 'editor-window', ...folders })
+  app = await startApp({ devPage: 'editor-window', isSeen: true, ...folders })
 }
 const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
 const save = async () => {

@@ -1,39 +1,31 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { type RunningApp, startApp } from './app'
+import { type RunningApp, SCREEN, startApp } from './app'
 import { ffmpeg, importFilm, makeFilm, onPicture, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('visible')
-const [WIDTH, HEIGHT] = [1600, 900]
+const { width: WIDTH, height: HEIGHT } = SCREEN
 
 /** Columns of the grid in which nothing moves by itself. */
 const NAVIGATION = 5
 
 let app: RunningApp
-let screen: ChildProcess
-let display = ''
 prepareTests(async () => {
-  screen?.kill()
-  screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-nolisten', 'tcp'])
-  display = `:${await new Promise((resolve) => screen.stdout!.once('data', (text) => resolve(String(text).trim())))}`
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 6, { size: '640x360' })
-  app = await startApp({ devPage: 'editor-window', env: { ZRQ_HEADLESS: '', DISPLAY: display } })
+  app = await startApp({ devPage: 'editor-window', isSeen: true })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-preview-container] video')
 })
-afterAll(async () => {
-  await app?.stop()
-  screen?.kill()
-})
+afterAll(() => app?.stop())
 
 /** What people see of the screen while something runs: greys of a coarse grid, picture by picture. */
 async function watched(
   run: () => Promise<unknown>,
 ): Promise<{ greys: Buffer; columns: number; rows: number }> {
   const path = join(folder, 'screen.mkv')
-  const input = ['-f', 'x11grab', '-framerate', '30', '-video_size', `${WIDTH}x${HEIGHT}`, '-i', display]
+  const input = ['-f', 'x11grab', '-framerate', '30', '-video_size', `${WIDTH}x${HEIGHT}`, '-i', app.display]
   const recorder = spawn('ffmpeg', ['-v', 'error', '-y', ...input, '-preset', 'ultrafast', '-qp', '0', path])
   const ended = new Promise((resolve) => recorder.once('exit', resolve))
   await run()

@@ -10,7 +10,13 @@ export const INGEST_PROXY_RESOLUTIONS = [
 ]
 export const INGEST_PROXY_CODECS = [
   { value: 'h264', label: 'H.264', title: 'Kleinere Dateien, GPU-beschleunigt' },
-  { value: 'prores-proxy', label: 'ProRes Proxy', title: 'Niedrige Bitrate, schnelles Dekodieren' },
+  // A proxy is there to be played, which pages do with H.264 alone.
+  {
+    value: 'prores-proxy',
+    label: 'ProRes Proxy',
+    title: 'Die Vorschau kann ProRes nicht abspielen',
+    disabled: true,
+  },
 ]
 
 const DEFAULTS = { proxyEnabled: false, proxyResolution: '1/4', proxyCodec: 'h264', copyToProject: true }
@@ -19,7 +25,7 @@ const DEFAULTS = { proxyEnabled: false, proxyResolution: '1/4', proxyCodec: 'h26
 export function IngestSettingsDialog({ onClose }: DialogProps) {
   const dispatch = useDispatch()
   const current = useEditorSelector((state) => state.ingestSettings)
-  const [settings, setSettings] = useState({ ...DEFAULTS, ...current })
+  const [settings, setSettings] = useState({ ...DEFAULTS, ...current, proxyCodec: 'h264' })
   const change = (changes: Partial<typeof settings>) => setSettings((all) => ({ ...all, ...changes }))
   const { proxyEnabled, proxyResolution, proxyCodec, copyToProject } = settings
   return (

@@ -79,7 +79,7 @@ export function LabeledRow({ label, control, htmlFor, className, children }: Lab
 
 interface SegmentedControlProps<Value extends string | number | boolean> {
   value: Value
-  options: readonly { value: Value; label: ReactNode; title?: string }[]
+  options: readonly { value: Value; label: ReactNode; title?: string; disabled?: boolean }[]
   onChange: (value: Value) => void
   disabled?: boolean
   className?: string
@@ -103,7 +103,10 @@ export function SegmentedControl<Value extends string | number | boolean>({
     if (!step || options.length === 0) return
     event.preventDefault()
     event.stopPropagation()
-    const next = (Math.max(current, 0) + step + options.length) % options.length
+    const from = Math.max(current, 0)
+    let next = from
+    do next = (next + step + options.length) % options.length
+    while (options[next]!.disabled && next !== from)
     onChange(options[next]!.value)
     event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')[next]?.focus()
   }
@@ -124,7 +127,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
           aria-checked={index === current}
           tabIndex={index === Math.max(current, 0) ? 0 : -1}
           title={option.title}
-          disabled={disabled}
+          disabled={disabled || option.disabled}
           onClick={() => {
             if (index !== current) onChange(option.value)
           }}
@@ -134,6 +137,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
             index === current
               ? 'bg-text/14 font-medium text-text'
               : 'text-muted not-disabled:hover:text-text',
+            option.disabled && 'opacity-40',
           )}
         >
           {option.label}
