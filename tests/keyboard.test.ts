@@ -19,6 +19,9 @@ const nameOfFocus = (page: Page) =>
 /** What the Tab key stops at until it comes round. */
 async function stops(page: Page): Promise<string[]> {
   const names: string[] = []
+  await page.$$eval('[data-seen]', (seen) => {
+    for (const element of seen) delete (element as HTMLElement).dataset.seen
+  })
   for (;;) {
     await page.keyboard.press('Tab')
     const isNew = await page.evaluate(() => {
@@ -56,6 +59,9 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await page.focus('.timeline-clip')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.timeline-clip[data-selected]')
+  // The inspector has a row for each of its properties now.
+  await page.waitForSelector('aside ::-p-text(Skalierung)')
+  expect((await stops(page)).length).toBeLessThanOrEqual(40)
 
   const clock = () => page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
   await pressKeys(page, 'Home')

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, IconButton, useOneStop } from '@/ui/shell/kit'
 
 interface SectionHeaderProps {
   title: ReactNode
@@ -85,6 +85,7 @@ export function CollapsibleSection({
   ...header
 }: CollapsibleSectionProps) {
   const [ownOpen, setOwnOpen] = useState(defaultOpen)
+  const controls = useOneStop()
   const isOpen = header.collapsible === false || (open ?? ownOpen)
   const hasBody = children != null && children !== false
   const toggle = () => {
@@ -92,7 +93,7 @@ export function CollapsibleSection({
     if (open === undefined) setOwnOpen(!isOpen)
   }
   return (
-    <section className={`border-line border-b py-2 last:border-b-0 ${className}`}>
+    <section ref={controls} className={`border-line border-b py-2 last:border-b-0 ${className}`}>
       <SectionHeader {...header} isOpen={isOpen} onToggle={toggle} />
       {isOpen && hasBody && <div className="mt-2 flex flex-col gap-2">{children}</div>}
     </section>

@@ -3,7 +3,16 @@ import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, ChipTabs, cx, EmptyState, IconButton, SearchField, Spinner } from '@/ui/shell/kit'
+import {
+  Button,
+  ChipTabs,
+  cx,
+  EmptyState,
+  IconButton,
+  SearchField,
+  Spinner,
+  useOneStop,
+} from '@/ui/shell/kit'
 import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
 import { AudioMediaCard } from './cards/AudioCard'
@@ -152,6 +161,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const menuItems = menu ? filtered.filter(({ id }) => menu.ids.includes(id)) : []
   const closeMenu = () => setMenu(null)
 
+  const bar = useOneStop()
   return (
     <section
       aria-label="Medien des Projekts"
@@ -182,7 +192,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           event.target.value = ''
         }}
       />
-      <div className="@container flex shrink-0 flex-col gap-2 p-2">
+      <div ref={bar} className="@container flex shrink-0 flex-col gap-2 p-2">
         <SearchField value={search} onChange={onSearch} placeholder="Medien durchsuchen..." wrapper={false} />
         <div className="flex items-center gap-1">
           <ChipTabs

@@ -1,7 +1,8 @@
 import { type RefCallback, useCallback } from 'react'
 
-/** Fields and sliders need the arrows themselves: they stay stops of their own. */
-const CONTROLS = 'button:not([role=tab]), input:is([type=color], [type=checkbox])'
+/** Fields, sliders and choices need the arrows themselves: they stay stops of their own. */
+const CONTROLS =
+  'button:not([role=tab], [role=radio], [role=slider]), input:is([type=color], [type=checkbox])'
 const STEPS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 }
 
 /** After a click the arrows go on stepping through the film. */
