@@ -104,6 +104,22 @@ test('the work is there again after the host was killed, and so is the window as
   await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
 })
 
+test('who only looked around finds the project at that place again, and has changed no file', async () => {
+  const before = readFileSync(timelineFile, 'utf8')
+  await page.keyboard.press('End')
+  await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(9))
+  const left = await seconds()
+  // Noted once the playhead rests.
+  await page.waitForFunction(() =>
+    localStorage.getItem('video-editor-places')?.includes('"playheadPosition":10'),
+  )
+  await app.stop()
+  await open()
+  await page.waitForSelector('text/×1')
+  await vi.waitFor(async () => expect(await seconds()).toBe(left))
+  expect(readFileSync(timelineFile, 'utf8')).toBe(before)
+})
+
 test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {
   await app.stop()
   writeFileSync(timelineFile, '{"tracks": [')

@@ -4,12 +4,13 @@ import type { PlayheadClock } from '@/ui/editor/state'
 const RESTS_AFTER_MS = 500
 
 /** Notes where the playhead rests, so that the project opens there the next time. */
-export function keepPlace({ getState, dispatch }: EditorHistory, playhead: PlayheadClock) {
+export function keepPlace({ getState, dispatch }: EditorHistory, playhead: PlayheadClock, rests: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const note = () => {
     const time = playhead.getTime()
-    if (!playhead.playing && time !== getState().playheadPosition)
-      dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: time })
+    if (playhead.playing || time === getState().playheadPosition) return
+    dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: time })
+    rests()
   }
   const wait = () => {
     if (playhead.playing) return

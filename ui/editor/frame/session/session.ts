@@ -46,6 +46,7 @@ import {
 import { ProjectSaver } from '../project/saver'
 import { followSeeks } from './followSeeks'
 import { keepPlace } from './keepPlace'
+import { keepPlaceIn, placeIn } from './places'
 import { createViewStore } from './view'
 import { workspaceOf } from './workspace'
 
@@ -96,7 +97,7 @@ export function createEditorSession(): EditorSession {
   const { dispatch, getState } = history
   const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
   followSeeks(history, playhead)
-  keepPlace(history, playhead)
+  keepPlace(history, playhead, leavePlace)
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
   const phase = createStore<SessionPhase>({ kind: 'loading' })
@@ -128,6 +129,15 @@ export function createEditorSession(): EditorSession {
           })
     },
   })
+
+  function leavePlace() {
+    const { projectId } = view.get()
+    if (!projectId || phase.get().kind !== 'ready') return
+    keepPlaceIn(projectId, {
+      playheadPosition: playhead.getTime(),
+      scrollPosition: getState().scrollPosition,
+    })
+  }
 
   /** Work that could not be saved is only in this window: leaving it is the user's decision. */
   async function saveBeforeLeaving(): Promise<boolean> {
@@ -247,7 +257,7 @@ export function createEditorSession(): EditorSession {
     payload.projectName = view.get().projectManifest?.name || payload.projectName
     // Nobody has worked in it yet.
     if (!timeline.editorExtensions) Object.assign(payload, wishedForNewProjects())
-    dispatch({ type: 'LOAD_PROJECT', payload })
+    dispatch({ type: 'LOAD_PROJECT', payload: Object.assign(payload, placeIn(view.get().projectId)) })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     playhead.seek(payload.playheadPosition || 0)
     becomeReady()
@@ -398,9 +408,11 @@ export function createEditorSession(): EditorSession {
         event.preventDefault()
       }
       addEventListener('beforeunload', keepUnsaved)
+      addEventListener('pagehide', leavePlace)
       const stopAsking = askBeforeLeaving(saveBeforeLeaving)
       const loading = load(projectPath, leave)
       return () => {
+        leavePlace()
         ended.abort()
         currentProject.set(null)
         stopFollowers()
@@ -409,6 +421,7 @@ export function createEditorSession(): EditorSession {
         stopAutosave()
         playhead.dispose()
         removeEventListener('beforeunload', keepUnsaved)
+        removeEventListener('pagehide', leavePlace)
         stopAsking()
         const saving = saver.isDirty() && view.get().currentProjectPath ? saver.save(true) : null
         const leaving = Promise.allSettled([loading, saving]).then(closeProject)

@@ -1,0 +1,30 @@
+const KEY = 'video-editor-places'
+const MOST_PROJECTS = 100
+
+interface Place {
+  playheadPosition: number
+  scrollPosition: number
+}
+
+/** By the projects' identifiers, the last one that was left at the end. */
+function places(): [string, Place][] {
+  try {
+    const kept: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
+    return Array.isArray(kept) ? kept : []
+  } catch {
+    return []
+  }
+}
+
+/** Where a project was left on this computer: looking around in it changes none of its files. */
+export const placeIn = (projectId: string | undefined): Partial<Place> | undefined =>
+  places().find(([id]) => id === projectId)?.[1]
+
+export function keepPlaceIn(projectId: string, place: Place) {
+  const others = places().filter(([id]) => id !== projectId)
+  try {
+    localStorage.setItem(KEY, JSON.stringify([...others, [projectId, place]].slice(-MOST_PROJECTS)))
+  } catch (error) {
+    console.warn('[EditorLayout] The place in the project is not kept:', error)
+  }
+}
