@@ -121,7 +121,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
 
 test('markers, notes and keys are where people look for them', async () => {
   await click(page, '[role=tab][title=Projekt]')
-  await page.waitForSelector('::-p-text(Marken durchsuchen…), input[placeholder="Marken durchsuchen…"]')
+  await page.waitForSelector('::-p-text(Noch keine Marken), input[placeholder="Marken durchsuchen…"]')
   await page.type('textarea[placeholder^="Notizen zum Projekt"]', 'Zwei Wörter')
   await page.waitForSelector('::-p-text(2 Wörter)')
   await photograph('project')
