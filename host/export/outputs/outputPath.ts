@@ -51,17 +51,24 @@ export async function keepSources(
 /** Names under which projects keep the places of files. */
 const PLACES = new Set(['path', 'url', 'src', 'reversedMediaPath'])
 
-/** Refuses a film of files that pages may not read: the host would otherwise read them in their place. */
-export async function checkSources(value: unknown, place = ''): Promise<void> {
+/** Each file once that a part of a project names. */
+function filesIn(value: unknown, place = '', found = new Set<string>()) {
   if (typeof value === 'string') {
-    const path = filePathOf(value)
-    if (!PLACES.has(place) || !isAbsolute(path) || !(await stat(path).catch(() => null))) return
+    if (PLACES.has(place)) found.add(filePathOf(value))
+  } else if (value && typeof value === 'object') {
+    for (const [name, entry] of Object.entries(value)) filesIn(entry, name, found)
+  }
+  return found
+}
+
+/** Refuses a film of files that pages may not read: the host would otherwise read them in their place. */
+export async function checkSources(payload: object): Promise<void> {
+  for (const path of filesIn(payload)) {
+    if (!isAbsolute(path) || !(await stat(path).catch(() => null))) continue
     try {
       validatePath(path)
     } catch {
       refuse(`„${basename(path)}“ liegt in einem Ordner, aus dem Filme nichts verwenden dürfen.`)
     }
-  } else if (value && typeof value === 'object') {
-    for (const [name, entry] of Object.entries(value)) await checkSources(entry, name)
   }
 }
