@@ -1,14 +1,14 @@
 import type { EditorAction } from '@/common/editing'
-import type { StageEvent } from '@/common/generation'
+import type { ImageEngine, StageEvent } from '@/common/generation'
 import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
 import type { DesktopApi, SystemMemory } from '@/host/bridge'
 import type { CraftSession } from '@/making/craft'
-import type { generateFoley, upscaleVideo, VideoOptions } from '@/making/generation'
+import type { generateFoley, ReferenceRole, upscaleVideo, VideoOptions } from '@/making/generation'
 import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
 import type { MusicDeps } from '@/making/music'
-import type { Step } from '@/making/runs'
+import type { RunIo, Step } from '@/making/runs'
 import type { upscaleFile } from '@/making/upscale'
 import type { TtsService } from '@/making/voices'
 import type { AutoBrief } from './brief'
@@ -119,8 +119,53 @@ export interface LocalVideoOptions {
   vramFreeMb: number | null
 }
 
+/** A picture that goes along with an order, with what it shows and what is to be taken from it. */
+export interface ReferenceImage extends Picture {
+  label?: string
+  role?: ReferenceRole | null
+}
+
+export interface PictureOrder {
+  engine: ImageEngine
+  prompt: string
+  negative?: string
+  seed: number
+  /** Such as "16:9". */
+  aspectRatio: string
+  references?: readonly ReferenceImage[]
+  styleLora?: boolean
+  signal: AbortSignal
+}
+
+/** How bright a picture is, as a whole and in each cell of a grid. */
+export interface Brightness {
+  mean: number
+  thumb: ArrayLike<number>
+}
+
+/** Draws pictures and looks at them. */
+export interface PictureServices {
+  /** Null for an answer that can't be read; what fails is raised. */
+  drawPicture(order: PictureOrder): Promise<Picture | null>
+  /** Null when it can't be read. */
+  measureStill(picture: Picture): Promise<Brightness | null>
+}
+
+/** A model on this computer that sees. */
+export interface VisionServices {
+  ask(question: {
+    images: string[]
+    question: string
+    label: string
+    /** By the larger model. */
+    deep?: boolean
+  }): Promise<{ ok: boolean; answer?: string; error?: string }>
+  /** Loads it when it is missing. */
+  ensure?(): Promise<{ ok: boolean; model?: string; pulled?: boolean; error?: string }>
+}
+
 /** Everything that the steps of an automatic film reach outside of themselves. What is absent, they do without. */
-export interface AutoDeps extends CardServices, Partial<FootageServices> {
+export interface AutoDeps extends CardServices, Partial<FootageServices>, Partial<PictureServices> {
   projectPath: string
   /** Tells the user how far the run is. */
   tell(event: AutoPhaseEvent): void
@@ -150,6 +195,7 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
   /** Two roads to a larger clip; the first is quick, and closed on some machines. */
   upscaleFile?: typeof upscaleFile
   upscaleVideo?: typeof upscaleVideo
+  vision?: VisionServices | null
   /** What looks things up in the web, and a model that looks at photos. */
   lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null
   /** The library that films take their music from. */
@@ -161,6 +207,9 @@ export interface AutoDeps extends CardServices, Partial<FootageServices> {
 
   /** What the user is asked while the film is made. */
   craft?: CraftSession | null
+
+  /** Shows the user what is planned, and waits for their word. */
+  awaitReview?: RunIo['awaitReview']
 
   /** Draws the first picture of a shot that goes on from the clip before it. */
   drawStartFrame?(shotId: string, lastFrame: Picture | null, run: AutoVideoManifest): Promise<Picture | null>

@@ -154,17 +154,31 @@ export interface AutoEstimate {
   costs?: readonly Cost[]
 }
 
-interface SheetPicture {
+export interface SheetPicture {
   path: string
+  /** Where a photo comes from that stands in for a drawing. */
+  source?: string
+  url?: string
+  credit?: string
   [more: string]: unknown
 }
 
-interface StartPicture {
+/** Pictures of a reference film that new ones are drawn after. */
+export interface FilmPicture {
+  path: string
+  /** How near the camera is. */
+  role: string
+  /** Seconds. */
+  t: number
+}
+
+export interface StartPicture {
   path?: string
   fromPreviousClip?: boolean
   fromRoom?: boolean
   prompt?: string
-  references?: string[]
+  /** How many pictures went along. */
+  references?: number
   engineId?: string | null
   /** None could be drawn. */
   standIn?: string
@@ -196,6 +210,8 @@ export interface AutoVideoManifest {
   references: {
     packs: Record<string, Record<string, SheetPicture>>
     stills: Record<string, StartPicture>
+    /** Its look, and its main room. */
+    film?: { looks: FilmPicture[]; room: FilmPicture[] }
   }
   referenceStyle: ReferenceStyle | null
   storyboard: Storyboard | null

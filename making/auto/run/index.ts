@@ -92,7 +92,7 @@ export async function runBackgroundAuto(
       steps: AUTO_STEPS,
       state: manifest,
       progress: progressOf(manifest),
-      world: { ...deps, craft },
+      world: { ...deps, craft, awaitReview: io.awaitReview },
       signal: ctl.signal,
       save,
       async approve(costs, { estimate }) {

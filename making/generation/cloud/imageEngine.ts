@@ -2,6 +2,7 @@ import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/
 import { aspectRatioById } from '@/common/geometry'
 import { dataAddressOf } from '@/common/media'
 import { loadMedia } from '@/making/world/services'
+import type { LocalImageOptions } from '../jobs'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
 export interface ImageReference {
@@ -71,9 +72,13 @@ interface StillOptions {
   aspectRatio?: string
   references?: ImageReference | null | readonly (ImageReference | null | undefined)[]
   clients: ImageClients
+  /** For the server of this machine. */
+  local?: Pick<LocalImageOptions, 'styleLora' | 'signal' | 'onEvent'>
 }
 
-interface Order extends Required<Pick<StillOptions, 'negative' | 'aspectRatio'>> {
+interface Order
+  extends Required<Pick<StillOptions, 'negative' | 'aspectRatio'>>,
+    Pick<StillOptions, 'local'> {
   engine: ImageEngine
   client: ImageClient
   prompt: string
@@ -101,7 +106,7 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
       }),
     })
   },
-  comfy: ({ engine, client, prompt, negative, seed, aspectRatio, references }) =>
+  comfy: ({ engine, client, prompt, negative, seed, aspectRatio, references, local }) =>
     client.generate(prompt, {
       model: engine.id,
       aspectRatio,
@@ -109,6 +114,7 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
       ...(references.length > 0 && { references }),
       ...(negative && { negative }),
       keepLoaded: true,
+      ...local,
     }),
   openai({ engine, client, prompt, aspectRatio, references }) {
     const files = references.map(referenceFile).filter((file) => file !== null)
@@ -134,6 +140,7 @@ export async function generateStill({
   aspectRatio = '16:9',
   references = [],
   clients,
+  local,
 }: StillOptions & { engine: ImageEngine }): Promise<StillResult> {
   const client = clients[engine.provider]
   if (!client?.generate) throw new Error(`Kein Bild-Client für ${engine.provider} konfiguriert.`)
@@ -160,6 +167,7 @@ export async function generateStill({
     seed: seed ?? undefined,
     aspectRatio,
     references: kept,
+    local,
   })
   return { url, blob }
 }
