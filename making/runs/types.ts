@@ -11,6 +11,7 @@ import type {
   RunOutcomeName,
   StoredAttachment,
 } from '@/making/chat/messages'
+import type { SavedSpec } from '@/making/chat/saved'
 
 export type RunKind = 'auto' | 'pro' | 'standard'
 export type RunStatus = 'running' | 'gate' | 'awaiting-editor' | 'committing' | 'waiting' | 'done' | 'error'
@@ -81,7 +82,59 @@ interface StandardTurn {
   prompt: string
   agent: EditorAgent | null
 }
-type RunTurn = StandardTurn
+
+/** A video of a pro run; its bytes stay on the disk. */
+export interface ProFile {
+  name: string
+  path: string
+  /** Bytes. */
+  size: number
+}
+
+/** The project that a chat has already; a run edits it and makes no new one. */
+export interface ExistingProject {
+  projectPath: string
+  projectId: string | null
+  projectName: string | null
+  /** While its editor is open. */
+  live: EditorAgent | null
+  /** It was made for this very request and is still empty. */
+  fresh: boolean
+}
+
+/** What a chat hands to a run that cuts videos after a reference. */
+export interface ProRunTurn {
+  /** As the user wrote it; may be empty. */
+  text: string
+  /** Names the chat while its project has no name. */
+  promptLabel: string
+  modelId: string
+  userMsgId: string | null
+  /** Analyses the videos. */
+  engine: string
+  /** Whole videos, and nothing that is known of them already. */
+  fullAnalysis: boolean
+  /** False: the user wants to be asked. */
+  auto: boolean
+  /** The last run was held up by the editing backend; this one only warns. */
+  duzOverride: boolean
+  /** The chat stays with its project: a new one doesn't take it along. */
+  pinned: boolean
+  proRefFile: ProFile | null
+  proTargetFiles: readonly ProFile[]
+  /** Of the targets, each one once. */
+  uploadNames: readonly string[]
+  existingProject: ExistingProject | null
+  /** The finished run on the same videos that this one follows. */
+  parentRequestId: string | null
+  /** What stands in for videos or their analyses. */
+  saved: SavedSpec | null
+  /** Links that the videos came from. */
+  sourceUrls: { reference: string | null; targets: readonly (string | null)[] } | null
+  /** False leaves the director out. */
+  director?: boolean
+}
+type RunTurn = StandardTurn | ProRunTurn
 
 export interface RunOutcome {
   outcome: RunOutcomeName

@@ -34,3 +34,12 @@ export interface SavedMark {
   index?: number
   of?: number
 }
+
+/** The saved items among the videos of a request. */
+export interface SavedSpec {
+  reference: SavedMark | null
+  /** One for each video; null for one that was not saved. */
+  targets: readonly (SavedMark | null)[]
+  /** A plan whose videos are all there, each at its place: it is carried out again as it is. */
+  replayPlanId: string | null
+}

@@ -36,10 +36,11 @@ const isStuck = (result: AgentLoopResult) => result.kind === 'final' && result.s
 
 /** Carries out one request of a chat, in the open editor or in the saved project. */
 export async function runBackgroundStandard(
-  { job, turn, io, ctl }: RunnerArguments,
+  { job, turn: given, io, ctl }: RunnerArguments,
   { api, transport, graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Services = {},
 ): Promise<Partial<RunOutcome>> {
   const { chatId } = job
+  const turn = given && 'instruction' in given ? given : null
   const instruction = turn?.instruction || job.prompt
   const prompt = turn?.prompt || job.prompt
   const messages = loadRestoredChatMessages(chatId)
