@@ -43,15 +43,15 @@ export function registerSavedLibraryHandlers() {
     await deleteItem(userData(), id)
     return done({ deleted: true })
   })
-  handleAnswering('library:pendingSave', async (_, runId, text) => {
-    await savePending(userData(), runId, text)
+  handleAnswering('library:pendingSave', async (_, runId, text, part) => {
+    await savePending(userData(), runId, text, part)
     return done({ kept: true })
   })
-  handleAnswering('library:pendingRead', async (_, runId) =>
-    done({ text: await readPending(userData(), runId) }),
+  handleAnswering('library:pendingRead', async (_, runId, part) =>
+    done({ text: await readPending(userData(), runId, part) }),
   )
-  handleAnswering('library:pendingDelete', async (_, runIds) => {
-    await deletePending(userData(), runIds)
+  handleAnswering('library:pendingDelete', async (_, runIds, part) => {
+    await deletePending(userData(), runIds, part)
     return done({ deleted: true })
   })
 }

@@ -64,6 +64,10 @@ test('nothing outside of the library can be named', async () => {
     'pack',
     null,
   ])
+  await savePending(folder, 'run-12345', 'plan', 'plan')
+  await expect(savePending(folder, 'run-12345', 'x', '../../x')).rejects.toThrow('unknown part')
+  await deletePending(folder, 'run-12345', 'style')
+  expect(await readPending(folder, 'run-12345', 'plan')).toBe('plan')
   await expect(deletePending(folder, ['run-12345', '../x'])).rejects.toThrow('invalid run id')
-  expect(await readPending(folder, 'run-12345')).toBeNull()
+  expect(await readPending(folder, 'run-12345', 'plan')).toBeNull()
 })

@@ -397,13 +397,18 @@ export const library = {
     of<(id: string, file: LibraryFile) => HandlerResult<{ item: LibraryItem }>>(),
   ),
   delete: request('library:delete', of<(id: string) => HandlerResult<{ deleted: boolean }>>()),
+  /** Keeps a part of a finished run: "style" unless named, or "plan", "reference", "target", "target-2". */
   pendingSave: request(
     'library:pendingSave',
-    of<(id: string, text: string) => HandlerResult<{ kept: boolean }>>(),
+    of<(id: string, text: string, part?: string) => HandlerResult<{ kept: boolean }>>(),
   ),
-  pendingRead: request('library:pendingRead', of<(id: string) => HandlerResult<{ text: string | null }>>()),
+  pendingRead: request(
+    'library:pendingRead',
+    of<(id: string, part?: string) => HandlerResult<{ text: string | null }>>(),
+  ),
+  /** All that is kept of the runs, unless one part is named. */
   pendingDelete: request(
     'library:pendingDelete',
-    of<(ids: string | string[]) => HandlerResult<{ deleted: boolean }>>(),
+    of<(ids: string | string[], part?: string) => HandlerResult<{ deleted: boolean }>>(),
   ),
 }

@@ -43,3 +43,48 @@ export interface SavedSpec {
   /** A plan whose videos are all there, each at its place: it is carried out again as it is. */
   replayPlanId: string | null
 }
+
+interface RefBase {
+  /** The gateway's run; null until it is found. */
+  requestId: string | null
+  prompt: string
+  /** How the run of an older message is found. */
+  lookupByPlan?: { file: string; planText: string }
+  lookupByFile?: string
+}
+
+interface AnalysisRef extends RefBase {
+  kind: 'reference_analysis' | 'target_analysis'
+  part: string
+  videoPath: string | null
+  /** As it was uploaded; of targets only. */
+  fileName: string | null
+}
+
+interface PlanRef extends RefBase {
+  kind: 'editing_plan'
+  part: 'plan'
+  referencePath: string | null
+  targetPaths: readonly (string | null)[]
+  uploadNames: readonly string[]
+  /** Known once the film is made. */
+  project?: { path: string; id: string | null } | null
+  outputPath?: string | null
+}
+
+export interface StyleRef extends RefBase {
+  kind: 'editing_style'
+  part: 'style'
+  name?: string | null
+  decisions?: Record<string, unknown> | null
+  outputPath?: string | null
+}
+
+/** What a message lets people save. It is stored with the message. */
+export type SaveRef = AnalysisRef | PlanRef | StyleRef
+
+/** Where the parts of finished runs are fetched from. */
+export interface RunStore {
+  fetchPart(requestId: string, part: string): Promise<unknown>
+  fetchVideo(requestId: string, part: string): Promise<Blob>
+}
