@@ -32,6 +32,10 @@ export interface AutoPhaseEvent {
   estimate?: AutoEstimate
   skipped?: boolean
   ahead?: number
+  /** People, things and places whose pictures are there. */
+  entities?: number
+  /** Where they come from. */
+  from?: string
 
   provider?: string
   label?: string

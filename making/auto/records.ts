@@ -160,6 +160,8 @@ export interface SheetPicture {
   source?: string
   url?: string
   credit?: string
+  /** It was drawn for an earlier film: of the "series", or of the "folder". */
+  inherited?: string
   [more: string]: unknown
 }
 
@@ -210,7 +212,9 @@ export interface AutoVideoManifest {
   references: {
     packs: Record<string, Record<string, SheetPicture>>
     stills: Record<string, StartPicture>
-    /** Its look, and its main room. */
+    /** Of real things. */
+    photos?: Record<string, SheetPicture>
+    /** The look and the main room of a reference film. */
     film?: { looks: FilmPicture[]; room: FilmPicture[] }
   }
   referenceStyle: ReferenceStyle | null
@@ -277,14 +281,17 @@ export interface AutoVideoManifest {
   stillsFromPrevious?: number
   stillWaves?: number
   blankStills?: number
-  judged?: unknown
+  /** What was seen in drawn pictures. */
+  judged?: unknown[]
+  triedImageEngines?: string[]
   layoutPlans?: Record<string, string>
   layoutErrors?: Record<string, string>
   layoutNotes?: Record<string, string>
-  layoutOverrides?: Record<string, ShotLayout>
-  sketches?: Record<string, unknown>
-  sketchFiles?: Record<string, { video: string; first: string }>
-  sceneSketches?: Record<string, unknown>
+  layoutOverrides?: Record<string, Partial<ShotLayout>>
+  /** Moving grey models of the shots; `frames` is how many pictures one has. */
+  sketchFiles?: Record<string, { video: string; first: string | null; frames?: number }>
+  /** The sketches of whole scenes. */
+  sceneSketches?: Record<string, string>
 
   world?: WorldState
   lengthPlan?: unknown

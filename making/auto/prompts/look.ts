@@ -1,4 +1,4 @@
-import type { StyleBible } from '@/making/script'
+import { type StyleBible, wholeWords } from '@/making/script'
 import { joinPresent, labelled } from './words'
 
 /** What is known only of a look that was read off a film. */
@@ -26,3 +26,19 @@ export const styleText = (style: StyleBible): string =>
 
 export const styleTextWithoutGrade = (style: StyleBible): string =>
   styleText({ ...style, grade: '', films: '' })
+
+const DIRT = wholeWords(
+  [
+    'noise, noisy, grain, grainy, film texture, digital texture, soft edge, soft edges, compression',
+    'artefact, artefacts, artifact, artifacts',
+  ].flatMap((words) => words.split(', ')),
+)
+
+/** The look without what makes a picture less clean: sheets are to be seen sharply. */
+export const cleanStyleText = (style: StyleBible): string =>
+  (styleText({ ...style, texture: '', films: '' }).match(/[^,.;]*[,.;]?/g) ?? [])
+    .filter((clause) => !DIRT.test(clause))
+    .join('')
+    .replace(/\s+/g, ' ')
+    .replace(/(?:\.\s*){2,}/g, '. ')
+    .trim()

@@ -1,0 +1,52 @@
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps, Picture } from '../deps'
+import type { AutoVideoManifest } from '../records'
+import { type JudgeExpectation, type PictureFault, pictureJudge } from './judge'
+
+/** A picture whose mean brightness is lower is black. */
+const BLANK_STILL_LUMA = 8
+
+export const BLANK: PictureFault = { reason: 'kam schwarz zurück (ComfyUI-Modus wird geprüft)', fix: '' }
+
+/** Looks at every picture that a run draws. */
+export interface PictureCheck {
+  /** What is measured is whether a model has given up; whatever can't be measured is no black picture. */
+  isBlank(picture: Picture): Promise<boolean>
+  reject(picture: Picture, expectation: JudgeExpectation | null, label: string): Promise<PictureFault | null>
+  /** Writes down what was seen. */
+  close(): Promise<void>
+}
+
+export function createPictureCheck(
+  { measureStill, vision }: Pick<AutoDeps, 'measureStill' | 'vision'>,
+  ctl: Pick<StepControl<AutoVideoManifest>, 'keep' | 'throwIfStopped'>,
+  onNotice: (text: string) => void,
+): PictureCheck {
+  const judge = vision ? pictureJudge({ ...vision, onNotice }) : null
+  let blanks = 0
+
+  async function isBlank(picture: Picture) {
+    const measured = await measureStill?.(picture).catch(() => null)
+    const isBlack = Boolean(measured && measured.mean < BLANK_STILL_LUMA)
+    if (isBlack) blanks++
+    return isBlack
+  }
+
+  return {
+    isBlank,
+    async reject(picture, expectation, label) {
+      if (await isBlank(picture)) return BLANK
+      const fault = expectation && (await judge?.judge(picture, expectation, { label }))
+      ctl.throwIfStopped()
+      return fault ?? null
+    },
+    async close() {
+      const notes = judge?.record() ?? []
+      await ctl.keep(({ blankStills = 0, judged = [] }) => ({
+        blankStills: blankStills + blanks,
+        ...(judge && { judged: [...judged, ...notes] }),
+      }))
+      blanks = 0
+    },
+  }
+}

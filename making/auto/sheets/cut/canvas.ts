@@ -1,0 +1,25 @@
+import { dataAddressOf } from '@/common/media'
+import type { Picture } from '../../deps'
+
+/** Outside of a page nothing is drawn. */
+export const canDraw = (): boolean =>
+  typeof OffscreenCanvas !== 'undefined' && typeof createImageBitmap !== 'undefined'
+
+const blobOf = ({ base64, mimeType }: Pick<Picture, 'base64' | 'mimeType'>) =>
+  new Blob([Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))], { type: mimeType })
+
+/** Null for what is no picture. */
+export const decode = (picture: Pick<Picture, 'base64' | 'mimeType'>): Promise<ImageBitmap | null> =>
+  createImageBitmap(blobOf(picture)).catch(() => null)
+
+/** Draws a picture of this size. */
+export async function draw(
+  width: number,
+  height: number,
+  paint: (context: OffscreenCanvasRenderingContext2D) => void,
+): Promise<Picture> {
+  const canvas = new OffscreenCanvas(width, height)
+  paint(canvas.getContext('2d')!)
+  const dataUrl = await dataAddressOf(await canvas.convertToBlob({ type: 'image/png' }))
+  return { base64: dataUrl.slice(dataUrl.indexOf(',') + 1), mimeType: 'image/png', dataUrl }
+}

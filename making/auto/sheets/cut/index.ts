@@ -1,0 +1,3 @@
+export * from './cutSheet'
+export { detectSheetRegions, SHEET_REGIONS } from './regions'
+export * from './stitch'

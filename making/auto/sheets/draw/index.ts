@@ -1,0 +1,3 @@
+export type { DrawOptions, ReferencePack, StyleFrame } from './options'
+export * from './sheets'
+export * from './views'

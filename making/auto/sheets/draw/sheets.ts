@@ -1,0 +1,160 @@
+import { messageOf } from '@/common/basics'
+import { isCancel } from '@/making/model'
+import type { Entity, Storyboard } from '@/making/script'
+import type { Picture, ReferenceImage } from '../../deps'
+import { joinPresent, labelled } from '../../prompts/words'
+import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
+import {
+  BASE_NEGATIVE,
+  characterSheetPrompt,
+  environmentMasterPrompt,
+  objectSheetPrompt,
+  roomFromFilmPrompt,
+} from '../prompts'
+import { type PackKey, packSeed } from '../views'
+import { type DrawOptions, fixLine, type ReferencePack, userNote } from './options'
+import { drawPatiently } from './patient'
+
+/** A place as a frame of the reference film shows it. */
+export interface RoomView {
+  view: RoomViewKey
+  /** Seconds. */
+  t: number
+  frame: Picture
+  /** People in it were painted over. */
+  masked: boolean
+}
+
+interface SheetOptions extends DrawOptions {
+  roomFrames?: Readonly<Record<string, readonly RoomView[] | undefined>>
+}
+
+interface SheetOrder {
+  view: PackKey
+  prompt: string
+  references?: readonly ReferenceImage[]
+}
+
+const MOST_LOOKS = 3
+
+/** Draws one sheet of everybody, everything and each place, and takes it apart into views. */
+export async function generateSheetPacks(storyboard: Storyboard, options: SheetOptions): Promise<number> {
+  const { engine, signal, styleLora, drawPicture, onProgress, onWarning, throwIfCancelled } = options
+  const {
+    rejectStill,
+    packOf,
+    keep,
+    faces = {},
+    faceViews = {},
+    looks = {},
+    notes = {},
+    roomFrames = {},
+  } = options
+
+  async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
+    const { view, prompt, references = [] } = order
+    return drawPatiently(
+      references,
+      (kept) =>
+        drawPicture({
+          engine,
+          signal,
+          styleLora,
+          references: kept,
+          prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
+          negative: BASE_NEGATIVE,
+          seed: packSeed(storyboard.id, entity.id, view, attempt),
+          aspectRatio: '16:9',
+        }),
+      () =>
+        onWarning(`Bogen "${entity.name}": Grafikspeicher voll — noch ein Versuch.`, {
+          entity: entity.id,
+          view,
+        }),
+    )
+  }
+
+  async function drawChecked(entity: Entity, order: SheetOrder): Promise<Picture | null> {
+    const about = { entity: entity.id, view: order.view }
+    const first = await drawOnce(entity, order)
+    const fault = first && (await rejectStill?.(first, about))
+    if (!fault) return first
+    onWarning(`Bogen "${entity.name}" (${order.view}): ${fault.reason} — noch ein Versuch.`, about)
+    return (await drawOnce(entity, order, 1, fixLine(fault.fix))) ?? first
+  }
+
+  async function characterPack(entity: Entity): Promise<ReferencePack | null> {
+    const { id, name, descriptor, wardrobe } = entity
+    const exact = 'the exact face, hair, clothes and accessories'
+    const face = faces[id]
+    const references: ReferenceImage[] = [
+      ...(face ? [{ ...face, label: `${name} in the reference film — ${exact}` }] : []),
+      ...(faceViews[id] ?? []).map((picture, index) => ({
+        ...picture,
+        label: `${name} in the reference film, another moment (${index + 1}) — ${exact}`,
+      })),
+    ]
+    const fromFilm = references.length > 0
+    const words = fromFilm ? [] : [`${name}: ${descriptor}`, labelled('Wearing: ', wardrobe)]
+    const prompt = joinPresent([characterSheetPrompt(entity, { fromFilm }), ...words], '\n')
+    const sheet = await drawOnce(entity, { view: 'sheet', prompt, references })
+    return sheet && { sheet, ...(await cutSheet(sheet, SHEET_REGIONS.character, 'character')) }
+  }
+
+  async function objectPack(entity: Entity): Promise<ReferencePack | null> {
+    const references = (looks[entity.id] ?? []).slice(0, MOST_LOOKS).map((picture, index) => ({
+      ...picture,
+      label: `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
+    }))
+    const prompt = objectSheetPrompt(entity, { fromFilm: references.length > 0 })
+    const sheet = await drawChecked(entity, { view: 'sheet', prompt, references })
+    return sheet && { sheet, ...(await cutSheet(sheet, SHEET_REGIONS.object, 'object')) }
+  }
+
+  async function placePack(entity: Entity): Promise<ReferencePack | null> {
+    const [look] = looks[entity.id] ?? []
+    const seen = roomFrames[entity.id] ?? []
+    const frames =
+      seen.length > 0 ? seen : look ? [{ view: 'master' as const, frame: look, masked: false }] : []
+    const views: Partial<Record<RoomViewKey, Picture>> = {}
+    for (const { view, frame, masked } of frames) {
+      throwIfCancelled()
+      const label = `${entity.name} in the reference film — the room only, every person removed${masked ? '; grey patches are holes to fill with the room' : ''}`
+      const prompt = roomFromFilmPrompt(entity, { masked })
+      const drawn = await drawChecked(entity, { view, prompt, references: [{ ...frame, label }] })
+      if (drawn) views[view] = drawn
+    }
+    if (frames.length === 0) {
+      const prompt = environmentMasterPrompt(entity, storyboard.styleBible)
+      const drawn = await drawChecked(entity, { view: 'master', prompt })
+      if (drawn) views.master = drawn
+    }
+    const drawn = ROOM_VIEW_ORDER.map((view) => views[view] ?? null)
+    const any = drawn.find((picture) => picture !== null)
+    if (!any) return null
+    return { ...views, sheet: (await stitchRoomViews(drawn)) ?? views.master ?? any }
+  }
+
+  const DRAWERS = { character: characterPack, object: objectPack, environment: placePack }
+  const left: Entity[] = []
+  for (const entity of storyboard.entities) if (!(await packOf(entity.id)).sheet) left.push(entity)
+  onProgress(0, left.length)
+  let drawn = 0
+  for (const [index, entity] of left.entries()) {
+    throwIfCancelled()
+    const failed = { entity: entity.id, view: 'master' as const, failed: true }
+    try {
+      const pack = await DRAWERS[entity.kind](entity)
+      if (pack) {
+        await keep(entity.id, pack)
+        drawn += Object.keys(pack).length
+      } else onWarning(`Bogen für "${entity.name}" konnte nicht gezeichnet werden.`, failed)
+    } catch (error) {
+      throwIfCancelled()
+      if (isCancel(error)) throw error
+      onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${messageOf(error)}`, failed)
+    }
+    onProgress(index + 1, left.length)
+  }
+  return drawn
+}

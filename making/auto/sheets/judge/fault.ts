@@ -1,0 +1,62 @@
+import type { JudgeExpectation } from './expectation'
+import { otherObjects } from './question'
+import type { JudgeVerdict } from './verdict'
+
+/** Why a picture is wrong, for the user, and what its next attempt is told. */
+export interface PictureFault {
+  reason: string
+  /** Empty where no words help. */
+  fix: string
+}
+
+function peopleFix(expected: number): string {
+  if (expected === 0)
+    return 'There must be NO person in the picture — the figure in it is a fault; draw the scene with nobody in it.'
+  return expected === 1
+    ? 'Exactly ONE person in the picture, seen once — a second figure, a reflection, a duplicate or a second view of the same person is a fault.'
+    : `Exactly ${expected} people in the picture, each seen once — any further figure or duplicate is a fault.`
+}
+
+/** The first thing that is wrong with a picture. */
+export function judgeFault(
+  { people, noText, product, photo }: JudgeExpectation,
+  verdict: JudgeVerdict,
+): PictureFault | null {
+  const seen = verdict.people
+  if (people !== undefined && seen !== null && seen !== people)
+    return {
+      reason: `zeigt ${seen} ${seen === 1 ? 'Person' : 'Personen'} statt ${people}`,
+      fix: peopleFix(people),
+    }
+  if (noText !== false && verdict.text)
+    return {
+      reason: 'enthält Schrift',
+      fix: 'No letters, words, captions, subtitles, logos or watermarks anywhere in the picture.',
+    }
+  if (product && verdict.productVisible === false)
+    return {
+      reason: `zeigt „${product}" nicht`,
+      fix: `${product} must be clearly visible in the picture, its label readable.`,
+    }
+  if (product && photo && verdict.productMatches === false)
+    return {
+      reason: `„${product}" sieht nicht aus wie das echte Produkt`,
+      fix: `${product} must look exactly like the attached photograph of it — the same container, the same label design, the same colours; do not redesign it.`,
+    }
+  return null
+}
+
+/** Who stands on the other side and what is missing; that is noted and costs no picture. */
+export function placementFaults(
+  expectation: JudgeExpectation,
+  { sides = [], objectsVisible = [] }: JudgeVerdict,
+): { swapped: string[]; missing: string[] } | null {
+  const opposite = { left: 'right', right: 'left' } as const
+  const swapped = (expectation.placed ?? [])
+    .filter(({ side }, index) => sides[index] === opposite[side])
+    .map(({ name }) => name)
+  const missing = otherObjects(expectation)
+    .filter((_, index) => objectsVisible[index] === false)
+    .map(({ name }) => name)
+  return swapped.length + missing.length > 0 ? { swapped, missing } : null
+}

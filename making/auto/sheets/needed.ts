@@ -1,0 +1,69 @@
+import type { ImageEngine } from '@/common/generation'
+import { allShots, type Entity, type Shot, type Storyboard } from '@/making/script'
+import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
+
+type Board = Pick<Storyboard, 'entities' | 'scenes'>
+type Framed = Pick<Shot, 'framing' | 'facing' | 'viewpoint'>
+
+const isOf = <View extends PackView>(views: readonly View[], value: string): value is View =>
+  (views as readonly string[]).includes(value)
+
+const isTurned = ({ facing }: Framed) => facing === 'back' || facing === 'profile'
+export const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
+/** Clothes are seen from the front. */
+export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
+
+/** The picture of somebody or something that suits a shot best. */
+export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind'> | null): PackView {
+  const { framing, facing, viewpoint } = shot
+  const isNear = framing === 'close' || framing === 'detail'
+  switch (entity?.kind) {
+    case 'environment':
+      return isOf(PACK_VIEWS.environment, viewpoint) ? viewpoint : 'master'
+    case 'object':
+      return isNear ? 'detail' : 'master'
+    case 'character':
+      if (facing === 'back') return 'bodyBack'
+      if (isNear || framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
+      return facing === 'profile' ? 'bodyProfile' : 'master'
+    default:
+      return 'master'
+  }
+}
+
+export function placeOfShot({ entityIds, sceneId }: Shot, { entities, scenes }: Board): Entity | null {
+  const places = entities.filter(({ kind }) => kind === 'environment')
+  const named = entityIds.flatMap((id) => places.find((place) => place.id === id) ?? [])[0]
+  const ofScene = scenes.find(({ id }) => id === sceneId)?.environmentId
+  return named ?? places.find(({ id }) => id === ofScene) ?? null
+}
+
+/** Which pictures of everybody and everything the shots of a film call for. */
+export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
+  const needed = new Map<string, Set<PackView>>()
+  const byId = new Map(storyboard.entities.map((entity) => [entity.id, entity]))
+  const add = (entity: Entity, view: PackView) => {
+    const views = needed.get(entity.id) ?? new Set<PackView>(['master'])
+    needed.set(entity.id, views.add(view))
+    if (entity.kind === 'object' || TURNAROUND_FIGURES[view]) views.add('turnaround')
+  }
+  for (const shot of allShots(storyboard)) {
+    const seen = shot.entityIds.flatMap((id) => byId.get(id) ?? [])
+    for (const entity of seen) add(entity, packViewForShot(shot, entity))
+    const place = placeOfShot(shot, storyboard)
+    if (place) add(place, packViewForShot(shot, place))
+    if (isWhole(shot) || shot.facing === 'back')
+      for (const person of seen) if (person.kind === 'character') add(person, 'bodyFront')
+  }
+  return needed
+}
+
+/** How many pictures that makes; an engine that looks at none draws one of each. */
+export const countPackImages = (
+  storyboard: Board,
+  { engine }: { engine: Pick<ImageEngine, 'refImages'> },
+): number =>
+  [...neededPackViews(storyboard).values()].reduce(
+    (sum, views) => sum + (engine.refImages ? views.size : 1),
+    0,
+  )

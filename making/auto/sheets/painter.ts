@@ -1,0 +1,62 @@
+import { type ImageEngine, pickImageEngine } from '@/common/generation'
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps, Picture, PictureOrder } from '../deps'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+
+/** Draws the pictures of a run; an engine that gives none makes room for the next one. */
+export interface Painter {
+  readonly engine: ImageEngine
+  /** Ids of all that have been tried. */
+  readonly tried: readonly string[]
+  /** What went wrong last. */
+  readonly lastWarning: string | null
+  warn(message: string): void
+  draw(
+    order: Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & { engine?: ImageEngine },
+  ): Promise<Picture | null>
+  /** False when no other engine is there. */
+  switchEngine(): Promise<boolean>
+}
+
+export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Painter {
+  const { hasKey, tell, localVideoOptions } = deps
+  let engine = factsOf(ctl.state()).imageEngine!
+  let lastWarning: string | null = null
+  const tried = [...new Set([...(ctl.state().triedImageEngines ?? []), engine.id])]
+
+  function warn(message: string) {
+    lastWarning = message
+    tell({ phase: 'keyframes', status: 'warning', message })
+  }
+
+  return {
+    get engine() {
+      return engine
+    },
+    tried,
+    get lastWarning() {
+      return lastWarning
+    },
+    warn,
+    async draw({ engine: other, ...order }) {
+      if (!deps.drawPicture) throw new Error('Hier lassen sich keine Bilder zeichnen.')
+      const loras: Readonly<Record<string, boolean>> = localVideoOptions.styleLoraImage || {}
+      const drawing = other ?? engine
+      const styleLora = ctl.state().brief.styleLora && loras[drawing.id] === true
+      const picture = await deps.drawPicture({ ...order, engine: drawing, signal: ctl.signal, styleLora })
+      ctl.throwIfStopped()
+      return picture
+    },
+    async switchEngine() {
+      const isUntried = (service: string, id: string) => !tried.includes(id) && hasKey(service, id)
+      const next = pickImageEngine(null, { hasKey: isUntried }).engine
+      if (!next) return false
+      warn(`${engine.name} liefert keine Bilder — es wird mit ${next.name} weitergezeichnet.`)
+      engine = next
+      tried.push(next.id)
+      await ctl.keep({ imageEngineId: next.id, triedImageEngines: [...tried] })
+      return true
+    },
+  }
+}

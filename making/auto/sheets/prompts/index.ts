@@ -1,0 +1,46 @@
+import type { Entity, StyleBible } from '@/making/script'
+import { type PackView, TURNAROUND_FIGURES } from '../views'
+import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt } from './people'
+import { environmentDirectionPrompt, environmentMasterPrompt, type PlaceDirection } from './places'
+import { objectMasterPrompt, objectTurnaroundPrompt, objectViewPrompt } from './things'
+
+export { BASE_NEGATIVE, QUALITY } from './clauses'
+export * from './film'
+export { characterSheetPrompt } from './people'
+export { environmentMasterPrompt } from './places'
+export { objectSheetPrompt } from './things'
+
+interface ViewPrompt {
+  prompt: string
+  /** The views that it is drawn after, the most telling one first. */
+  from: readonly PackView[]
+}
+
+/** What a picture model is told for one view of somebody, something or a place. */
+export function packViewPrompt(
+  entity: Entity,
+  view: PackView,
+  styleBible: StyleBible,
+  { fromFace }: { fromFace?: boolean } = {},
+): ViewPrompt {
+  switch (entity.kind) {
+    case 'environment':
+      return view === 'master'
+        ? { prompt: environmentMasterPrompt(entity, styleBible), from: [] }
+        : { prompt: environmentDirectionPrompt(entity, view as PlaceDirection), from: ['master'] }
+    case 'object':
+      if (view === 'turnaround') return { prompt: objectTurnaroundPrompt(entity), from: [] }
+      if (view === 'master') return { prompt: objectMasterPrompt(entity), from: ['turnaround'] }
+      return {
+        prompt: objectViewPrompt(entity, view),
+        from: TURNAROUND_FIGURES[view] ? ['turnaround', 'master'] : ['master'],
+      }
+    case 'character': {
+      if (view === 'master')
+        return { prompt: characterMasterPrompt(entity, styleBible, { fromFace }), from: [] }
+      if (view === 'turnaround') return { prompt: characterTurnaroundPrompt(entity), from: ['master'] }
+      const from: PackView[] = TURNAROUND_FIGURES[view] ? ['turnaround', 'master'] : ['master', 'turnaround']
+      return { prompt: characterViewPrompt(entity, view), from }
+    }
+  }
+}

@@ -1,0 +1,63 @@
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps, Picture } from '../deps'
+import { loadReferenceImage, saveReferenceImage } from '../manifest'
+import type { AutoVideoManifest, SheetPicture } from '../records'
+import type { ReferencePack } from './draw'
+import { isPackView, type PackKey } from './views'
+
+type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
+
+const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
+
+/** The drawn pictures of a run, in its own folder: they are no media of the project. */
+export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectPath'>, ctl: Ctl) {
+  const packs = () => ctl.state().references.packs
+
+  return {
+    /** Which pictures of somebody are there. */
+    async known(id: string): Promise<PackKey[]> {
+      const entries = Object.entries(packs()[id] ?? {})
+      const isThere = await Promise.all(
+        entries.map(async ([, { path }]) => Boolean(path && (await fs?.exists(path).catch(() => false)))),
+      )
+      return entries.flatMap(([key], index) => (isThere[index] && isPackKey(key) ? [key] : []))
+    },
+    async packOf(id: string): Promise<ReferencePack> {
+      const pack: ReferencePack = {}
+      for (const [key, { path }] of Object.entries(packs()[id] ?? {})) {
+        const picture = isPackKey(key) ? await loadReferenceImage(fs, path) : null
+        if (picture) pack[key as PackKey] = picture
+      }
+      return pack
+    },
+    /** One that was made for the run itself. */
+    async save(name: string, picture: Pick<Picture, 'base64' | 'mimeType'>): Promise<string | null> {
+      const { runId } = ctl.state()
+      return (await saveReferenceImage(fs, projectPath, runId, name, picture))?.path ?? null
+    },
+    async keep(id: string, views: ReferencePack, facts: Partial<SheetPicture> = {}): Promise<void> {
+      const kept: Record<string, SheetPicture> = {}
+      for (const [view, picture] of Object.entries(views)) {
+        const path = await this.save(`${id}__${view}`, picture)
+        if (path) kept[view] = { ...facts, path }
+      }
+      await ctl.keep(({ references }) => ({
+        references: {
+          ...references,
+          packs: { ...references.packs, [id]: { ...references.packs[id], ...kept } },
+        },
+      }))
+    },
+    async forget(ids: readonly string[]): Promise<void> {
+      if (ids.length === 0) return
+      await ctl.keep(({ references }) => ({
+        references: {
+          ...references,
+          packs: Object.fromEntries(Object.entries(references.packs).filter(([id]) => !ids.includes(id))),
+        },
+      }))
+    },
+  }
+}
+
+export type Shelf = ReturnType<typeof createShelf>
