@@ -15,6 +15,7 @@ import type { AutoBrief } from './brief'
 import type { AutoPhaseEvent } from './events'
 import type { RunStateFs } from './manifest'
 import type { AutoVideoManifest, MixReading, ReferenceStyle, StoredFile } from './records'
+import type { BlockoutClient } from './rooms/blockout'
 
 export interface VideoClient {
   generate(
@@ -190,6 +191,8 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   /** Makes a voice from a description of whom it belongs to. */
   designVoice?(description: string, options: { name: string; seed: number }): Promise<{ voiceId: string }>
   lips?: LipsEngine | null
+  /** Draws places and shots as grey models. */
+  blockout?: BlockoutClient | null
   /** Makes the sounds of what a clip shows; only where the server has the model. */
   generateFoley?: typeof generateFoley
   /** Two roads to a larger clip; the first is quick, and closed on some machines. */

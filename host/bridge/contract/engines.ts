@@ -183,6 +183,8 @@ export const blockout = {
   render: request('blockout:render', of<(payload: OpenRecord) => Engine>()),
   plan: request('blockout:plan', of<(payload: OpenRecord) => Engine>()),
   concat: request('blockout:concat', of<(payload: OpenRecord) => Engine>()),
+  /** Ends what is being drawn or loaded. */
+  cancel: request('blockout:cancel', of<() => boolean>()),
   onProgress: notice('blockout:progress', of<OpenRecord>()),
 }
 

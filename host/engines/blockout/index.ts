@@ -2,13 +2,15 @@ import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { allowedPath, answerOf, EngineError } from '@/host/engines/child'
-import { ensureFolder, messageOf, pathExists, writeJsonFile } from '@/host/ground'
+import { cancelNamed, ensureFolder, messageOf, pathExists, runNamed, writeJsonFile } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
 import { handle, type Sender } from '@/host/handlers'
 import { install, type Steps, status } from './blender'
 import { concat } from './concat'
 import { ensureDirs, jobsDir, newJobId, outDir } from './paths'
 import { runBlender } from './run'
+
+const JOB = 'blockout'
 
 type Tell = (progress: OpenRecord) => void
 
@@ -104,14 +106,18 @@ export function registerBlockoutHandlers() {
     (progress) =>
       sender.notify('blockout:progress', progress)
   handle('blockout:probe', probe)
+  /** It ends with its page, and when the user stops it. */
+  const asJob = <Result extends OpenRecord>(sender: Sender, work: (signal: AbortSignal) => Promise<Result>) =>
+    runNamed(JOB, work, sender.gone)
+  handle('blockout:cancel', () => cancelNamed(JOB))
   handle('blockout:install', (sender) =>
     answerOf('EINSTALL', () => install({ onProgress: (progress) => tell(sender)(progress) })),
   )
   handle('blockout:render', (sender, payload) =>
-    answerOf('EDEAD', () => render(payload ?? {}, tell(sender), sender.gone)),
+    answerOf('EDEAD', () => asJob(sender, (signal) => render(payload ?? {}, tell(sender), signal))),
   )
   handle('blockout:plan', (sender, payload) =>
-    answerOf('EDEAD', () => plan(payload ?? {}, tell(sender), sender.gone)),
+    answerOf('EDEAD', () => asJob(sender, (signal) => plan(payload ?? {}, tell(sender), signal))),
   )
   handle('blockout:concat', ({ gone }, payload) =>
     answerOf('EDEAD', () => endingWith(gone, () => joinSketches(payload ?? {}))),

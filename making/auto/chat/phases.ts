@@ -7,6 +7,7 @@ const LABELS: Readonly<Record<string, string>> = {
   analyse: 'Referenz wird gelesen',
   script: 'Skript wird geschrieben',
   voices: 'Stimme wird eingerichtet',
+  sketches: '3D-Skizzen werden gezeichnet',
   packs: 'Figuren und Orte werden gezeichnet',
   keyframes: 'Bilder werden gezeichnet',
   video: 'Clips werden erzeugt',
@@ -198,6 +199,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       })
     },
     tts: counted('tts'),
+    sketches: counted('sketches'),
     lips: counted('lips'),
     enlarge: counted('enlarge'),
     subtitles(event, cards) {

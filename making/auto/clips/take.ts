@@ -8,6 +8,7 @@ import { loadReferenceImage } from '../manifest'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import { readShot } from '../prompts/seen'
 import { buildVideoPrompt } from '../prompts/video'
+import { layoutLineOf } from '../rooms'
 import { motionScoreOf } from './motion'
 import { pollBudgetSeconds, withStallBudget } from './patience'
 import type { ShotPictures } from './pictures'
@@ -94,6 +95,7 @@ export async function makeTake(
     attempt,
     modelSpeaks: speaks,
     recordedVoice: voice !== null,
+    layoutLine: layoutLineOf(shot, storyboard!),
     userNote: reworkNotes?.[shot.id],
   })
   const earlier = shotHistory?.[shot.id]?.length ?? 0

@@ -16,6 +16,7 @@ import { hasKey as hasServiceKey } from '@/making/world/proxy'
 import type { AutoDeps } from '../deps'
 import { createDefaultFs } from '../manifest'
 import { referenceReaders } from '../reference'
+import { blockoutClient } from '../rooms'
 import { cardServices, localVideoOptions } from './card'
 import { videoClients, voicesOf } from './clients'
 import { footageServices } from './footage'
@@ -60,6 +61,8 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     voiceCatalogue,
     ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
     lips: lipsEngine(),
+    vision: api?.vision ?? null,
+    blockout: api?.blockout ? blockoutClient : null,
     ...(isLocalModelReady('foley') && { generateFoley }),
     ...(api && { upscaleFile, upscaleVideo }),
     music: api ? realMusicDeps() : null,

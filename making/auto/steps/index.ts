@@ -6,6 +6,7 @@ import { finish } from './finish'
 import { music } from './music'
 import { plan } from './plan'
 import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
+import { rooms } from './rooms'
 import { script } from './script'
 import { series } from './series'
 import { setup } from './setup'
@@ -24,6 +25,7 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   plan,
   speech,
   sounds,
+  rooms,
   clips,
   finish,
   askMusic,

@@ -1,0 +1,6 @@
+export { layoutLineOf, withBlocking } from './blocked'
+export { shotSeconds } from './blocking'
+export { type BlockoutClient, blockoutClient } from './blockout'
+export { correctRoomPlan } from './correct'
+export { planRooms, plansInWords } from './plans'
+export { drawSketches, layoutStillOf } from './sketches'

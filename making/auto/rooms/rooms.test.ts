@@ -1,0 +1,164 @@
+import { expect, test, vi } from 'vitest'
+import { storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { askRoomPlan } from './ask'
+import { roomPlanAtShot, shotLayoutText } from './atShot'
+import { blockShots } from './blocking'
+import { placeCamera } from './camera'
+import { correctRoomPlan } from './correct'
+import { normaliseRoomPlan } from './normalise'
+import { sketchFrames } from './sketches'
+
+const at = (x: number, z: number) => ({ pos: [x, z] as const, facing: 0, height: 1.78, seated: false })
+const hall = { room: { width: 12, depth: 16, height: 8 } }
+const table = { name: 'Tisch', shape: 'table', size: [3, 1, 2], pos: [0, 8] }
+const throne = { name: 'Golden Throne', shape: 'throne', size: [1.2, 3, 1], pos: [0, 13] }
+
+test('a room keeps to sizes that can be built', () => {
+  const { room, objects } = normaliseRoomPlan({
+    room: { width: 200, height: 1, floor: 'red' },
+    objects: [{ name: 'back wall' }, { id: 'north_wall' }, { name: 'wall banner', size: [0, -2] }, {}],
+  })
+  expect(room).toMatchObject({ width: 120, height: 2.2, depth: 16, floor: '#8a8a88' })
+  expect(objects).toMatchObject([{ id: 'obj1', name: 'wall banner', size: [1, 2, 1], pos: [0, 8] }])
+  const narrow = normaliseRoomPlan({ room: { width: 3 }, objects: [{ name: 'Sofa', size: [5, 1, 1] }] })
+  expect(narrow.objects[0]!.pos[0]).toBe(1)
+})
+
+test('nobody stands in a thing, and nobody is missing', () => {
+  const people = [
+    { id: 'anna', pos: [0.4, 8] },
+    { id: 'king', pos: [0, 13], seated: true },
+    { id: 'nobody', pos: [1, 1] },
+  ]
+  const cast = ['anna', 'king', 'a', 'b', 'c'].map((id) => ({ id, name: id.toUpperCase() }))
+  const plan = normaliseRoomPlan({ ...hall, objects: [table, throne], people }, { cast })
+  expect(plan.people.map(({ id, pos }) => [id, ...pos])).toEqual([
+    ['anna', 0.4, 6.4],
+    ['king', 0, 13],
+    ['a', -1.2, 6.4],
+    ['b', 0, 6.4],
+    ['c', 1.2, 6.4],
+  ])
+})
+
+const plan = normaliseRoomPlan({ ...hall, objects: [table, throne] })
+test.each([
+  [{ framing: 'medium', viewpoint: 'left' }, 'a', { pos: [-1.97, 1.66, 6.62], focalMm: 35 }],
+  [{ framing: 'close', angle: 'low' }, 'a', { pos: [0, 1.06, 6.8], lookAt: [0, 1.66, 8], focalMm: 50 }],
+  [{ framing: 'wide' }, 'a', { pos: [0, 1.7, -1.28], lookAt: [0, 1.3, 8], focalMm: 24 }],
+  [{ framing: 'detail' }, null, { pos: [0, 1.7, -1.28], lookAt: [0, 1.3, 8.8] }],
+] as const)('the camera of %o looks at %s from its place', (shot, subject, expected) => {
+  expect(placeCamera(shot, plan, { a: at(0, 8) }, subject)).toMatchObject(expected)
+})
+
+const body = (posture: string, near = '') => ({ posture, near, holding: [], note: '' })
+const { storyboard } = storyboardFromModel(
+  {
+    title: 'Hof',
+    entities: [
+      { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a queen' },
+      { id: 'bote', kind: 'character', name: 'Bote', descriptor: 'a herald' },
+      { id: 'saal', kind: 'environment', name: 'Saal', descriptor: 'a hall' },
+    ],
+    scenes: [1, 2].map((number) => ({
+      id: `sc${number}`,
+      environment_id: 'saal',
+      narration: [],
+      shots: [
+        { action: 'Anna walks towards us', subject_action: 'Anna walks towards us', entity_ids: ['anna'] },
+        { action: 'Anna looks up', entity_ids: ['anna', 'bote'] },
+      ],
+    })),
+  },
+  { brief: { ...DEFAULT_AUTO_BRIEF, prompt: 'Hof' } },
+)
+
+test('everybody goes on from where the shot before has left them, also in the next scene', () => {
+  const people = [
+    { id: 'anna', pos: [1, 10] },
+    { id: 'bote', pos: [-2, 9] },
+  ]
+  const room = normaliseRoomPlan({ ...hall, objects: [table, throne], people })
+  const scenes = structuredClone(storyboard!.scenes)
+  const [walk, look] = scenes[0]!.shots
+  Object.assign(walk!, { travel: 'toward', subjectAction: 'Anna walks', quantisedSeconds: 5 })
+  look!.state = {
+    start: { anna: body('standing'), bote: body('sitting', 'the golden throne') },
+    end: { anna: body('sitting', 'the golden throne'), bote: body('sitting', 'the golden throne') },
+    changes: [{ id: 'anna', from: 'standing', to: 'sitting' }],
+  } as never
+  scenes[1]!.shots[0]!.subjectAction = scenes[1]!.shots[0]!.action = 'Anna breathes'
+  const layouts = blockShots(
+    { scenes, entities: storyboard!.entities },
+    { saal: room },
+    { speakerOf: () => null },
+  )
+  const [first, second, third] = scenes.flatMap(({ shots }) => shots).map(({ id }) => layouts[id]!)
+  // Five seconds at 1.2 m/s.
+  expect(first!.moves).toEqual([{ id: 'anna', from: [1, 10], to: [1, 4], start: 0, end: 5 }])
+  expect(second!.at).toMatchObject({
+    anna: { pos: [1, 4], facing: 0, seated: false },
+    bote: { pos: [0, 13], seated: true, pose: 'sitting' },
+  })
+  // The throne is taken: she sits beside him.
+  expect(second!.moves).toEqual([{ id: 'anna', from: [1, 4], to: [0.7, 13], start: 0, end: 1 }])
+  expect(second!.poses).toEqual([{ id: 'anna', from: 'standing', to: 'sitting', start: 1, end: 3 }])
+  expect(third!.at.anna).toMatchObject({ pos: [0.7, 13], facing: 0, seated: true })
+
+  const drawn = roomPlanAtShot(room, second!)
+  expect(drawn.people).toMatchObject([
+    { id: 'anna', pos: [1, 4], pose: 'standing', poses: ['sitting'] },
+    { id: 'bote', pos: [0, 13], pose: 'sitting', poses: [] },
+  ])
+  expect(shotLayoutText(room, first!, ['anna', 'bote'], (id) => id)).toBe(
+    'Room 12 × 16 m, 8 m high; the Tisch 2.24 m in front of anna; the Golden Throne 3.16 m behind anna; ' +
+      'the Tisch 2.24 m to the right of bote; the Golden Throne 4.47 m behind bote; anna and bote 3.16 m apart; ' +
+      'anna moves 6 m during the shot; the camera 2.4 m from anna, at eye height, a 35 mm lens',
+  )
+})
+
+test('a place without pictures is planned by whoever writes; why there is no plan is told', async () => {
+  const request = { place: { name: 'Saal', descriptor: 'a long hall' }, cast: [{ id: 'anna', name: 'Anna' }] }
+  const askJson = vi.fn(async () => ({ room: { width: 5 } }))
+  expect(await askRoomPlan({ ...request, askJson })).toMatchObject({
+    room: { width: 5 },
+    people: [{ id: 'anna' }],
+  })
+  const reasons: string[] = []
+  const onError = (reason: string) => void reasons.push(reason)
+  const frames = [{ base64: 'AAAA' }]
+  await askRoomPlan({ ...request, frames, onError })
+  await askRoomPlan({ ...request, frames, onError, ask: async () => ({ ok: true, answer: 'Ein Saal.' }) })
+  await askRoomPlan({ ...request, frames, onError, ask: async () => ({ ok: false, error: 'voll' }) })
+  expect(reasons).toEqual(['kein Bildmodell verfügbar', 'keine lesbare Antwort (Ein Saal.)', 'voll'])
+  const ask = vi.fn(async (_: { question: string }) => ({ ok: true, answer: `Here: {"room":{"depth":9}}` }))
+  const personFrames = [{ id: 'anna', name: 'Anna', frame: { base64: 'BBBB' } }]
+  expect(await askRoomPlan({ ...request, frames, personFrames, ask })).toMatchObject({ room: { depth: 9 } })
+  expect(ask.mock.calls[0]![0]).toMatchObject({ images: ['AAAA', 'BBBB'], deep: true })
+  expect(ask.mock.calls[0]![0].question).toContain('picture 2 shows Anna')
+})
+
+test('a correction changes what it names and can be read', async () => {
+  const correct = (answer: object) =>
+    correctRoomPlan({ layout: plan, note: 'näher', cast: [], askJson: async () => answer })
+  const moves = [
+    { id: 'a', from: [0, 1], to: [1, 2] },
+    { id: 'b', from: [0] },
+  ]
+  expect(
+    await correct({ layout: null, shot: { camera: { pos: [0, 1], lookAt: [0, 1, 2] }, moves } }),
+  ).toEqual({
+    shot: { moves: [{ id: 'a', from: [0, 1], to: [1, 2], start: 0, end: 0 }] },
+  })
+  expect(await correct({ layout: { room: { width: 1 } } })).toMatchObject({ layout: { room: { width: 3 } } })
+  expect(await correct({ layout: null, shot: null })).toBeNull()
+})
+
+test.each([
+  [5, 121],
+  [0.1, 9],
+  [4, 97],
+])('a shot of %s s has %s pictures', (seconds, frames) => {
+  expect(sketchFrames(seconds)).toBe(frames)
+})

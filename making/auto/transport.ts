@@ -1,0 +1,20 @@
+import { askWorldJson, type QwenTransport, stoppable } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps } from './deps'
+
+/** A way to the language model that ends with the run; null where there is no model. */
+export function runTransport(
+  { qwen }: Pick<AutoDeps, 'qwen'>,
+  { signal }: Pick<StepControl, 'signal'>,
+): QwenTransport | null {
+  if (!qwen) return null
+  const transport = stoppable(qwen)
+  signal.addEventListener('abort', transport.stop)
+  return transport
+}
+
+export type AskJson = (question: { system: string; user: string }) => Promise<object | null>
+
+/** One question that is answered with a JSON object, or not at all. */
+export const askJsonWith = (transport: QwenTransport | null): AskJson | null =>
+  transport && ((question) => askWorldJson({ ...question, transport }))
