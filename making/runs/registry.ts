@@ -90,8 +90,8 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     try {
       storage.upsertChatListEntry(chatId, {
         preview: preview || prompt || 'Video ohne Text',
-        provider: 'qwen',
-        model: kind === 'standard' ? 'qwen' : 'auto',
+        provider: kind === 'pro' ? 'gateway' : 'qwen',
+        model: { standard: 'qwen', pro: 'gateway', auto: 'auto' }[kind],
         projectId,
         projectPath,
         projectName,

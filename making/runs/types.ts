@@ -109,7 +109,6 @@ export interface ProRunTurn {
   /** Names the chat while its project has no name. */
   promptLabel: string
   modelId: string
-  userMsgId: string | null
   /** Analyses the videos. */
   engine: string
   /** Whole videos, and nothing that is known of them already. */

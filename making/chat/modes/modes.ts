@@ -89,14 +89,16 @@ interface SendFacts {
   hasReference?: boolean
   hasTargets?: boolean
   chatType?: string | null
+  /** A gateway for professional runs is set up; without one requests get their videos as material. */
+  isProOffered?: boolean
 }
 
 /** `mix`: the attached footage stands between generated shots. */
-export function sendModeFor({ aiVideos, hasReference, hasTargets, chatType }: SendFacts): {
+export function sendModeFor({ aiVideos, hasReference, hasTargets, chatType, isProOffered }: SendFacts): {
   mode: ChatModeId
   mix: boolean
 } {
   const hasFootage = Boolean(hasReference || hasTargets)
   if (aiVideos || chatType === 'advanced_ai') return { mode: 'auto', mix: hasFootage }
-  return { mode: hasFootage ? 'pro' : 'standard', mix: false }
+  return { mode: hasFootage && isProOffered ? 'pro' : 'standard', mix: false }
 }

@@ -64,21 +64,13 @@ test('an automatic video that was interrupted long ago goes on before all', asyn
 
 test('a pro run starts again with all of its videos or not at all', async () => {
   const last = () => record({ mode: 'pro', status: 'stopped' })
-  const clips = {
-    reference: { fileName: 'Stil', sourcePath: null, saved: { kind: 'editing_style' } },
-    targets: [{ fileName: 'wal.mp4', sourcePath: '/wal.mp4' }],
-  }
-  const file = { name: 'wal.mp4' } as never
-  const whole = { getLastRun: last, lastProAttachments: () => clips, rebuildFile: async () => file }
-  expect((await type('/continue', whole)).started).toEqual([
-    {
-      prompt: 'Titel',
-      refFile: null,
-      targetFiles: [file],
-      saved: { reference: clips.reference.saved, targets: [null] },
-    },
-  ])
-  const { said, started } = await type('/continue', { ...whole, rebuildFile: async () => null })
+  const attachments = [
+    { slot: 'reference', fileName: 'Stil', sourcePath: null, saved: { kind: 'editing_style' } },
+    { slot: 'target', fileName: 'wal.mp4', sourcePath: '/wal.mp4' },
+  ] as const
+  const whole = { getLastRun: last, lastVideos: () => attachments, isThere: async () => true }
+  expect((await type('/continue', whole)).started).toEqual([{ prompt: 'Titel', attachments }])
+  const { said, started } = await type('/continue', { ...whole, isThere: async () => false })
   expect([started, said.at(-1)]).toEqual([[], expect.stringContaining('„wal.mp4“ liegt nicht mehr')])
 })
 

@@ -8,29 +8,21 @@ import {
   PRO_GOES_ON,
   RESUME_NOTICES,
 } from './texts'
-import type { AutoManifest, CommandEnvironment, ProStart } from './types'
+import type { AutoManifest, CommandEnvironment } from './types'
 
 type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
 
 /** All videos must be there: a run never starts with a part of them. */
 async function continuePro({ prompt }: PlanFor<'pro'>, env: CommandEnvironment): Promise<void> {
-  const { io, runPro, rebuildFile, lastProAttachments } = env
-  if (!runPro || !rebuildFile) return io.pushNotice(RESUME_NOTICES.no_pro)
-  const clips = lastProAttachments?.()
-  if (!clips) return io.pushNotice(RESUME_NOTICES.pro_no_clips)
-  const { reference, targets } = clips
-  // Of saved items only a style is kept here; it has no video.
-  const refFile = reference.saved ? null : await rebuildFile(reference.sourcePath, reference.fileName)
-  if (!reference.saved && !refFile) return io.pushNotice(missingVideo(reference.fileName))
-  const targetFiles: ProStart['targetFiles'] = []
-  for (const { sourcePath, fileName } of targets) {
-    const file = await rebuildFile(sourcePath, fileName)
-    if (!file) return io.pushNotice(missingVideo(fileName))
-    targetFiles.push(file)
-  }
+  const { io, runPro, isThere, lastVideos } = env
+  if (!runPro || !isThere) return io.pushNotice(RESUME_NOTICES.no_pro)
+  const attachments = lastVideos?.() ?? []
+  if (attachments.length === 0) return io.pushNotice(RESUME_NOTICES.pro_no_clips)
+  // A saved style has no video.
+  for (const { sourcePath, fileName, saved } of attachments)
+    if (sourcePath ? !(await isThere(sourcePath)) : !saved) return io.pushNotice(missingVideo(fileName))
   io.pushNotice(PRO_GOES_ON)
-  const saved = reference.saved ? { reference: reference.saved, targets: targets.map(() => null) } : null
-  await runPro({ prompt, refFile, targetFiles, saved })
+  await runPro({ prompt, attachments })
 }
 
 async function continueAuto(plan: PlanFor<'auto'>, env: CommandEnvironment, path: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { ModelMessage } from '@/common/models'
-import type { PathFile, ProAttachments } from '@/making/chat/handoff'
+import type { StoredAttachment } from '@/making/chat/messages'
 import type { SlashCommand } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import type { UndoOutcome } from '@/making/chat/turns'
@@ -19,9 +19,7 @@ export interface StandardStart {
 
 export interface ProStart {
   prompt: string
-  refFile: PathFile | null
-  targetFiles: PathFile[]
-  saved: { reference: unknown; targets: null[] } | null
+  attachments: readonly StoredAttachment[]
 }
 
 export interface ChatCommand extends SlashCommand {
@@ -45,6 +43,7 @@ export interface CommandEnvironment {
   loadManifest?(projectPath: string, runId: string): Promise<AutoManifest | null>
   findUnfinishedManifest?(projectPath: string): Promise<AutoManifest | null>
   describeResume?(manifest: AutoManifest): Promise<string>
-  lastProAttachments?(): ProAttachments | null
-  rebuildFile?(sourcePath: string | null, fileName: string): Promise<PathFile | null>
+  /** The videos of the last request that had some. */
+  lastVideos?(): readonly StoredAttachment[]
+  isThere?(path: string): Promise<boolean>
 }

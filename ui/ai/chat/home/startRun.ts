@@ -7,7 +7,8 @@ import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { loadChatList, projectChatId, projectIdFromChatId } from '@/making/chat/storage'
 import { type RunRegistry, runRegistry } from '@/making/runs'
-import type { HandoffResult } from '../hook'
+import { gatewayBaseUrl } from '@/ui/ai/backends'
+import { type HandoffResult, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
 export interface RunRequest {
@@ -72,7 +73,16 @@ export async function startRunForPrompt(
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
   const attachments = request.attachments ?? (request.clips && asAttachments(request.clips))
   const film = mode === 'auto' ? await filmOrder(attachments) : null
-  const start = (place: Place): HandoffResult => {
+  const isPro = gatewayBaseUrl() !== '' && (mode ?? (request.clips && 'pro')) === 'pro'
+  const start = async (place: Place, isFresh = false): Promise<HandoffResult> => {
+    if (isPro && attachments) {
+      const parentRequestId = request.clips?.parentRequestId
+      const work = { fromChatId, text: prompt, attachments, parentRequestId, isFresh }
+      return startProRun({ projectName: null, ...place, ...work }, registry).then(
+        ({ finished }) => ({ ok: true, chatId: place.chatId, finished }),
+        (error) => ({ ok: false, error: messageOf(error) }),
+      )
+    }
     const run = registry.startRun({
       ...(film ? { kind: 'auto', brief: film.brief } : { kind: 'standard' }),
       ...place,
@@ -120,13 +130,8 @@ export async function startRunForPrompt(
     return { ok: false, error: message }
   }
   const { projectId: id, projectPath, name: projectName } = project
-  const result = start({
-    chatId: projectChatId(id)!,
-    projectId: id,
-    projectPath,
-    projectName,
-    autoNamed: true,
-  })
+  const place = { chatId: projectChatId(id)!, projectId: id, projectPath, projectName, autoNamed: true }
+  const result = await start(place, true)
   if (fromChatId || !result.ok) return { ...result, projectName }
   if (noOpen) {
     registry.requestOpen({ chatId: result.chatId })

@@ -1,5 +1,6 @@
+import { inWords } from '@/common/reasons'
 import type { AutoVideoManifest } from '@/making/auto'
-import { proAttachmentsFrom } from '@/making/chat/handoff'
+import type { ChatMessage } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '@/making/chat/turns'
@@ -7,6 +8,7 @@ import { editorOf } from '@/making/world/projects'
 import type { CommandEnvironment } from '../commands'
 import { startAutoRun } from './auto'
 import type { Chat } from './chat'
+import { startProRun } from './pro'
 import { projectOf } from './project'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
@@ -33,6 +35,11 @@ async function undoTurn(chat: Chat, inputs: AIChatInputs, cardId: string | null)
   chat.changeChat(chatId, (now) => markUndone(now, card.id, { alone: outcome.alone }))
   tellModel(chatId, card.prompt)
   return outcome
+}
+
+const lastVideos = (messages: readonly ChatMessage[]) => {
+  const request = messages.findLast((message) => message.role === 'user' && message.attachments?.length)
+  return request?.role === 'user' ? (request.attachments ?? []) : []
 }
 
 /** What commands can do in this chat. Further kinds of runs bring their members here. */
@@ -75,6 +82,22 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
     },
     undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
     openStylePicker: () => chat.patch({ stylePickerWanted: true }),
-    lastProAttachments: () => proAttachmentsFrom(chat.state.get().messages),
+    async runPro({ prompt, attachments }) {
+      try {
+        const { finished } = await startProRun({
+          chatId,
+          ...projectOf(chat.state.get(), inputs),
+          text: prompt,
+          attachments,
+          isPinned: chat.isPinned(),
+          isShown: true,
+        })
+        await finished
+      } catch (error) {
+        chat.patch({ error: inWords(error) })
+      }
+    },
+    lastVideos: () => lastVideos(chat.state.get().messages),
+    isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
   }
 }

@@ -1,4 +1,5 @@
 export type { LinkAnswer, LinkOptions } from './attachments/operations'
 export type * from './attachments/types'
+export { startProRun } from './pro'
 export type * from './types'
 export { useAIChat } from './useAIChat'

@@ -1,24 +1,36 @@
+import { messageOf } from '@/common/basics'
 import { finishChatRun, startChatRun } from '@/making/chat/records'
-import { type Runner, runRegistry } from '@/making/runs'
+import { type Runner, type RunnerArguments, type RunOutcome, runRegistry } from '@/making/runs'
 
 const ENDED = { done: 'done', error: 'error', cancelled: 'stopped' } as const
 
-/** A chat knows its last film, so that it can go on with it or take it back. */
-const makeFilm: Runner = async (run) => {
-  const [{ runWithTurnUndo }, { runBackgroundAuto }] = await Promise.all([
-    import('@/making/chat/turns'),
-    import('@/making/auto'),
-  ])
+/** A chat knows its last long run, so that it can go on with it or take it back. */
+async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Runner) {
+  const { runWithTurnUndo } = await import('@/making/chat/turns')
   const { chatId, prompt, projectPath } = run.job
-  startChatRun({ chatId, mode: 'auto', prompt, projectPath, stateAtStart: run.ctl.getAgent()?.state() })
-  const result = await runWithTurnUndo(run, (args) => runBackgroundAuto(args))
-  finishChatRun(chatId, { status: ENDED[result?.outcome ?? 'done'], error: result?.error ?? null })
+  startChatRun({ chatId, mode, prompt, projectPath, stateAtStart: run.ctl.getAgent()?.state() })
+  let result: Partial<RunOutcome> | undefined
+  try {
+    result = await runWithTurnUndo(run, runner)
+  } catch (error) {
+    result = { outcome: run.ctl.isCancelled() ? 'cancelled' : 'error', error: messageOf(error) }
+    throw error
+  } finally {
+    // It may have gone on in the chat of its own project.
+    finishChatRun(result?.chatId ?? chatId, {
+      status: ENDED[result?.outcome ?? 'done'],
+      error: result?.error ?? null,
+    })
+  }
   return result
 }
 
 /** Says who does a chat's runs; the work itself loads with the first one. */
 export function registerRunners(): void {
-  runRegistry.setRunner('auto', makeFilm)
+  runRegistry.setRunner('auto', async (run) => {
+    const { runBackgroundAuto } = await import('@/making/auto')
+    return remembered('auto', run, (args) => runBackgroundAuto(args))
+  })
   runRegistry.setRunner('standard', async (run) => {
     const [{ runWithTurnUndo }, { runBackgroundStandard }] = await Promise.all([
       import('@/making/chat/turns'),

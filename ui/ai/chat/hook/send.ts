@@ -7,7 +7,6 @@ import {
   modelForMode,
   NO_INTERRUPTED_RUN_TEXT,
   parseSlashCommand,
-  sendModeFor,
 } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
@@ -29,6 +28,9 @@ import { NO_ATTACHMENTS, storedAttachments } from './attachments/types'
 import { orderAs, startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
+import { modeFor } from './mode'
+import { startProRun } from './pro'
+import { projectOf } from './project'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 
@@ -74,7 +76,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     enqueueChatMessage({
       chatId,
       text,
-      opts: { ...options, mode: options.mode ?? sendModeFor(state.get()).mode },
+      opts: { ...options, mode: options.mode ?? modeFor(state.get(), options.attachments ?? []) },
       owner: chat.token,
     })
   }
@@ -178,6 +180,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       fail(chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }
+    if (mode === 'pro') return startPro(text, chatId, attachments)
     if (!isWritten) say(chatId, userMessage(text, attachments))
     upsertChatListEntry(chatId, {
       preview: titleOf(text, attachments),
@@ -188,6 +191,17 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     return mode === 'auto'
       ? startAutoRun(chat, inputs(), { prompt: text, attachments }, chatId)
       : startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
+  }
+
+  /** Has the attached videos cut. */
+  async function startPro(text: string, chatId: string, attachments: Videos): Promise<StartedRun | null> {
+    const project = projectOf({ ...state.get(), chatId }, inputs())
+    try {
+      return await startProRun({ chatId, ...project, text, attachments, isPinned: chat.isPinned() })
+    } catch (error) {
+      fail(chatId, inWords(error), text)
+      return null
+    }
   }
 
   /** "Weiter" can mean a long run that was interrupted. */
@@ -266,8 +280,8 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
     }
     if (CONTINUE_PATTERN.test(text) && (await continues(text))) return
-    // Cuts after a reference bring their own ways from here on.
-    const mode = options.mode ?? sendModeFor(state.get()).mode
+    const asked = options.mode ?? modeFor(state.get(), attachments)
+    const mode = asked === 'pro' && attachments.length === 0 ? 'standard' : asked
     rememberSentChatType(state.get().chatType)
     if (mode === 'auto') await orderAs(state.get().chatType)
     if (!inputs().agent && inputs().onProjectHandoff)

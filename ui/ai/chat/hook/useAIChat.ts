@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { BlockedDecision, ReviewAnswer } from '@/making/chat/messages'
-import { sendModeFor } from '@/making/chat/modes'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
@@ -11,9 +10,11 @@ import {
   subscribeChatQueue,
 } from '../queue'
 import { createAttachments } from './attachments/operations'
+import { storedAttachments } from './attachments/types'
 import { createChat } from './chat'
 import { closeGate, decideBlocked } from './decisions'
 import { drainQueue } from './drain'
+import { modeFor } from './mode'
 import { activeChatMeta } from './project'
 import { registerRunners } from './runners'
 import { createSender } from './send'
@@ -95,7 +96,7 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
 
   const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
   const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
-  const { mode } = sendModeFor(state)
+  const mode = modeFor(state, storedAttachments(state.attachments))
   return {
     ...state,
     ...operations,

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import type { StoredAttachment } from '@/making/chat/messages'
+import { projectChatId } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { type RunnerArguments, runRegistry } from '@/making/runs'
+import { currentProject } from '@/making/world/projects'
+import { openEditor } from '@/making/world/projects/testing'
+import { createChat } from './chat'
+import { createSender } from './send'
+
+const gateway = vi.hoisted(() => ({ url: 'http://gateway' }))
+vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => gateway.url }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+const path = '/projects/film'
+const pinnedChatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+const target = (name: string, more = {}): StoredAttachment => ({
+  slot: 'target',
+  fileName: name,
+  sourcePath: `/v/${name}`,
+  ...more,
+})
+
+let started: RunnerArguments[] = []
+beforeEach(() => {
+  stubPageStorage()
+  started = []
+  for (const kind of ['pro', 'standard'] as const)
+    runRegistry.setRunner(kind, async (run) => {
+      started.push(run)
+      return { outcome: 'done' }
+    })
+  const stat = async (at: string) => ({ success: !at.includes('weg'), isFile: true, size: 5e9 })
+  vi.stubGlobal('desktopApi', { fs: { stat } })
+})
+afterEach(() => {
+  currentProject.set(null)
+  vi.unstubAllGlobals()
+})
+
+function open() {
+  const inputs = { pinnedChatId, agent: openEditor(path, project([track('v', [clip('a', 0, 4)])])).open }
+  const chat = createChat(() => inputs)
+  return { chat, ...createSender(chat, () => inputs) }
+}
+
+test('videos that come with a request are cut by the gateway, however large they are', async () => {
+  const { sendPrompt } = open()
+  const link = { sourceUrl: 'https://film.example' }
+  await sendPrompt('Schneide das', false, { attachments: [target('a.mp4', link), target('a.mp4')] })
+  const file = { name: 'a.mp4', path: '/v/a.mp4', size: 5e9 }
+  expect(started[0]!.job).toMatchObject({ kind: 'pro', projectPath: path })
+  expect(started[0]!.turn).toMatchObject({
+    text: 'Schneide das',
+    // Without an example the first video is its own.
+    proRefFile: file,
+    proTargetFiles: [file, file],
+    uploadNames: ['a.mp4', 'a #2.mp4'],
+    sourceUrls: { reference: 'https://film.example', targets: ['https://film.example', null] },
+    existingProject: { projectPath: path, fresh: false, live: expect.objectContaining({ path }) },
+    saved: null,
+    auto: true,
+  })
+})
+
+test('a saved style needs no video; a video that is gone stops the request before anything runs', async () => {
+  const { chat, sendPrompt } = open()
+  const style = { id: 's', kind: 'editing_style', name: 'Ruhig' }
+  const reference = { slot: 'reference', fileName: 'Ruhig', sourcePath: null, saved: style } as const
+  await sendPrompt('So wie das', false, { attachments: [reference, target('a.mp4')] })
+  expect(started[0]!.turn).toMatchObject({
+    proRefFile: null,
+    saved: { reference: style, replayPlanId: null },
+  })
+  await sendPrompt('Noch einmal', false, { attachments: [reference, target('weg.mp4')] })
+  expect(started).toHaveLength(1)
+  const { error, returnedPrompt } = chat.state.get()
+  expect([error, returnedPrompt]).toEqual([
+    expect.stringContaining('„weg.mp4“ liegt nicht mehr'),
+    'Noch einmal',
+  ])
+})
+
+test('without a gateway the assistant gets the videos', async () => {
+  gateway.url = ''
+  await open().sendPrompt('Schneide das', false, { attachments: [target('a.mp4')] })
+  expect(started[0]!.job.kind).toBe('standard')
+})
