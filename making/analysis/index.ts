@@ -1,4 +1,5 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
 export { type AnalysisEvent, analyzeClipLocal } from './client'
 export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
+export { buildProseReport } from './prose'
 export * from './report'
