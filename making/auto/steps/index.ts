@@ -1,4 +1,5 @@
 import type { AutoStep } from '../deps'
+import { cast } from './cast'
 import { chronicle } from './chronicle'
 import { clips } from './clips'
 import { commit } from './commit'
@@ -10,8 +11,10 @@ import { rooms } from './rooms'
 import { script } from './script'
 import { series } from './series'
 import { setup } from './setup'
+import { sheets } from './sheets'
 import { sounds } from './sounds'
 import { speech } from './speech'
+import { stills } from './stills'
 import { voices } from './voices'
 
 /** An automatic film, from the order to the timeline. */
@@ -19,6 +22,7 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
   series,
   askTopic,
+  cast,
   script,
   askVoice,
   voices,
@@ -26,6 +30,8 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   speech,
   sounds,
   rooms,
+  sheets,
+  stills,
   clips,
   finish,
   askMusic,

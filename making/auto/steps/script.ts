@@ -12,6 +12,7 @@ import {
   writeStoryboard,
 } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
+import { addCensusEntities, referenceCastText } from '../census'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
@@ -35,7 +36,7 @@ async function write(
   ctl: StepControl,
   research: ResearchResults,
 ) {
-  const { brief, referenceStyle, mix, details, series } = run
+  const { brief, referenceStyle, mix, details, series, census } = run
   const { engine, style } = factsOf(run)
   const onProgress: ScriptProgress = (stage, done, total, { attempt, attempts } = {}) =>
     deps.tell({ phase: 'script', status: 'running', stage, done, total, attempt, attempts })
@@ -50,7 +51,7 @@ async function write(
       series,
       referenceStory: referenceStyle?.story,
       referenceContinues: Boolean(referenceStyle?.story && detectEpisodeRequest(brief.prompt)),
-      worldContext: mix?.context,
+      worldContext: [mix?.context, census && referenceCastText(census)].filter(Boolean).join('\n\n'),
       research: researchFor(run, deps, ctl, research),
       onProgress,
       throwIfCancelled: ctl.throwIfStopped,
@@ -98,7 +99,11 @@ export const script: AutoStep = {
     )
     if (!read.storyboard)
       throw new RunFault(`Skript unbrauchbar: ${read.errors.join(' ')}`, { faultCode: 'script' })
-    const looking = withLooks(read.storyboard, run)
+    const counted = addCensusEntities(read.storyboard, run.census)
+    const note = (message: string) => deps.tell({ phase: 'reference', message })
+    if (counted.added.length > 0) note(`Eigene Bögen auch für: ${counted.added.join(', ')}.`)
+    if (counted.renamed.length > 0) note(`Namen aus der Vorlage: ${counted.renamed.join(', ')}.`)
+    const looking = withLooks(counted.storyboard, run)
     const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
     const joined = assignShotJoins(
       {

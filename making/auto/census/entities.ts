@@ -1,0 +1,160 @@
+import { isRecord } from '@/common/basics'
+import { isCancel } from '@/making/model'
+import type {
+  Entity,
+  EntityKind,
+  ReferenceCensus,
+  ReferenceItem,
+  ReferenceStory,
+  Storyboard,
+} from '@/making/script'
+import { parseEntities } from '@/making/script'
+import type { AskJson } from '../transport'
+import { isPlaceholderName } from './candidates'
+
+const LOOKS = 200
+const MISSING_LOOKS = 160
+const KINDS: readonly EntityKind[] = ['character', 'object', 'environment']
+
+/** An id that no entity has yet. */
+export function entityIdFromName(name: string, taken: readonly Pick<Entity, 'id'>[] = []): string {
+  const base =
+    name
+      .trim()
+      .toLowerCase()
+      .normalize('NFKD')
+      .replace(/[^\p{L}\p{N}]+/gu, '_')
+      .replace(/^_+|_+$/g, '') || 'entity'
+  const isTaken = (id: string) => taken.some((entity) => entity.id === id)
+  let id = base
+  for (let number = 2; isTaken(id); number++) id = `${base}_${number}`
+  return id
+}
+
+type Written = Pick<Entity, 'kind' | 'name' | 'descriptor'> & Partial<Entity>
+
+/** An entity with everything that the script's own ones have. */
+function newEntity(written: Written, entities: readonly Entity[]): Entity {
+  const [entity] = parseEntities([{ ...written, id: 'new' }], [])
+  return { ...entity!, ...written, id: entityIdFromName(written.name, entities) }
+}
+
+const hasSheet = ({ sheet }: ReferenceItem) => sheet !== false
+const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+
+/** The cast and the properties of a reference film, for whoever writes the script. */
+export function referenceCastText({ people, items }: ReferenceCensus): string {
+  const props = items.filter(hasSheet)
+  if (people.length === 0 && props.length === 0) return ''
+  const peopleLines = people.map(({ name, role, label, looks }) => {
+    const seen = looks.slice(0, LOOKS)
+    return `- ${name}${role && ` (${role})`} — figure "${label}"${seen && `: ${seen}`}`
+  })
+  const propLines = props.map(
+    ({ name, what, usedBy }) => `- ${name}${what && ` (${what})`}${usedBy && `; ${usedBy}`}`,
+  )
+  return [
+    'THE REFERENCE\'S CAST — every one of them is a character of this story, with exactly this name and "figure":',
+    ...peopleLines,
+    ...(props.length > 0
+      ? ["THE REFERENCE'S PROPS AND SET PIECES — each is an object entity, used as the reference uses it:"]
+      : []),
+    ...propLines,
+  ].join('\n')
+}
+
+const longWords = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? [])
+
+interface Added {
+  storyboard: Storyboard
+  added: string[]
+  /** The old name and the new one. */
+  renamed: string[]
+}
+
+/** Puts the people and things of a reference film into the script, each as who or what it is there. */
+export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCensus | null): Added {
+  const entities = [...storyboard.entities]
+  const added: string[] = []
+  const renamed: string[] = []
+  const add = (written: Written) => {
+    entities.push(newEntity({ ...written, fromCensus: true }, entities))
+    added.push(written.name)
+  }
+  for (const { label, also, name, looks } of census?.people ?? []) {
+    const labels = [label, ...also]
+    const place = entities.findIndex(
+      (entity) =>
+        entity.kind === 'character' && (labels.includes(entity.figure) || sameName(entity.name, name)),
+    )
+    const known = entities[place]
+    if (!known) {
+      add({ kind: 'character', name, figure: label, descriptor: looks || name })
+      continue
+    }
+    const isRenamed = isPlaceholderName(known.name) && !isPlaceholderName(name)
+    if (isRenamed) renamed.push(`${known.name} → ${name}`)
+    entities[place] = {
+      ...known,
+      ...(isRenamed && { name }),
+      ...(!labels.includes(known.figure) && { figure: label }),
+    }
+  }
+  for (const { name, what, look } of (census?.items ?? []).filter(hasSheet)) {
+    const words = longWords(name)
+    const isThere = entities.some(
+      (entity) => entity.kind === 'object' && [...longWords(entity.name)].some((word) => words.has(word)),
+    )
+    if (!isThere) add({ kind: 'object', name, descriptor: [what, look].filter(Boolean).join(': ') || name })
+  }
+  return { storyboard: { ...storyboard, entities }, added, renamed }
+}
+
+interface MissingRequest {
+  storyboard: Storyboard
+  /** What the user misses. */
+  notes: readonly string[]
+  story?: Pick<ReferenceStory, 'people'> | null
+  census?: ReferenceCensus | null
+  askJson?: AskJson | null
+}
+
+const MISSING_SYSTEM =
+  "You add missing characters, objects or places to a film's cast list. Answer as strict JSON only."
+
+/** Puts into the script whom and what the user misses in it. */
+export async function addMissingEntities(
+  request: MissingRequest,
+): Promise<{ storyboard: Storyboard; added: string[] }> {
+  const { storyboard, story, census, askJson } = request
+  const notes = request.notes.map((note) => note.trim()).filter(Boolean)
+  if (notes.length === 0 || !askJson) return { storyboard, added: [] }
+  const people = story?.people ?? []
+  const user = [
+    'THE CAST AND THINGS SO FAR:',
+    ...storyboard.entities.map(({ kind, name }) => `${kind}: ${name}`),
+    "THE REFERENCE'S PEOPLE (label: name, looks):",
+    ...people.map(({ label, name, looks }) => `${label}: ${name}, ${looks.slice(0, MISSING_LOOKS)}`),
+    "THE REFERENCE'S THINGS:",
+    ...(census?.items ?? []).map(({ name, what }) => `${name}: ${what}`),
+    `THE USER SAYS THIS IS MISSING: ${notes.join(' / ')}`,
+    'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits"}]}',
+  ]
+  const answer = await askJson({ system: MISSING_SYSTEM, user: user.join('\n') }).catch((error) => {
+    if (isCancel(error)) throw error
+    return null
+  })
+  const entities = [...storyboard.entities]
+  const added: string[] = []
+  const wanted = isRecord(answer) && Array.isArray(answer.add) ? answer.add.filter(isRecord) : []
+  for (const item of wanted) {
+    const kind = KINDS.find((known) => known === item.kind)
+    const name = typeof item.name === 'string' ? item.name.trim() : ''
+    if (!kind || !name || entities.some((entity) => sameName(entity.name, name))) continue
+    const descriptor = (typeof item.descriptor === 'string' && item.descriptor.trim()) || name
+    const figure = kind === 'character' && people.find(({ label }) => label === item.figure)?.label
+    entities.push(newEntity({ kind, name, descriptor, fromNote: true, ...(figure && { figure }) }, entities))
+    added.push(name)
+  }
+  return { storyboard: { ...storyboard, entities }, added }
+}

@@ -1,0 +1,2 @@
+export { censusReferenceCast } from './census'
+export { addCensusEntities, addMissingEntities, referenceCastText } from './entities'
