@@ -214,9 +214,6 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   /** Shows the user what is planned, and waits for their word. */
   awaitReview?: RunIo['awaitReview']
 
-  /** Draws the first picture of a shot that goes on from the clip before it. */
-  drawStartFrame?(shotId: string, lastFrame: Picture | null, run: AutoVideoManifest): Promise<Picture | null>
-
   resolveReferenceStyle?(
     reference: NonNullable<AutoBrief['reference']>,
     on: Listening,

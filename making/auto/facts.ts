@@ -51,6 +51,19 @@ export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Know
   }
 }
 
+/** Services make several clips at once, the card of this machine one. */
+const CLOUD_CLIPS_AT_ONCE = 3
+
+export const clipParallelism = ({ local }: { local: boolean }): number => (local ? 1 : CLOUD_CLIPS_AT_ONCE)
+
+const twoThirds = (side: number) => Math.round(side / 3) * 2
+
+/** Large enough to begin a clip with, and quicker to handle. */
+export const reducedSize = ({ width, height }: { width: number; height: number }) => ({
+  width: twoThirds(width),
+  height: twoThirds(height),
+})
+
 /** The shots of the script with the lengths that their clips are asked to have. */
 export function plannedShots(run: AutoVideoManifest): PlannedShot[] {
   const { storyboard, brief } = run

@@ -185,7 +185,17 @@ export interface StartPicture {
   /** None could be drawn. */
   standIn?: string
   reason?: string
-  closing?: { path?: string; refused?: string; from?: string; distance?: number; prompt?: string }
+  /** What its clip ends on. */
+  closing?: {
+    path?: string
+    refused?: string
+    /** The shot whose first picture it is. */
+    from?: string
+    /** From the opening picture: 0 for the same one, 255 for its opposite. */
+    distance?: number
+    prompt?: string
+    references?: number
+  }
 }
 
 export interface StageLogEntry {
@@ -278,6 +288,8 @@ export interface AutoVideoManifest {
 
   /** Shots whose first picture is drawn right before their clip, from the last one of the clip before. */
   waitingStills?: string[]
+  /** Why clips are held to no picture at their end. */
+  endReasons?: Record<string, 'later' | 'speech' | 'action'>
   stillsFromPrevious?: number
   stillWaves?: number
   blankStills?: number

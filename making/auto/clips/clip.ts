@@ -65,7 +65,7 @@ export async function makeClip(
     start: pictures.startKind,
     identity: pictures.identityFrom,
     end: heldToEnd ? 'closing' : null,
-    ...(pictures.end && !heldToEnd && { endReason: 'warp' }),
+    ...(!heldToEnd && { endReason: pictures.end ? 'warp' : ctl.state().endReasons?.[shot.id] }),
     ...(voice && { voiced: true, voicedLineId: voice.lineId, voicedWhole: voice.isWhole }),
   }
   await work.keepAsset(shot.id, asset)

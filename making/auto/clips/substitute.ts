@@ -1,7 +1,18 @@
 import type { PlannedShot } from '@/making/script'
+import type { Picture } from '../deps'
 import type { ShotAsset } from '../records'
+import { drawShotStill, memoryOf } from '../stills'
 import { drawnStill, frameOf } from './pictures'
 import type { ClipWork } from './work'
+
+/** Other attempts have had the numbers before. */
+const ATTEMPT = 3
+
+async function drawInstead(shot: PlannedShot, { stills }: ClipWork): Promise<Picture | null> {
+  if (!stills) return null
+  const drawn = await drawShotStill(shot, stills, { memory: await memoryOf(shot, stills), attempt: ATTEMPT })
+  return drawn && !(await stills.check.isBlank(drawn.picture)) ? drawn.picture : null
+}
 
 /** A picture in place of a clip that could not be made; null when there is none to take. */
 export async function stillInstead(
@@ -11,6 +22,10 @@ export async function stillInstead(
 ): Promise<ShotAsset | null> {
   const sources = [
     { picture: () => drawnStill(shot.id, work), what: 'das bereits erzeugte Startbild wurde eingesetzt' },
+    {
+      picture: () => drawInstead(shot, work),
+      what: 'mit dem Bildmodell des Laufs und seinen Referenzen gezeichnet',
+    },
     {
       picture: async () => previous && frameOf(previous, 'last', work),
       what: 'das letzte Bild des vorigen Clips wurde eingefroren',

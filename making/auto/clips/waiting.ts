@@ -1,7 +1,9 @@
 import { messageOf } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
 import type { Picture } from '../deps'
-import { saveReferenceImage } from '../manifest'
+import type { StartPicture } from '../records'
+import { createShelf } from '../sheets'
+import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
 import { scheduleStartFrames } from '../waves'
 import { drawnStill, frameOf } from './pictures'
 import type { ClipWork } from './work'
@@ -12,7 +14,8 @@ export async function runInWaves(
   runChain: (chain: readonly PlannedShot[]) => Promise<void>,
   work: ClipWork,
 ): Promise<void> {
-  const { deps, ctl, planned, tell } = work
+  const { deps, ctl, planned, stills, tell } = work
+  const shelf = createShelf(deps, ctl)
   const tried = new Set<string>()
   const { waitingStills = [] } = ctl.state()
   tell({
@@ -26,18 +29,8 @@ export async function runInWaves(
     return before?.sceneId === sceneId ? before : null
   }
 
-  async function keepStill(shotId: string, picture: Picture, fromPreviousClip: boolean) {
-    const { runId } = ctl.state()
-    const saved = await saveReferenceImage(deps.fs, deps.projectPath, runId, `shot__${shotId}`, picture)
-    if (saved)
-      await ctl.keep(({ references, stillsFromPrevious = 0 }) => ({
-        references: {
-          ...references,
-          stills: { ...references.stills, [shotId]: { ...saved, fromPreviousClip } },
-        },
-        stillsFromPrevious: stillsFromPrevious + (fromPreviousClip ? 1 : 0),
-      }))
-  }
+  const keep = (shotId: string, picture: Picture, facts: StartPicture) =>
+    keepStill(shotId, picture, facts, { ctl, shelf })
 
   /** When none can be drawn, the last picture of the clip before begins the next one, else one of the same scene. */
   async function drawPicture(shot: PlannedShot) {
@@ -53,20 +46,26 @@ export async function runInWaves(
     const warn = (message: string) =>
       tell({ phase: 'warning', message: `Startbild für ${shot.id}${message}` })
     try {
-      const drawn = await deps.drawStartFrame?.(shot.id, lastFrame, ctl.state())
-      if (drawn) return await keepStill(shot.id, drawn, lastFrame !== null)
+      const drawn = stills && (await drawStartFrameFromPrevious(shot, lastFrame, stills))
+      if (drawn) {
+        const { fromPreviousClip, fromRoom } = drawn
+        await keep(shot.id, drawn.picture, { ...drawingFacts(drawn, stills), fromPreviousClip, fromRoom })
+        if (fromPreviousClip)
+          await ctl.keep(({ stillsFromPrevious = 0 }) => ({ stillsFromPrevious: stillsFromPrevious + 1 }))
+        return
+      }
     } catch (error) {
       ctl.throwIfStopped()
       warn(` konnte nicht gezeichnet werden: ${messageOf(error)}`)
     }
     if (lastFrame) {
-      await keepStill(shot.id, lastFrame, true)
+      await keep(shot.id, lastFrame, { fromPreviousClip: true })
       return warn(': das letzte Bild des vorigen Clips wird verwendet.')
     }
     for (const { id, sceneId } of planned) {
       const still = sceneId === shot.sceneId && (await drawnStill(id, work))
       if (!still) continue
-      await keepStill(shot.id, still, false)
+      await keep(shot.id, still, {})
       return warn(': das Eröffnungsbild der Szene wird verwendet.')
     }
   }
@@ -80,4 +79,5 @@ export async function runInWaves(
     throwIfStopped: ctl.throwIfStopped,
   })
   await ctl.keep({ stillWaves })
+  await stills?.check.close()
 }

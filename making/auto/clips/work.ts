@@ -3,8 +3,9 @@ import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoPhaseEvent } from '../events'
-import { factsOf, plannedShots } from '../facts'
+import { factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest, RunFailure, ShotAsset } from '../records'
+import { type StillWork, startStills } from '../stills'
 import { createSmoothing, type Smoothing } from './smoothing'
 
 /** Of what was agreed to for the clips, so much more may be spent on making some of them again. */
@@ -19,6 +20,8 @@ export interface ClipWork {
   /** Of pictures that are taken from clips. */
   frameSize: { width: number; height: number }
   smoothing: Smoothing
+  /** Draws first pictures; null for clips that are made from words alone. */
+  stills: StillWork | null
   tell(event: AutoPhaseEvent): void
   /** Something the user should know of one clip. */
   warn(shotId: string, message: string): void
@@ -28,8 +31,6 @@ export interface ClipWork {
   mayRetake(shot: PlannedShot): boolean
 }
 
-const twoThirds = (side: number) => Math.round(side / 3) * 2
-
 export const withAsset =
   (shotId: string, asset: ShotAsset) =>
   ({ assets }: AutoVideoManifest): Partial<AutoVideoManifest> => ({
@@ -37,7 +38,7 @@ export const withAsset =
   })
 
 export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): ClipWork {
-  const { engine, ratio } = factsOf(ctl.state())
+  const { engine, ratio, startFramesPerShot } = factsOf(ctl.state())
   const planned = plannedShots(ctl.state())
   const { tell } = deps
   const warn = (shotId: string, message: string) =>
@@ -58,7 +59,8 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
     ctl,
     engine,
     planned,
-    frameSize: { width: twoThirds(ratio.width), height: twoThirds(ratio.height) },
+    frameSize: reducedSize(ratio),
+    stills: startFramesPerShot && deps.drawPicture ? startStills(deps, ctl) : null,
     tell,
     warn,
     keepAsset: (shotId, asset) => ctl.keep(withAsset(shotId, asset)),

@@ -23,6 +23,7 @@ import { footageServices } from './footage'
 import { createKeeper } from './keep'
 import { lipsEngine } from './lips'
 import { lookupServices } from './lookups'
+import { pictureServices } from './pictures'
 
 interface DepsRequest {
   projectPath: string
@@ -52,6 +53,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     ...project,
     ...cardServices(),
     ...lookupServices(),
+    ...(api && pictureServices()),
     ...referenceReaders(api?.vision ? (question) => api.vision.ask(question) : null, project.tell),
     ...(api?.ffmpeg && footageServices(keeper)),
     fs,
@@ -61,7 +63,6 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     voiceCatalogue,
     ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
     lips: lipsEngine(),
-    vision: api?.vision ?? null,
     blockout: api?.blockout ? blockoutClient : null,
     ...(isLocalModelReady('foley') && { generateFoley }),
     ...(api && { upscaleFile, upscaleVideo }),

@@ -2,8 +2,10 @@ import type { StepControl } from '@/making/runs'
 import type { AutoDeps, Picture } from '../deps'
 import { loadReferenceImage, saveReferenceImage } from '../manifest'
 import type { AutoVideoManifest, SheetPicture } from '../records'
-import type { ReferencePack } from './draw'
 import { isPackView, type PackKey } from './views'
+
+/** Somebody's, something's or a place's pictures by their view. */
+export type ReferencePack = Partial<Record<PackKey, Picture>>
 
 type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 

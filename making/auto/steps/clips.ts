@@ -5,12 +5,11 @@ import { tellWaiting } from '../clips/take'
 import { runInWaves } from '../clips/waiting'
 import { type ClipWork, RETAKE_SHARE, startWork } from '../clips/work'
 import type { AutoStep } from '../deps'
-import { factsOf, missingShots, plannedShots } from '../facts'
+import { clipParallelism, factsOf, missingShots, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { checkEngine } from '../setup/engines'
 import { chainsOf } from '../waves'
-import { clipParallelism } from './plan'
 
 const CARD_WAIT_MS = 180_000
 

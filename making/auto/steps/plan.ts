@@ -10,17 +10,24 @@ import {
   sumPlannedSeconds,
 } from '@/making/script'
 import type { AutoStep, LocalVideoOptions } from '../deps'
-import { factsOf, lineSeconds, plannedShots } from '../facts'
+import { clipParallelism, factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
+import { countPackImages } from '../sheets'
 import { frameShotsForLips } from '../speech/lips'
 
 const OVER_BUDGET_USD = 25
-/** Services make several clips at once, the card of this machine one. */
-const CLOUD_CLIPS_AT_ONCE = 3
-
-export const clipParallelism = ({ local }: { local: boolean }): number => (local ? 1 : CLOUD_CLIPS_AT_ONCE)
-
 const cents = (usd: number) => Math.round(usd * 100) / 100
+
+/** What is drawn before the clips: everybody's sheets, and what each clip begins with. */
+function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
+  const { imageEngine, startImages, startFramesPerShot } = factsOf(run)
+  if (!imageEngine || !startImages) return { imageCount: 0, imageCostUsd: 0, imageEngineName: null }
+  const begins = plannedShots(run).filter((shot) => !(shot.partOf && shot.continuity.chainFromShotId))
+  const imageCount =
+    countPackImages(run.storyboard, { engine: imageEngine }) + (startFramesPerShot ? begins.length : 0)
+  const imageCostUsd = cents(imageCount * imageEngine.costPerImageUsd)
+  return { imageCount, imageCostUsd, imageEngineName: imageEngine.name }
+}
 
 /** What the clips of a run cost and take; other steps add their own costs. */
 export function estimateOf(
@@ -31,13 +38,14 @@ export function estimateOf(
   const { engine, ratio, seamless } = factsOf(run)
   const shots = plannedShots(run)
   const parallelism = clipParallelism(engine)
+  const pictures = picturesOf(run)
   const clips = estimateRun(shots, { sequential: seamless, parallelism, distilled })
+  const costUsd = cents(clips.costUsd + pictures.imageCostUsd)
   return {
     ...clips,
+    ...pictures,
     videoCostUsd: clips.costUsd,
-    imageCostUsd: 0,
-    imageCount: 0,
-    imageEngineName: null,
+    costUsd,
     engineName: engine.name,
     engineId: engine.id,
     sceneCount: storyboard.scenes.length,
@@ -54,7 +62,7 @@ export function estimateOf(
     seamless,
     subtitles: brief.subtitles,
     pricedAt: PRICED_AT,
-    overBudget: clips.costUsd > OVER_BUDGET_USD,
+    overBudget: costUsd > OVER_BUDGET_USD,
   }
 }
 

@@ -39,27 +39,16 @@ const MOST_LOOKS = 3
 
 /** Draws one sheet of everybody, everything and each place, and takes it apart into views. */
 export async function generateSheetPacks(storyboard: Storyboard, options: SheetOptions): Promise<number> {
-  const { engine, signal, styleLora, drawPicture, onProgress, onWarning, throwIfCancelled } = options
-  const {
-    rejectStill,
-    packOf,
-    keep,
-    faces = {},
-    faceViews = {},
-    looks = {},
-    notes = {},
-    roomFrames = {},
-  } = options
+  const { engine, draw, shelf, onProgress, onWarning, throwIfCancelled, rejectStill } = options
+  const { faces = {}, faceViews = {}, looks = {}, notes = {}, roomFrames = {} } = options
 
   async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
     const { view, prompt, references = [] } = order
     return drawPatiently(
       references,
       (kept) =>
-        drawPicture({
+        draw({
           engine,
-          signal,
-          styleLora,
           references: kept,
           prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
           negative: BASE_NEGATIVE,
@@ -87,7 +76,9 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     const { id, name, descriptor, wardrobe } = entity
     const exact = 'the exact face, hair, clothes and accessories'
     const face = faces[id]
+    const before = face ? undefined : (await shelf.packOf(id)).master
     const references: ReferenceImage[] = [
+      ...(before ? [{ ...before, label: `${name} as in an earlier film — ${exact}` }] : []),
       ...(face ? [{ ...face, label: `${name} in the reference film — ${exact}` }] : []),
       ...(faceViews[id] ?? []).map((picture, index) => ({
         ...picture,
@@ -102,17 +93,24 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
   }
 
   async function objectPack(entity: Entity): Promise<ReferencePack | null> {
-    const references = (looks[entity.id] ?? []).slice(0, MOST_LOOKS).map((picture, index) => ({
-      ...picture,
-      label: `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
-    }))
+    const photo = (await shelf.packOf(entity.id)).master
+    const film = looks[entity.id] ?? []
+    const references = (film.length > 0 || !photo ? film : [photo])
+      .slice(0, MOST_LOOKS)
+      .map((picture, index) => ({
+        ...picture,
+        label:
+          picture === photo
+            ? `${entity.name}, photographed — take the object only`
+            : `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
+      }))
     const prompt = objectSheetPrompt(entity, { fromFilm: references.length > 0 })
     const sheet = await drawChecked(entity, { view: 'sheet', prompt, references })
     return sheet && { sheet, ...(await cutSheet(sheet, SHEET_REGIONS.object, 'object')) }
   }
 
   async function placePack(entity: Entity): Promise<ReferencePack | null> {
-    const [look] = looks[entity.id] ?? []
+    const look = looks[entity.id]?.[0] ?? (await shelf.packOf(entity.id)).master
     const seen = roomFrames[entity.id] ?? []
     const frames =
       seen.length > 0 ? seen : look ? [{ view: 'master' as const, frame: look, masked: false }] : []
@@ -137,7 +135,8 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   const DRAWERS = { character: characterPack, object: objectPack, environment: placePack }
   const left: Entity[] = []
-  for (const entity of storyboard.entities) if (!(await packOf(entity.id)).sheet) left.push(entity)
+  for (const entity of storyboard.entities)
+    if (!(await shelf.known(entity.id)).includes('sheet')) left.push(entity)
   onProgress(0, left.length)
   let drawn = 0
   for (const [index, entity] of left.entries()) {
@@ -146,7 +145,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     try {
       const pack = await DRAWERS[entity.kind](entity)
       if (pack) {
-        await keep(entity.id, pack)
+        await shelf.keep(entity.id, pack)
         drawn += Object.keys(pack).length
       } else onWarning(`Bogen für "${entity.name}" konnte nicht gezeichnet werden.`, failed)
     } catch (error) {

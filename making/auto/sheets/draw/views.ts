@@ -45,9 +45,11 @@ function orderFor(
   const face = takesPictures && isPerson ? faces[id] : undefined
   const others = face ? (faceViews[id] ?? []) : []
   const isFromFace = Boolean(face) && view === 'master'
-  const { prompt: plain, from } = packViewPrompt(entity, view, styleBible, { fromFace: isFromFace })
+  const asked = packViewPrompt(entity, view, styleBible, { fromFace: isFromFace })
+  // A thing of which there is a photo looks like it from all sides.
+  const from: readonly PackView[] = view === 'turnaround' && pack.master ? ['master'] : asked.from
 
-  let prompt = plain
+  let { prompt } = asked
   let references: ReferenceImage[]
   if (film.length > 0) {
     prompt += `\n${isPerson || kind === 'environment' ? placeFromFilmClause(film.length) : objectFromFilmClause(entity, film.length)}`
@@ -135,17 +137,17 @@ function negativeFor({ entity, view }: Job, { styleBible }: Storyboard, isFromFi
 
 /** Draws whatever is missing of the pictures that the shots of a film call for, each by itself. */
 export async function generatePackViews(storyboard: Storyboard, options: ViewOptions): Promise<number> {
-  const { engine, ratioId, signal, drawPicture, styleLora, notes = {}, looks = {}, faces = {} } = options
-  const { throwIfCancelled, onProgress, onWarning, rejectStill, packOf, keep } = options
+  const { engine, ratioId, draw, shelf, notes = {}, looks = {}, faces = {} } = options
+  const { throwIfCancelled, onProgress, onWarning, rejectStill } = options
   const needed = neededPackViews(storyboard)
-  const groups: { entity: Entity; views: PackView[]; pack: ReferencePack }[] = []
+  const groups: { entity: Entity; views: PackView[] }[] = []
   for (const [id, views] of needed) {
     const entity = storyboard.entities.find((one) => one.id === id)!
-    const pack = await packOf(id)
+    const known = await shelf.known(id)
     const wanted = PACK_VIEWS[entity.kind].filter(
-      (view) => views.has(view) && !pack[view] && (engine.refImages || view === 'master'),
+      (view) => views.has(view) && !known.includes(view) && (engine.refImages || view === 'master'),
     )
-    if (wanted.length > 0) groups.push({ entity, views: wanted, pack })
+    if (wanted.length > 0) groups.push({ entity, views: wanted })
   }
   const total = groups.reduce((sum, { views }) => sum + views.length, 0)
   let done = 0
@@ -168,10 +170,8 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
       drawPatiently(
         order.references,
         (references) =>
-          drawPicture({
+          draw({
             engine,
-            signal,
-            styleLora,
             references,
             prompt: joinPresent([order.prompt, QUALITY, userNote(notes[entity.id]), more], '\n'),
             negative: negativeFor(job, storyboard, order.isFromFilm),
@@ -203,16 +203,18 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
     }
   }
 
-  for (const { entity, views, pack } of groups)
+  for (const { entity, views } of groups) {
+    const pack = await shelf.packOf(entity.id)
     for (const view of views) {
       throwIfCancelled()
       const picture = await drawView({ entity, view }, pack)
       if (picture) {
         pack[view] = picture
-        await keep(entity.id, { [view]: picture })
+        await shelf.keep(entity.id, { [view]: picture })
         drawn++
       }
       onProgress(++done, total)
     }
+  }
   return drawn
 }

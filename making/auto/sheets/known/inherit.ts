@@ -3,8 +3,7 @@ import type { Entity } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
-import type { ReferencePack } from '../draw'
-import type { Shelf } from '../shelf'
+import type { ReferencePack, Shelf } from '../shelf'
 import { isPackView, type PackKey } from '../views'
 
 interface Found {

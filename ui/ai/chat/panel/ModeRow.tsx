@@ -1,11 +1,8 @@
-import { CHAT_TYPE_ORDER, CHAT_TYPES, pipelineForChatType } from '@/making/chat/modes'
+import { CHAT_TYPE_ORDER, CHAT_TYPES } from '@/making/chat/modes'
 import { Dropdown, Toggle } from '@/ui/shell/kit'
 import type { AIChat } from '../hook'
 
-/** Types whose runs make videos from nothing wait for the runner that does it. */
-const OFFERED = CHAT_TYPE_ORDER.filter((type) => pipelineForChatType(type) === 'simple')
-
-const OPTIONS = OFFERED.map((type) => {
+const OPTIONS = CHAT_TYPE_ORDER.map((type) => {
   const { label, icon, desc } = CHAT_TYPES[type]
   return { value: type, label, icon, title: desc }
 })

@@ -1,0 +1,35 @@
+import { mean } from '@/common/basics'
+import { type ImageClients, loadCloud } from '@/making/generation'
+import { lumaGrid } from '@/making/research'
+import type { PictureServices } from '../deps'
+
+/** Pictures are compared by so many cells a side. */
+const CELLS = 32
+
+/** Draws with whichever engine a run has, and measures what came back. */
+export function pictureServices(): PictureServices {
+  let clients: Promise<ImageClients> | undefined
+  return {
+    async drawPicture({ signal, styleLora, ...order }) {
+      const { createDefaultImageClients, generateStill, imageToReference } = await loadCloud()
+      clients ??= createDefaultImageClients()
+      const made = await generateStill({
+        ...order,
+        clients: await clients,
+        local: { signal, styleLora },
+      })
+      signal.throwIfAborted()
+      const picture = await imageToReference(made).finally(() => {
+        if (made.url?.startsWith('blob:')) URL.revokeObjectURL(made.url)
+      })
+      if (!picture) return null
+      const { base64, mimeType, dataUrl } = picture
+      return { base64, mimeType, dataUrl }
+    },
+    async measureStill({ base64, mimeType }) {
+      const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+      const thumb = await lumaGrid(new Blob([bytes], { type: mimeType }), CELLS)
+      return { mean: mean(thumb), thumb }
+    },
+  }
+}

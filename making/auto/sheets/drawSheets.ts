@@ -1,0 +1,68 @@
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
+import { loadReferenceImage } from '../manifest'
+import type { AutoVideoManifest } from '../records'
+import type { PictureCheck } from './check'
+import {
+  type DrawOptions,
+  generatePackViews,
+  generateSheetPacks,
+  type RoomView,
+  type StyleFrame,
+} from './draw'
+import { viewExpectation } from './judge'
+import { wantsSheets } from './mode'
+import type { Painter } from './painter'
+import type { Shelf } from './shelf'
+
+/** What a reference film shows of people, things and places. */
+export interface FilmPictures extends Pick<DrawOptions, 'looks' | 'faces' | 'faceViews'> {
+  styleFrames?: readonly StyleFrame[]
+  roomFrames?: Readonly<Record<string, readonly RoomView[]>>
+}
+
+interface Tools {
+  painter: Painter
+  check: PictureCheck
+  shelf: Shelf
+}
+
+/** Draws what is missing of everybody's pictures. Answers how many there were to draw, and how many came. */
+export async function drawSheets(
+  film: FilmPictures,
+  deps: AutoDeps,
+  ctl: StepControl<AutoVideoManifest>,
+  { painter, check, shelf }: Tools,
+): Promise<{ drawn: number; total: number }> {
+  const run = ctl.state()
+  const storyboard = run.storyboard!
+  const isSheet = wantsSheets(run, deps)
+  const failures: Record<string, string> = {}
+  let total = 0
+  const options: DrawOptions = {
+    ...film,
+    shelf,
+    engine: painter.engine,
+    draw: painter.draw,
+    ratioId: factsOf(run).ratio.id,
+    notes: run.notes?.sheets,
+    throwIfCancelled: ctl.throwIfStopped,
+    onProgress(done, all) {
+      total = all
+      deps.tell({ phase: 'packs', status: 'running', done, total: all })
+    },
+    onWarning(message, { entity, view, failed }) {
+      painter.warn(message)
+      if (failed && (isSheet || view === 'master')) failures[entity] = message
+    },
+    async rejectStill(picture, { entity, view }) {
+      const one = storyboard.entities.find(({ id }) => id === entity)!
+      const photo = await loadReferenceImage(deps.fs, run.references.photos?.[entity]?.path)
+      return check.reject(picture, viewExpectation(one, view, photo?.base64), `${entity}/${view}`)
+    },
+  }
+  const drawn = await (isSheet ? generateSheetPacks : generatePackViews)(storyboard, options)
+  await ctl.keep({ sheetFailures: failures })
+  return { drawn, total }
+}

@@ -1,0 +1,62 @@
+import type { AutoStep } from '../deps'
+import { factsOf, missingShots } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+import {
+  countPackImages,
+  createPainter,
+  createPictureCheck,
+  createShelf,
+  drawSheets,
+  findPhotos,
+  inheritPictures,
+} from '../sheets'
+
+/** A clip that is made once more takes the pictures that are there. */
+const needsSheets = (run: AutoVideoManifest): boolean =>
+  factsOf(run).startImages && missingShots(run).length > 0 && Object.keys(run.shotHistory ?? {}).length === 0
+
+const viewsOf = ({ references }: AutoVideoManifest) =>
+  Object.values(references.packs).reduce((sum, pack) => sum + Object.keys(pack).length, 0)
+
+/** Draws everybody, everything and every place of a film, so that they look the same in all clips. */
+export const sheets: AutoStep = {
+  id: 'sheets',
+  label: () => 'Figuren und Orte werden gezeichnet',
+  cost(run) {
+    const { imageEngine } = factsOf(run)
+    if (!run.estimate || !imageEngine?.costPerImageUsd || !needsSheets(run)) return []
+    const left = countPackImages(run.storyboard!, { engine: imageEngine }) - viewsOf(run)
+    const usd = Math.max(0, left) * imageEngine.costPerImageUsd
+    return usd > 0 ? [{ what: 'Bilder von Figuren und Orten', provider: imageEngine.name, usd }] : []
+  },
+  async run(run, deps, ctl) {
+    if (!needsSheets(run) || !deps.drawPicture) return {}
+    deps.tell({ phase: 'packs', status: 'running', done: 0, total: 0 })
+    await releaseEngines(deps, ctl, { chatModel: true, needsRoom: factsOf(run).imageEngine!.local })
+    const shelf = createShelf(deps, ctl)
+    const painter = createPainter(deps, ctl)
+    const check = createPictureCheck(deps, ctl, painter.warn)
+    const { redrawSheets = [] } = run
+    if (redrawSheets.length > 0) {
+      await shelf.forget(redrawSheets)
+      await ctl.keep({ changedSheets: redrawSheets, redrawSheets: [] })
+    }
+    await inheritPictures(ctl.state(), deps, shelf)
+    await findPhotos(deps, ctl, shelf, { hasFilm: false })
+
+    await deps.gpuBusy?.(true).catch(() => {})
+    try {
+      const draw = () => drawSheets({}, deps, ctl, { painter, check, shelf })
+      let { drawn, total } = await draw()
+      while (total > 0 && drawn === 0 && (await painter.switchEngine())) ({ drawn, total } = await draw())
+    } finally {
+      await check.close()
+      await deps.gpuBusy?.(false).catch(() => {})
+    }
+    const packViews = viewsOf(ctl.state())
+    const packEntities = Object.keys(ctl.state().references.packs).length
+    deps.tell({ phase: 'packs', status: 'done', done: packViews, total: packViews, entities: packEntities })
+    return { packViews, packEntities }
+  },
+}

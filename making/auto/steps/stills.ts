@@ -1,0 +1,93 @@
+import type { AutoDeps, AutoStep } from '../deps'
+import { RunFault } from '../events'
+import { factsOf, missingShots, plannedShots } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+import {
+  canClose,
+  closeShot,
+  joinClosings,
+  openShot,
+  type StillWork,
+  startStills,
+  waitsForClip,
+} from '../stills'
+
+/** Without any picture the film is not what was ordered. */
+function noPictures(what: string, { painter }: Pick<StillWork, 'painter'>): RunFault {
+  const { engine, tried, lastWarning } = painter
+  const who = tried.length > 1 ? `versucht: ${tried.join(', ')}` : engine.name
+  return new RunFault(
+    `Kein einziges ${what} konnte gezeichnet werden (${who}) — ${what === 'Startbild' ? 'ohne sie entsteht jeder Clip nur aus Text und Figuren sehen in jedem Clip anders aus.' : 'ohne sie sehen Figuren in jedem Clip anders aus.'}${lastWarning ? ` Zuletzt: ${lastWarning}` : ''}`,
+    {
+      faultCode: 'no-keyframes',
+      engineId: engine.id,
+      engineName: engine.name,
+      engineIsLocal: engine.local,
+      alternative: null,
+    },
+  )
+}
+
+const isThere = async (path: string | undefined, { fs }: Pick<AutoDeps, 'fs'>) =>
+  Boolean(path && (await fs?.exists(path).catch(() => false)))
+
+/** Draws what each clip begins with, and what it ends on where its engine can be held to that. */
+async function drawStills(work: StillWork): Promise<void> {
+  const { deps, ctl, planned, check } = work
+  const total = planned.length
+  let hasDrawn = false
+  deps.tell({ phase: 'keyframes', status: 'running', done: 0, total })
+  // First all that wait, since a shot may end on the picture of the next one.
+  const waiting = planned.filter((shot) => waitsForClip(shot, work)).map(({ id }) => id)
+  const later = canClose(work) ? waiting.map((id) => [id, 'later'] as const) : []
+  await ctl.keep({ waitingStills: waiting, endReasons: Object.fromEntries(later) })
+  for (const [index, shot] of planned.entries()) {
+    ctl.throwIfStopped()
+    const isWaiting = waiting.includes(shot.id)
+    const still = ctl.state().references.stills[shot.id]
+    if (!isWaiting && (still?.standIn || !(await isThere(still?.path, deps))))
+      hasDrawn = (await openShot(shot, work, { hasDrawn })) || hasDrawn
+    if (!isWaiting) await closeShot(shot, work)
+    deps.tell({ phase: 'keyframes', status: 'running', done: index + 1, total })
+  }
+  await joinClosings(work)
+  await check.close()
+}
+
+const stillsOf = ({ references }: AutoVideoManifest) =>
+  Object.values(references.stills).filter(({ path }) => path).length
+
+/** Draws the picture that each clip begins with, after everybody's sheets. */
+export const stills: AutoStep = {
+  id: 'stills',
+  label: () => 'Startbilder werden gezeichnet',
+  cost(run) {
+    const { imageEngine, startFramesPerShot } = factsOf(run)
+    if (!run.estimate || !imageEngine?.costPerImageUsd || !startFramesPerShot) return []
+    const left = missingShots(run).filter(({ id }) => !run.references.stills[id]?.path)
+    const usd = left.length * imageEngine.costPerImageUsd
+    return usd > 0 ? [{ what: 'Startbilder', provider: imageEngine.name, usd }] : []
+  },
+  async run(run, deps, ctl) {
+    const { startImages, startFramesPerShot, imageEngine } = factsOf(run)
+    if (!startImages || !deps.drawPicture || missingShots(run).length === 0) return {}
+    const work = startStills(deps, ctl)
+    if (!startFramesPerShot) {
+      if (Object.keys(run.references.packs).length === 0) throw noPictures('Figurenblatt', work)
+      return { keyframesDrawn: 0 }
+    }
+    await releaseEngines(deps, ctl, { chatModel: true, keepComfy: true, needsRoom: imageEngine!.local })
+    await deps.gpuBusy?.(true).catch(() => {})
+    try {
+      await drawStills(work)
+    } finally {
+      await deps.gpuBusy?.(false).catch(() => {})
+    }
+    const keyframesDrawn = stillsOf(ctl.state())
+    const total = plannedShots(run).length
+    deps.tell({ phase: 'keyframes', status: 'done', done: keyframesDrawn, total })
+    if (keyframesDrawn === 0) throw noPictures('Startbild', work)
+    return { keyframesDrawn }
+  },
+}

@@ -1,0 +1,107 @@
+import { cutMemoryReferences, memoryReferencesForShot, type PlannedShot } from '@/making/script'
+import type { Picture, ReferenceImage } from '../deps'
+import { loadReferenceImage } from '../manifest'
+import { packReferencesForShot } from '../sheets'
+import type { SheetReference } from './references'
+import { opensFromPrevious, type StillWork } from './work'
+
+type Files = Pick<StillWork, 'deps' | 'ctl' | 'planned' | 'engine'>
+
+/** The sheets of everybody in a shot. */
+export async function sheetsOf(
+  shot: PlannedShot,
+  { deps, ctl }: Files,
+  { withoutPlace = false } = {},
+): Promise<SheetReference[]> {
+  const { storyboard, references } = ctl.state()
+  const found = packReferencesForShot(shot, storyboard!, references.packs, ({ path }) => path)
+  const sheets = await Promise.all(
+    found
+      .filter(({ of }) => !withoutPlace || of !== 'place')
+      .map(async ({ sheet, label, of }) => {
+        const picture = await loadReferenceImage(deps.fs, sheet.path)
+        return picture && { ...picture, label, of }
+      }),
+  )
+  return sheets.filter((sheet) => sheet !== null)
+}
+
+const SKETCH =
+  'LAYOUT — a rough grey 3D sketch of THIS shot: keep its camera, and the place, size and distance of every person and thing. Draw it in the look of the other pictures, never as grey boxes'
+const ROOM =
+  'THE LOOK OF THE FILM — keep to the light, colours, lens and background people of this room. The people of this shot come from their own sheets, never from this picture'
+
+/** The sketch of the shot, and the film whose look it has. */
+async function hintsOf({ id }: PlannedShot, { deps, ctl }: Files): Promise<ReferenceImage[]> {
+  const { sketchFiles, references } = ctl.state()
+  const { looks = [], room = [] } = references.film ?? {}
+  const sketch = await loadReferenceImage(deps.fs, sketchFiles?.[id]?.first)
+  const main = looks.length === 0 ? await loadReferenceImage(deps.fs, room[0]?.path) : null
+  return [
+    ...(sketch ? [{ ...sketch, role: 'layout' as const, label: SKETCH }] : []),
+    ...(main ? [{ ...main, label: ROOM }] : []),
+  ]
+}
+
+/** The pictures that earlier shots begin with; only those that are taken get read. */
+function earlierStills({ ctl }: Files) {
+  const { stills } = ctl.state().references
+  return Object.fromEntries(
+    Object.entries(stills).flatMap(([id, { path }]) => (path ? [[id, { path }]] : [])),
+  )
+}
+
+interface Remembered extends Record<string, unknown> {
+  base64?: string
+  label: string
+}
+
+async function read(found: readonly Remembered[], { deps }: Files): Promise<ReferenceImage[]> {
+  const pictures = await Promise.all(
+    found.map(async ({ label, ...picture }) => {
+      const loaded = picture.base64
+        ? (picture as unknown as Picture)
+        : await loadReferenceImage(deps.fs, String(picture.path))
+      return loaded && { ...loaded, label }
+    }),
+  )
+  return pictures.filter((picture) => picture !== null)
+}
+
+/** What was seen just before: a shot that goes on must not begin anew. */
+export const plainMemoryOf = (shot: PlannedShot, work: Files): Promise<ReferenceImage[]> => {
+  const found = memoryReferencesForShot(
+    shot,
+    work.ctl.state().storyboard!,
+    earlierStills(work),
+    work.planned,
+    {
+      chainOpens: opensFromPrevious(shot, work),
+    },
+  )
+  return read(found, work)
+}
+
+/** The same with what guides a new picture. */
+export const memoryOf = async (shot: PlannedShot, work: Files): Promise<ReferenceImage[]> => [
+  ...(await plainMemoryOf(shot, work)),
+  ...(await hintsOf(shot, work)),
+]
+
+/** The same with the last picture of the clip before; a cut keeps the room, not who was in the picture. */
+export async function memoryAfterClip(
+  shot: PlannedShot,
+  lastFrame: Picture | null,
+  { isCut }: { isCut: boolean },
+  work: Files,
+): Promise<ReferenceImage[]> {
+  const { storyboard } = work.ctl.state()
+  const frame = lastFrame && { ...lastFrame }
+  const found = isCut
+    ? cutMemoryReferences(shot, storyboard!, earlierStills(work), work.planned, { lastFrame: frame })
+    : memoryReferencesForShot(shot, storyboard!, earlierStills(work), work.planned, {
+        lastFrame: frame,
+        chainOpens: false,
+      })
+  return [...(await read(found, work)), ...(await hintsOf(shot, work))]
+}
