@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
 import { type EditorAction, historyCoalesceKey } from '@/common/editing'
 import type { CutPoint, Transition } from '@/common/project'
+import { setTransitionSfxActions } from '@/making/sfx'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { setTransitionSfxActions } from '@/ui/sfx'
 import { globalToast } from '@/ui/shell/toast'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'getState' | 'view'>

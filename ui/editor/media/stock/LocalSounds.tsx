@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
-import { sfxPublicUrl } from '@/ui/sfx'
+import { sfxPublicUrl } from '@/making/sfx'
 import { IconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { toggleSound, useIsSounding } from '../cards/audioPlayer'

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import type { MediaItem } from '@/common/project'
 import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaItem } from '@/common/sfx'
+import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { useEditor } from '@/ui/editor/state'
-import { resolveSfxMedia, sfxPublicUrl } from '@/ui/sfx'
 
 /** The editor's own sounds as media of the open project. */
 export function useOwnSounds() {

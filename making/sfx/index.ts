@@ -52,7 +52,7 @@ interface SfxOrder extends ProjectPlace {
 }
 
 /** Edits that place sounds, their files brought into the project first. */
-async function resolveSfxRequests({
+export async function resolveSfxRequests({
   requests,
   state,
   now,
