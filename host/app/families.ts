@@ -13,6 +13,7 @@ import { registerUpscaleHandlers } from '@/host/engines/upscale'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
 import { registerVoiceHandlers } from '@/host/engines/voices'
 import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
+import { registerGatewayHandlers } from '@/host/gateway'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
 import { registerSavedLibraryHandlers } from '@/host/library'
@@ -69,6 +70,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'media', register: registerMediaHandlers },
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
+  { label: 'gateway', register: registerGatewayHandlers },
   { label: 'usage', register: registerUsageHandlers },
   { label: 'own servers', register: registerServerHandlers },
   { label: 'editing model', register: registerZqEditorHandlers },

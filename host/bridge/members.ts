@@ -1,5 +1,6 @@
 import * as engines from './contract/engines'
 import * as files from './contract/files'
+import * as gateway from './contract/gateway'
 import * as media from './contract/media'
 import * as outside from './contract/outside'
 import * as projects from './contract/projects'
@@ -47,6 +48,7 @@ export const members = {
   system: files.system,
   menu: files.menu,
   apiProxy: services.apiProxy,
+  gateway: gateway.gateway,
   library: projects.library,
   webSearch: outside.webSearch,
   link: outside.link,

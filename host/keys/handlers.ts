@@ -1,12 +1,13 @@
 import type { HandlerResult } from '@/common/results'
 import { SERVICE_KEY_MAP } from '@/common/services'
 import { failed, reasonOf } from '@/host/ground'
-import { handle } from '@/host/handlers'
+import { handle, handleJob } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
 import { createProxy } from './proxy'
 import { settingFor } from './settings'
+import { shareKeys } from './shared'
 import { createUserKeyStore } from './userKeys'
 
 interface ApiProxyOptions {
@@ -21,6 +22,7 @@ export function registerApiProxyHandlers({
 }: ApiProxyOptions = {}) {
   const keys = createUserKeyStore(userData, secrets)
   const proxy = createProxy(keys)
+  shareKeys(keys)
 
   const setKey = async (service: string, key: string | null | undefined): Promise<HandlerResult> => {
     // Changed in place, so that keys saved side by side all stay.
@@ -38,6 +40,7 @@ export function registerApiProxyHandlers({
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
 
   handle('api:proxy', (_sender, params) => proxy.request(params))
+  handleJob('api:ask', (params, { signal }) => proxy.request(params, signal))
   handle('api:proxyStream', async (sender, params) => {
     const { streamId } = params
     const stop = () => void proxy.cancel(streamId)

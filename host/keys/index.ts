@@ -1,3 +1,6 @@
+export { gatewayAddress, keyedAddress } from './address'
 export { registerApiProxyHandlers } from './handlers'
 export { viaPc } from './lookup'
+export { buildMultipartHead } from './multipart'
+export { keyOf } from './shared'
 export { createUserKeyStore } from './userKeys'

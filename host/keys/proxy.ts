@@ -92,11 +92,11 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
   }
 
   return {
-    async request(params: ApiProxyRequest): Promise<ApiAnswer> {
+    async request(params: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {
       try {
         const outgoing = await prepare(params, true)
         if ('status' in outgoing) return outgoing
-        const answer = await send({ ...outgoing, silence: outgoing.method === 'GET' ? silence : 0 })
+        const answer = await send({ ...outgoing, signal, silence: outgoing.method === 'GET' ? silence : 0 })
         const { status, headers } = answer
         return {
           status,
@@ -105,7 +105,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
           contentType: headers['content-type'] ?? '',
         }
       } catch (error) {
-        console.error('[ApiProxy] Request error:', messageOf(error))
+        if (!signal?.aborted) console.error('[ApiProxy] Request error:', messageOf(error))
         const errorCode = (error as NodeJS.ErrnoException).code ?? null
         return { ...refuse(500, connectionFailure(error)), transportError: true, errorCode }
       }

@@ -1,3 +1,4 @@
+import { gatewayAddress } from './address'
 import type { UserKeys } from './userKeys'
 
 const { env } = process
@@ -33,11 +34,8 @@ const SETTINGS: Readonly<Record<string, () => string>> = {
   REFERENCE_UPLOAD_PICTURES: () => env.REFERENCE_UPLOAD_PICTURES || '',
   /** The LoRA with which a local video model speaks like a recording; there is no usual one. */
   LTX25_ID_LORA_FILE: () => env.LTX25_ID_LORA_FILE || '',
-  /** The service of the professional runs. Its key is asked for here so that no built page contains it. */
-  GATEWAY: () =>
-    env.VITE_MGW_BASE_URL
-      ? JSON.stringify({ baseUrl: env.VITE_MGW_BASE_URL, apiKey: env.VITE_MGW_API_KEY ?? '' })
-      : '',
+  /** The address of the professional runs; the key stays here. */
+  GATEWAY: gatewayAddress,
   /** Another server that answers as the one for pictures and videos. */
   CLOUDINARY_BASE: () => env.ZQ_CLOUDINARY_BASE || '',
   AUTH_API_URL: () => env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002',

@@ -102,6 +102,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:measureMotion': ['0'],
   'ffmpeg:measurePictureBox': ['0'],
 
+  'gateway:post': ['1.form[].path'],
   'vdm2:analyze': ['0.outDir', '0.projectPath'],
   'vdm2:face-boxes': ['0.items[].image', '0.items[].video'],
   'vdm2:read-record': ['0.jsonPath'],

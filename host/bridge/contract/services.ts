@@ -1,7 +1,7 @@
 import type { CollaborationRole } from '@/common/collaboration'
 import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
 import type { HandlerResult, ServiceResult } from '@/common/results'
-import { keyedNotice, notice, of, read, request, value } from '../kinds'
+import { job, keyedNotice, notice, of, read, request, value } from '../kinds'
 import type { ChatCall, EditingAnswer, Health, StreamAnswer, StreamCall, VisionQuestion } from './models'
 import type {
   ApiAnswer,
@@ -78,6 +78,8 @@ export const remote = {
 
 export const apiProxy = {
   request: request('api:proxy', of<(params: ApiProxyRequest) => ApiAnswer>()),
+  /** Like `request`; it can be cancelled and ends with the page. */
+  ask: job('api:ask', of<{ input: ApiProxyRequest; progress: undefined; result: ApiAnswer }>()),
   requestStream: request(
     'api:proxyStream',
     of<(params: ApiProxyRequest & { streamId: string }) => ApiAnswer>(),

@@ -45,10 +45,11 @@ function jsonOrText(text: string): unknown {
   }
 }
 
-export async function directRequest(request: ApiProxyRequest): Promise<ApiAnswer> {
+export async function directRequest(request: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {
   const response = await fetch(browserKeyedAddress(request.service, request.url), {
     method: request.method ?? 'GET',
     ...prepare(request),
+    signal,
   })
   const body =
     request.responseType === 'arraybuffer'

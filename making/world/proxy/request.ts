@@ -2,14 +2,19 @@ import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { directRequest, directStreamRequest } from './direct'
 import { bodyText, hostProxy, type StreamAnswer, type StreamRequest } from './types'
 
-/** Asks an outside service through the host, which adds the key and knows no cross-origin limits. */
-export async function apiRequest<Body = unknown>(request: ApiProxyRequest): Promise<ApiAnswer<Body>> {
-  if (!hostProxy) return (await directRequest(request)) as ApiAnswer<Body>
+/**
+ * Asks an outside service through the host, which adds the key and knows no cross-origin limits. With a signal the
+ * service learns that nobody waits any more.
+ */
+export async function apiRequest<Body = unknown>(
+  request: ApiProxyRequest,
+  { signal }: { signal?: AbortSignal } = {},
+): Promise<ApiAnswer<Body>> {
+  if (!hostProxy) return (await directRequest(request, signal)) as ApiAnswer<Body>
   const { formDataFields, rawBody, body } = request
-  const answer = await hostProxy.request({
-    ...request,
-    body: formDataFields || rawBody ? undefined : bodyText(body),
-  })
+  const sent = { ...request, body: formDataFields || rawBody ? undefined : bodyText(body) }
+  const answer = await (signal ? hostProxy.ask(sent, { signal }) : hostProxy.request(sent))
+  signal?.throwIfAborted()
   return answer as ApiAnswer<Body>
 }
 

@@ -1,11 +1,12 @@
 export {
   type BackendStatusReport,
+  type GatewayDiagnosis,
+  gatewayBaseUrl,
   invalidateBackendStatusCache,
+  type ProbeRecord,
   probeBackends,
   probeDuz,
-} from './backendStatus'
+  probeGatewayDiagnose,
+} from '@/making/backends'
 export { setUpCloudinary } from './cloudinarySetup'
-export { type GatewayDiagnosis, probeGatewayDiagnose } from './diagnosis'
-export { gatewayApiKey, gatewayBaseUrl } from './gateway'
 export { startBackendNotices } from './notices'
-export type { ProbeRecord } from './probe'

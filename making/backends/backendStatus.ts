@@ -1,6 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { gatewayApiKey, gatewayBaseUrl } from './gateway'
-import { answersAtAll, failedProbe, type Probe, type ProbeRecord, probeWithKey } from './probe'
+import { hasKeyAsync } from '@/making/world/proxy'
+import { askGateway } from './askGateway'
+import { gatewayBaseUrl } from './gateway'
+import { answersAtAll, ask, failedProbe, type Probe, type ProbeRecord, probeWithKey } from './probe'
 
 const CACHE_MS = 30_000
 const DUZ = 'Video Editing (DUZ)'
@@ -13,12 +15,19 @@ export interface BackendStatusReport {
 
 const RESTART = ' Starte Zerquill neu.'
 
-const duzSettings = () => ({
-  baseUrl: import.meta.env?.VITE_DUZ_BASE_URL ?? '',
+function duzBackend() {
   // A page that is shipped holds no keys.
-  apiKey: (import.meta.env?.DEV && import.meta.env.VITE_DUZ_API_KEY) || '',
-  settings: { baseUrl: 'VITE_DUZ_BASE_URL', apiKey: 'VITE_DUZ_API_KEY' },
-})
+  const apiKey = (import.meta.env?.DEV && import.meta.env.VITE_DUZ_API_KEY) || ''
+  return {
+    baseUrl: import.meta.env?.VITE_DUZ_BASE_URL ?? '',
+    hasKey: apiKey !== '',
+    settings: { baseUrl: 'VITE_DUZ_BASE_URL', apiKey: 'VITE_DUZ_API_KEY' },
+    async ask(address: string) {
+      const response = await ask(address, { headers: { Authorization: `Bearer ${apiKey}` } })
+      return { status: response.status, text: response.ok ? '' : await response.text().catch(() => '') }
+    },
+  }
+}
 
 /** What the host says, which may ask every server; else a note why it could not. */
 async function askHost(target: 'app' | 'gateway'): Promise<Probe | string> {
@@ -46,11 +55,11 @@ export async function probeDuz({
 } = {}): Promise<ProbeRecord> {
   const note = await askHost(target)
   if (typeof note !== 'string') return { ...note, label: DUZ }
-  const settings = duzSettings()
-  const probe = await probeWithKey(settings)
+  const backend = duzBackend()
+  const probe = await probeWithKey(backend)
   if (probe.code !== 'unreachable')
     return { ...probe, reason: probe.reason && probe.reason + note, label: DUZ }
-  const isThere = await answersAtAll(settings.baseUrl)
+  const isThere = await answersAtAll(backend.baseUrl)
   const reason = isThere
     ? 'Host antwortet, aber ohne CORS-Header — vom Browser aus nicht lesbar. Für die Pipeline unkritisch: das Gateway spricht DUZ direkt an.'
     : `${probe.reason} (Auch ohne CORS keine Antwort — Host oder Port ist tot.)`
@@ -58,16 +67,13 @@ export async function probeDuz({
 }
 
 async function probeGateway(): Promise<ProbeRecord> {
-  const baseUrl = gatewayBaseUrl()
   const probe = await probeWithKey({
-    baseUrl,
-    apiKey: gatewayApiKey(),
+    baseUrl: gatewayBaseUrl(),
+    hasKey: await hasKeyAsync('gateway'),
+    ask: askGateway,
     settings: { baseUrl: 'VITE_MGW_BASE_URL', apiKey: 'VITE_MGW_API_KEY' },
   })
-  if (probe.code !== 'unreachable' || !(await answersAtAll(baseUrl))) return { ...probe, label: MGW }
-  const reason =
-    'Gateway antwortet, aber ohne CORS-Header — der Renderer darf die Antwort nicht lesen. Am Gateway Access-Control-Allow-Origin und "authorization" in Access-Control-Allow-Headers setzen.'
-  return { ...failedProbe('http', reason, probe.raw), label: MGW }
+  return { ...probe, label: MGW }
 }
 
 let cached: { report: BackendStatusReport; at: number } | null = null

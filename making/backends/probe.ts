@@ -25,21 +25,33 @@ export const failedProbe = (code: ProbeCode, reason: string, raw?: unknown): Pro
   raw,
 })
 
-export const ask = (address: string, init: RequestInit = {}) =>
-  fetch(address, { ...init, signal: init.signal ?? AbortSignal.timeout(TIMEOUT_MS) })
+export interface Answer {
+  status: number
+  text: string
+}
 
-const bodyOf = async (response: Response) =>
-  (await response.text().catch(() => '')).slice(0, MOST_OF_BODY) || undefined
+export const isOk = ({ status }: Answer) => status >= 200 && status < 300
+
+/** Ends with the caller, or when nobody answers for a while. */
+export function soon(signal?: AbortSignal): AbortSignal {
+  const late = AbortSignal.timeout(TIMEOUT_MS)
+  return signal ? AbortSignal.any([signal, late]) : late
+}
+
+export const ask = (address: string, init: RequestInit = {}) =>
+  fetch(address, { ...init, signal: soon(init.signal ?? undefined) })
 
 interface Backend {
   baseUrl: string
-  apiKey: string
+  hasKey: boolean
+  /** Asks an address of it with its key; fails when nobody answers. */
+  ask(address: string): Promise<Answer>
   /** What whoever sets them up calls the two. */
   settings: { baseUrl: string; apiKey: string }
 }
 
-function lacking({ baseUrl, apiKey, settings }: Backend): string | null {
-  const names = [...(baseUrl ? [] : [settings.baseUrl]), ...(apiKey ? [] : [settings.apiKey])]
+function lacking({ baseUrl, hasKey, settings }: Backend): string | null {
+  const names = [...(baseUrl ? [] : [settings.baseUrl]), ...(hasKey ? [] : [settings.apiKey])]
   return names.length > 0 ? `${names.join(' und ')} nicht gesetzt (.env).` : null
 }
 
@@ -47,15 +59,15 @@ function lacking({ baseUrl, apiKey, settings }: Backend): string | null {
 export async function probeWithKey(backend: Backend): Promise<Probe> {
   const missing = lacking(backend)
   if (missing) return failedProbe('unconfigured', missing)
-  const { baseUrl, apiKey, settings } = backend
+  const { baseUrl, settings } = backend
   let silence: Probe | undefined
   let lastStatus: number | undefined
   let lastBody: string | undefined
   for (const path of ['/health', '/v1/models']) {
     const address = withoutSlashes(baseUrl) + path
-    let response: Response
+    let answer: Answer
     try {
-      response = await ask(address, { headers: { Authorization: `Bearer ${apiKey}` } })
+      answer = await backend.ask(address)
     } catch (error) {
       const { name } = error as Error
       const reason =
@@ -63,12 +75,9 @@ export async function probeWithKey(backend: Backend): Promise<Probe> {
       silence = failedProbe('unreachable', reason, { address, error: messageOf(error), errorName: name })
       continue
     }
-    const { status, ok } = response
-    if (ok) {
-      await response.body?.cancel()
-      return { ok: true, code: null, reason: null, raw: { address, status } }
-    }
-    const body = await bodyOf(response)
+    const { status } = answer
+    if (isOk(answer)) return { ok: true, code: null, reason: null, raw: { address, status } }
+    const body = answer.text.slice(0, MOST_OF_BODY) || undefined
     if (status === 401 || status === 403)
       return failedProbe(
         'auth',

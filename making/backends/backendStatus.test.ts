@@ -4,16 +4,28 @@ const answers = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 const DUZ = { duzAPI: { health: async () => ({ ok: true, status: 200 }) } }
 
 /** The modules as a page finds them that has just loaded. */
-async function load(gateway: object | null, bridge: object | null = DUZ) {
+async function load(gateway: string | null, bridge: object | null = DUZ) {
   vi.resetModules()
-  vi.stubGlobal('desktopApi', bridge ? { ...bridge, remote: { config: gateway } } : undefined)
+  const apiProxy = {
+    getConfig: async () => gateway,
+    hasKey: async () => gateway !== null,
+    async ask({ url, service }: { url: string; service: string }) {
+      try {
+        const answer = await answers(url, { headers: { service } })
+        return { status: answer.status, body: await answer.text() }
+      } catch (error) {
+        return { status: 500, body: { error: (error as Error).message }, transportError: true }
+      }
+    },
+  }
+  vi.stubGlobal('desktopApi', bridge ? { ...bridge, apiProxy } : undefined)
   const [status, { probeGatewayDiagnose }] = await Promise.all([
     import('./backendStatus'),
     import('./diagnosis'),
   ])
   return { ...status, probeGatewayDiagnose }
 }
-const gateway = { baseUrl: 'http://gateway/', apiKey: 'secret' }
+const gateway = 'http://gateway'
 const status =
   (code: number, body = '') =>
   async () =>
@@ -46,14 +58,7 @@ it.each<[string, (url: string, init: RequestInit) => Promise<Response>, object, 
     { code: 'http', reason: 'Kein passender Health-Endpoint (letzter Status 404).' },
     2,
   ],
-  ['is gone', () => Promise.reject(new Error('refused')), { code: 'unreachable', reason: 'refused' }, 3],
-  [
-    'answers what the page may not read',
-    (_, { mode }) =>
-      mode === 'no-cors' ? Promise.resolve(Response.error()) : Promise.reject(new Error('refused')),
-    { code: 'http', reason: expect.stringContaining('Access-Control-Allow-Origin') },
-    3,
-  ],
+  ['is gone', () => Promise.reject(new Error('refused')), { code: 'unreachable', reason: 'refused' }, 2],
 ])('tells that the gateway %s', async (_, answer, expected, asked) => {
   const { probeBackends } = await load(gateway)
   answers.mockImplementation(answer)
@@ -101,7 +106,7 @@ it.each<[object, object]>([
   expect(await probeGatewayDiagnose()).toMatchObject({ ok: true, deps: answer, ...expected })
   expect(answers.mock.lastCall).toMatchObject([
     'http://gateway/v1/pro/diagnose',
-    { headers: { Authorization: 'Bearer secret' } },
+    { headers: { service: 'gateway' } },
   ])
 })
 
@@ -109,5 +114,5 @@ it('fails only when the caller gives up', async () => {
   const { probeGatewayDiagnose } = await load(gateway)
   answers.mockRejectedValue(new Error('refused'))
   expect(await probeGatewayDiagnose()).toMatchObject({ code: 'unreachable', needsDuz: false, deps: null })
-  await expect(probeGatewayDiagnose({ signal: AbortSignal.abort() })).rejects.toThrow('refused')
+  await expect(probeGatewayDiagnose({ signal: AbortSignal.abort() })).rejects.toThrow('aborted')
 })

@@ -1,6 +1,8 @@
 import { isRecord, messageOf } from '@/common/basics'
-import { gatewayApiKey, gatewayBaseUrl } from './gateway'
-import { ask, type Probe, withoutSlashes } from './probe'
+import { hasKeyAsync } from '@/making/world/proxy'
+import { askGateway } from './askGateway'
+import { gatewayBaseUrl } from './gateway'
+import { type Answer, isOk, type Probe } from './probe'
 
 export interface GatewayDiagnosis {
   ok: boolean
@@ -43,13 +45,12 @@ export async function probeGatewayDiagnose({
   signal?: AbortSignal
 } = {}): Promise<GatewayDiagnosis> {
   const baseUrl = gatewayBaseUrl()
-  const apiKey = gatewayApiKey()
   if (!baseUrl) return failure('unconfigured', 'VITE_MGW_BASE_URL nicht gesetzt (.env).')
-  if (!apiKey) return failure('unconfigured', 'VITE_MGW_API_KEY nicht gesetzt (.env).')
-  let response: Response
+  if (!(await hasKeyAsync('gateway')))
+    return failure('unconfigured', 'VITE_MGW_API_KEY nicht gesetzt (.env).')
+  let response: Answer
   try {
-    const headers = { Authorization: `Bearer ${apiKey}` }
-    response = await ask(`${withoutSlashes(baseUrl)}/v1/pro/diagnose`, { headers, signal })
+    response = await askGateway(`${baseUrl}/v1/pro/diagnose`, signal)
   } catch (error) {
     if (signal?.aborted) throw error
     return failure('unreachable', `Gateway nicht erreichbar: ${messageOf(error)}`)
@@ -57,9 +58,9 @@ export async function probeGatewayDiagnose({
   const { status } = response
   if (status === 401 || status === 403)
     return failure('auth', `Gateway lehnt Auth ab (${status}) — VITE_MGW_API_KEY prüfen.`)
-  if (!response.ok) return failure('http', `Gateway /v1/pro/diagnose: HTTP ${status}.`)
+  if (!isOk(response)) return failure('http', `Gateway /v1/pro/diagnose: HTTP ${status}.`)
   try {
-    const deps: unknown = await response.json()
+    const deps: unknown = JSON.parse(response.text)
     const answer = isRecord(deps) ? deps : {}
     return {
       ok: true,
@@ -73,7 +74,6 @@ export async function probeGatewayDiagnose({
       analysisSources: sourcesOf(answer.analysis_sources),
     }
   } catch (error) {
-    if (signal?.aborted) throw error
     return failure('http', `Gateway-Diagnose ist kein JSON: ${messageOf(error)}`)
   }
 }

@@ -1,0 +1,40 @@
+import type { GatewayNews, Jobs } from '@/host/bridge'
+import { send, textPieces } from '@/host/ground/http'
+import { gatewayAddress, keyOf } from '@/host/keys'
+import { streamForm } from './form'
+
+const TOLD_EVERY_MS = 250
+
+interface Control {
+  progress(news: GatewayNews): void
+  signal: AbortSignal
+}
+
+/** Tells now and then how much has left, and always when all of it has. */
+function tellSent(tell: Control['progress']) {
+  let last = 0
+  return (sent: number, total: number) => {
+    const now = performance.now()
+    if (sent < total && now - last < TOLD_EVERY_MS) return
+    last = now
+    tell({ sent, total })
+  }
+}
+
+/** Sends a form to the gateway with its key, and hands on what it says while it still works. */
+export async function postForm(
+  { endpoint, form }: Jobs['gateway:post']['input'],
+  { progress, signal }: Control,
+): Promise<Jobs['gateway:post']['result']> {
+  const base = gatewayAddress()
+  if (!base) throw new Error('VITE_MGW_BASE_URL not set')
+  const key = await keyOf('gateway')
+  if (!key) throw new Error('VITE_MGW_API_KEY not set')
+  if (!/^\/v1\/[\w/-]+$/.test(endpoint)) throw new Error(`No endpoint of the gateway: ${endpoint}`)
+  const { body, type, length } = await streamForm(form, tellSent(progress))
+  const headers = { Authorization: `Bearer ${key}`, 'Content-Type': type, 'Content-Length': length }
+  // It may think for an hour without a word.
+  const answer = await send({ url: base + endpoint, method: 'POST', headers, body, signal })
+  for await (const text of textPieces(answer.body)) if (text) progress({ text })
+  return { status: answer.status }
+}

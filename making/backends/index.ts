@@ -1,0 +1,9 @@
+export {
+  type BackendStatusReport,
+  invalidateBackendStatusCache,
+  probeBackends,
+  probeDuz,
+} from './backendStatus'
+export { type GatewayDiagnosis, probeGatewayDiagnose } from './diagnosis'
+export { gatewayBaseUrl } from './gateway'
+export type { ProbeRecord } from './probe'
