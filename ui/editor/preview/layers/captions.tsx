@@ -16,8 +16,8 @@ function litPart({ start, end }: TimedWord, time: number): number {
 
 const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
 
-/** Pixels of a frame of this width: of the usual size, the same share of every film. */
-const captionFontSize = (size: number, width: number) => (size / 24) * 0.03 * width
+/** In pixels of a frame with this longer side: an upright film is seen on a phone, where letters have to be as large. */
+const captionFontSize = (size: number, longerSide: number) => (size / 24) * 0.03 * longerSide
 
 const PLACES: Readonly<Record<string, object>> = {
   top: { top: '5%' },
@@ -26,7 +26,7 @@ const PLACES: Readonly<Record<string, object>> = {
 }
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
-function Caption({ clip, time, width }: { clip: ActiveClip; time: number; width: number }) {
+function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; longerSide: number }) {
   useFonts(clip)
   const { text = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
@@ -46,7 +46,7 @@ function Caption({ clip, time, width }: { clip: ActiveClip; time: number; width:
         style={{
           padding: '0.2em 0.6em',
           fontFamily: fontFamilyStack(look.font, text),
-          fontSize: captionFontSize(look.size, width),
+          fontSize: captionFontSize(look.size, longerSide),
           color: look.color,
           background: look.background,
           textAlign: look.alignment,
@@ -77,7 +77,7 @@ interface CaptionLayerProps {
   /** Timeline seconds. */
   time: number
   /** Of the frame, in its own pixels. */
-  width: number
+  longerSide: number
 }
 
 /** What is being said, over everything else in the picture. */

@@ -271,7 +271,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                     </PreviewErrorBoundary>
                   )}
                 </FilmLooks>
-                <CaptionLayer {...spoken} width={width} />
+                <CaptionLayer {...spoken} longerSide={Math.max(width, height)} />
               </KeptFrame>
               {hasTools && <SnapshotCompareOverlay unit={unit} />}
               {hasTools && <RegionOverlay unit={unit} />}
