@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { failed } from '@/host/ground'
+import { cancelNamed, failed, runNamed } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { openSecretStore } from '@/platform/secrets'
@@ -7,6 +7,8 @@ import { openOutside } from '@/platform/shell'
 import { createSocial } from './service'
 
 const POLL_MS = 5000
+const SIGN_IN = 'social sign-in'
+const nameOf = (jobId: string) => `post ${jobId}`
 
 /** Posts finished films to the user's own accounts. */
 export function registerSocialPublishHandlers() {
@@ -23,21 +25,29 @@ export function registerSocialPublishHandlers() {
     success,
     platform: await social.setCredentials(platform, credentials),
   }))
-  handleAnswering('social:connect', async (sender, platform) => ({
-    success,
-    platform: await social.connect(platform, sender.gone),
-  }))
+  handleAnswering('social:connect', async (sender, platform) => {
+    // Whoever asks again has left the page of the first sign-in, which would keep the port.
+    cancelNamed(SIGN_IN)
+    const connect = (signal: AbortSignal) => social.connect(platform, signal)
+    return { success, platform: await runNamed(SIGN_IN, connect, sender.gone) }
+  })
   handleAnswering('social:disconnect', async (_, platform) => ({
     success,
     platform: await social.disconnect(platform),
   }))
   handleAnswering('social:post', async (sender, platform, video, jobId) => ({
     success,
-    result: await social.post(platform, video, {
-      signal: sender.gone,
-      tell: (progress) => sender.notify('social:progress', { jobId, platform, ...progress }),
-    }),
+    result: await runNamed(
+      nameOf(jobId),
+      (signal) =>
+        social.post(platform, video, {
+          signal,
+          tell: (progress) => sender.notify('social:progress', { jobId, platform, ...progress }),
+        }),
+      sender.gone,
+    ),
   }))
+  handle('social:cancel', (_, jobId) => ({ success, cancelled: cancelNamed(nameOf(jobId)) }))
   handle('social:open', async (_, url) => {
     if (URL.parse(url)?.protocol !== 'https:') return failed('Kein Web-Link.')
     const error = await openOutside(url)

@@ -205,20 +205,38 @@ interface Roles {
     decision: QuestionsDecision | 'cancelled' | 'lost' | null
   }
   pro_analysis_pending: Step & { engine?: string; clip?: string }
-  pro_render_pending: Step & { proRequestId?: string; styleRef?: unknown; localProject?: LocalProject }
+  pro_render_pending: Step & {
+    proRequestId?: string
+    styleRef?: unknown
+    localProject?: LocalProject | null
+    /** "sharp" while excerpts are made sharper. */
+    step?: string
+    /** Where the film is being written. */
+    outputPath?: string | null
+    /** The editing backend's job that cuts and renders it; made here without one. */
+    autoEditJobId?: string | null
+  }
   pro_video: Timing & {
     proRequestId?: string
     styleRef?: unknown
-    localProject?: LocalProject
+    localProject?: LocalProject | null
+    /** Of a project that only the editing backend has. */
+    projectId?: string | null
+    projectName?: string
     appliedCount?: number
-    videoUrl?: string
+    /** For players. */
+    videoUrl?: string | null
     downloadUrl?: string
-    outputPath?: string
+    outputPath?: string | null
     downloadName?: string
-    sizeMb?: number
-    droppedClips?: unknown
-    engineNotice?: string
-    videoError?: string
+    sizeMb?: number | string | null
+    /** Names of clips that the film lacks. */
+    droppedClips?: readonly string[]
+    engineNotice?: string | null
+    videoError?: string | null
+    /** Markdown. */
+    summary?: string
+    materializeError?: string | null
   }
   pro_error: {
     step?: string

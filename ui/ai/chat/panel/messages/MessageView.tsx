@@ -4,6 +4,9 @@ import { BlockedEngineCard } from '../cards/BlockedEngineCard'
 import { CostConfirmCard } from '../cards/CostConfirmCard'
 import { PlanReviewCard } from '../cards/PlanReviewCard'
 import { ProQuestionsCard } from '../cards/ProQuestionsCard'
+import { EditedVideoCard } from '../cards/pro/EditedVideoCard'
+import { AnalysisPendingCard, RenderPendingCard } from '../cards/pro/PendingCards'
+import { ProStepCard } from '../cards/pro/ProStepCard'
 import { RestoredStepCard } from '../cards/RunStepCard'
 import { RunSummaryCard } from '../cards/RunSummaryCard'
 import { ToolCallChip } from '../cards/ToolCallChip'
@@ -44,6 +47,10 @@ const VIEWS: { [Role in ChatRole]?: ComponentType<ViewProps<Role>> } = {
   tool_call: ToolCallChip,
   system: ({ message }) =>
     message.isNotice ? <Notice message={message} /> : <AssistantText message={message} />,
+  pro_step: ProStepCard,
+  pro_video: ({ message, actions }) => <EditedVideoCard message={message} {...actions} />,
+  pro_render_pending: RenderPendingCard,
+  pro_analysis_pending: AnalysisPendingCard,
   pro_timing: TimingLine,
   pro_error: ErrorBox,
   pro_warning: WarningBox,

@@ -1,4 +1,4 @@
-import type { BlockedDecision, QuestionsDecision, ReviewAnswer } from '@/making/chat/messages'
+import type { BlockedDecision, MessageOf, QuestionsDecision, ReviewAnswer } from '@/making/chat/messages'
 
 /** What people can do from the messages of a chat. An action that is missing isn't offered. */
 export interface ChatActions {
@@ -7,6 +7,10 @@ export interface ChatActions {
   onRenderPreview?(messageId: string): void
   /** The plan whose preview is being made. */
   renderingMsgId?: string | null
+  /** A project's folder, or the id of one that only the editing backend has. */
+  onOpenProject?(pathOrId: string): void
+  /** Makes the film of a card anew, from its project as it is saved. */
+  onRetryRender?(message: MessageOf<'pro_video'>): void
   onAutoDecision(messageId: string, approved: boolean): void
   onAutoBlockedDecision?(messageId: string, decision: BlockedDecision): void
   startingLocalServer?: boolean

@@ -1,0 +1,138 @@
+import { lazy, Suspense, useState } from 'react'
+import type { MessageOf } from '@/making/chat/messages'
+import { Button, Icon, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
+import { Markdown } from '@/ui/shell/markdown'
+import type { ChatActions } from '../../messages/actions'
+import { CardFrame } from '../CardFrame'
+import { RunElapsedBadge } from '../RunElapsedBadge'
+import { FileButton } from './FileButton'
+import { withoutVideo } from './withoutVideo'
+
+const PublishVideoDialog = lazy(async () => ({
+  default: (await import('@/ui/publishing')).PublishVideoDialog,
+}))
+
+interface EditedVideoCardProps extends Pick<ChatActions, 'onOpenProject' | 'onRetryRender'> {
+  message: MessageOf<'pro_video'>
+}
+
+const AGAIN = 'Das Projekt so, wie es jetzt gespeichert ist, neu rendern — die alte Datei wird gelöscht'
+const MAKE = 'Den gespeicherten Schnitt hier zu einem Video rendern — ohne den Editor'
+
+/** A finished film: to watch, to make again, to open as a project, and to post. */
+export function EditedVideoCard({ message, onOpenProject, onRetryRender }: EditedVideoCardProps) {
+  const [isLarge, setLarge] = useState(false)
+  const [isPosting, setPosting] = useState(false)
+  const { localProject, projectMissing = false, isProcessing = false, outputPath, downloadName } = message
+  const { statusText, droppedClips = [], engineNotice, summary } = message
+  const project = localProject?.path || message.projectId || null
+  const video = message.videoUrl || message.outputUrl || null
+  const canRender = Boolean(project && onRetryRender && !projectMissing)
+  const retry = () => onRetryRender?.(message)
+  const files = (
+    <>
+      <FileButton message={message} video={video} />
+      {outputPath && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title="Auf YouTube, Instagram oder TikTok posten"
+          onClick={() => setPosting(true)}
+        >
+          <Icon name="share" size={14} />
+          Posten
+        </Button>
+      )}
+    </>
+  )
+  return (
+    <CardFrame
+      icon="movie"
+      title={video ? 'Schritt 6 — Render fertig' : 'Schritt 6 — Schnitt im Projekt'}
+      aside={<RunElapsedBadge message={message} running={false} />}
+    >
+      <div className="flex flex-wrap gap-1.5 empty:hidden">
+        {video && canRender && (
+          <Button size="xs" variant="secondary" title={AGAIN} disabled={isProcessing} onClick={retry}>
+            <Icon name="refresh" size={14} />
+            {isProcessing ? 'läuft…' : 'Neu rendern'}
+          </Button>
+        )}
+        {project && onOpenProject && !projectMissing && (
+          <Button
+            size="xs"
+            variant="secondary"
+            title="Dieses Video als Projekt öffnen und bearbeiten"
+            onClick={() => onOpenProject(project)}
+          >
+            <Icon name="folder_open" size={14} />
+            Projekt öffnen
+          </Button>
+        )}
+        {files}
+      </div>
+      {isProcessing ? (
+        <p role="status" className="flex items-center gap-2 text-muted">
+          <Icon name="progress_activity" size={16} className="animate-spin" />
+          {statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
+        </p>
+      ) : video ? (
+        <VideoPreviewBox
+          src={video}
+          height={240}
+          label={outputPath || downloadName}
+          onExpand={() => setLarge(true)}
+        />
+      ) : (
+        <p className="wrap-anywhere">{withoutVideo(message, canRender)}</p>
+      )}
+      {video && !isProcessing && message.videoError && (
+        <p role="alert" className="text-error text-xs wrap-anywhere">
+          Das neue Video konnte nicht gerendert werden: {message.videoError}
+        </p>
+      )}
+      {!video && canRender && (
+        <Button size="sm" className="self-start" title={MAKE} disabled={isProcessing} onClick={retry}>
+          <Icon name={outputPath || message.videoError ? 'refresh' : 'movie'} size={16} />
+          {isProcessing
+            ? 'läuft…'
+            : outputPath || message.videoError
+              ? 'Video erneut erzeugen'
+              : 'Video erzeugen'}
+        </Button>
+      )}
+      {projectMissing && (
+        <p className="flex items-start gap-2 text-muted text-xs">
+          <Icon name="folder_off" size={16} />
+          {`Der Projektordner zu diesem Schnitt existiert nicht mehr.${video ? ' Das Video lässt sich weiterhin ansehen.' : ''}`}
+        </p>
+      )}
+      {droppedClips.length > 0 && (
+        <p className="flex items-start gap-2 text-warning text-xs">
+          <Icon name="warning" size={16} />
+          {`${droppedClips.length} Clip(s) konnten nicht vollständig gerendert werden — im Projekt sind sie vorhanden: ${droppedClips.join(', ')}`}
+        </p>
+      )}
+      {engineNotice && (
+        <p className="flex items-start gap-2 text-muted text-xs">
+          <Icon name="info" size={16} />
+          {engineNotice}
+        </p>
+      )}
+      {summary && <Markdown text={summary} />}
+      {isLarge && video && (
+        <VideoLightbox
+          src={video}
+          title={downloadName || outputPath || 'Video'}
+          actions={files}
+          onClose={() => setLarge(false)}
+        />
+      )}
+      {isPosting && (
+        <Suspense fallback={null}>
+          <PublishVideoDialog message={message} onClose={() => setPosting(false)} />
+        </Suspense>
+      )}
+    </CardFrame>
+  )
+}

@@ -1,0 +1,40 @@
+import { inWords } from '@/common/reasons'
+import type { MessageOf } from '@/making/chat/messages'
+import { Button, Icon } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+async function openFile(path: string) {
+  const answer = await globalThis.desktopApi?.shell.openPath(path).catch((error) => ({
+    success: false as const,
+    error: inWords(error),
+  }))
+  if (answer && !answer.success)
+    globalToast.error(`Die Datei lässt sich nicht öffnen: ${inWords(answer.error)}`)
+}
+
+function download(url: string, name = '') {
+  const link = document.createElement('a')
+  link.href = url
+  link.download = name
+  link.click()
+}
+
+/** Opens the film's file, or loads the film where there is none. */
+export function FileButton({ message, video }: { message: MessageOf<'pro_video'>; video: string | null }) {
+  const { outputPath, sizeMb, downloadName } = message
+  const size = sizeMb ? `${String(sizeMb).replace('.', ',')} MB` : null
+  if (outputPath)
+    return (
+      <Button size="xs" variant="secondary" title={outputPath} onClick={() => void openFile(outputPath)}>
+        <Icon name="movie" size={14} />
+        {size ?? 'Datei öffnen'}
+      </Button>
+    )
+  if (!video || video.startsWith('local-media:')) return null
+  return (
+    <Button size="xs" variant="secondary" onClick={() => download(video, downloadName)}>
+      <Icon name="download" size={14} />
+      {size ?? 'Download'}
+    </Button>
+  )
+}

@@ -1,0 +1,110 @@
+import { type FormEvent, useState } from 'react'
+import { desktop, type SocialPlatform, type SocialState } from '@/host/bridge'
+import { Button, inputClass } from '@/ui/shell/kit'
+import { publishBlocker } from './platforms'
+import type { Accounts } from './useAccounts'
+
+interface AccountBoxProps {
+  platform: SocialPlatform
+  state: SocialState
+  accounts: Accounts
+  disabled: boolean
+}
+
+interface CredentialsProps extends AccountBoxProps {
+  onSaved: () => void
+}
+
+/** Platforms let people post by an application of their own alone. */
+function Credentials({ platform, state, accounts, disabled, onSaved }: CredentialsProps) {
+  const [id, setId] = useState('')
+  const [secret, setSecret] = useState('')
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    const isSaved = await accounts.run('keys', () =>
+      desktop().social.setCredentials(platform, { id, secret }),
+    )
+    if (isSaved) onSaved()
+  }
+  return (
+    <form className="flex flex-col gap-2 border-line border-t pt-3" onSubmit={save}>
+      <p className="text-muted text-xs">
+        {`${state.label} lässt nur eine eigene Entwickler-App posten. Einmal einrichten: ${state.setup}`}
+      </p>
+      <p className="text-muted text-xs">
+        {'Als Weiterleitungs-Adresse dort genau eintragen: '}
+        <code className="select-all font-mono text-text wrap-anywhere">{state.redirectUri}</code>
+      </p>
+      <input
+        aria-label={state.idLabel}
+        placeholder={state.idLabel}
+        value={id}
+        disabled={disabled}
+        onChange={(event) => setId(event.target.value)}
+        className={inputClass({ size: 'sm' })}
+      />
+      <input
+        type="password"
+        autoComplete="off"
+        aria-label={state.secretLabel}
+        placeholder={state.secretLabel}
+        value={secret}
+        disabled={disabled}
+        onChange={(event) => setSecret(event.target.value)}
+        className={inputClass({ size: 'sm' })}
+      />
+      <Button
+        type="submit"
+        size="xs"
+        className="self-start"
+        disabled={disabled || !id.trim() || !secret.trim()}
+      >
+        Speichern
+      </Button>
+    </form>
+  )
+}
+
+/** Who posts on a platform, and how to sign in there. */
+export function AccountBox(props: AccountBoxProps) {
+  const { platform, state, accounts, disabled } = props
+  const [isOpen, setOpen] = useState(false)
+  const { social } = desktop()
+  const name = state.account?.name
+  return (
+    <section aria-label="Konto" className="flex flex-col gap-3 rounded-lg border border-line p-3 text-[13px]">
+      <div className="flex flex-wrap items-center gap-2">
+        <p className="min-w-0 flex-1 wrap-anywhere">
+          {state.connected ? `Verbunden${name ? `: ${name}` : ''}` : 'Noch nicht verbunden'}
+        </p>
+        {state.hasCredentials && !state.connected && (
+          <Button
+            size="xs"
+            disabled={disabled}
+            onClick={() => void accounts.run('connect', () => social.connect(platform))}
+          >
+            {accounts.action === 'connect' ? 'Im Browser anmelden…' : 'Konto verbinden'}
+          </Button>
+        )}
+        {state.connected && (
+          <Button
+            size="xs"
+            variant="secondary"
+            disabled={disabled}
+            onClick={() => void accounts.run('disconnect', () => social.disconnect(platform))}
+          >
+            Trennen
+          </Button>
+        )}
+        {state.hasCredentials && (
+          <Button size="xs" variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+            Zugangsdaten
+          </Button>
+        )}
+      </div>
+      {(isOpen || publishBlocker(state) === 'keys') && (
+        <Credentials {...props} onSaved={() => setOpen(false)} />
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,41 @@
+import type { SocialPlatform } from '@/host/bridge'
+import { cx } from '@/ui/shell/kit'
+import { SOCIAL_PLATFORMS } from './platforms'
+import type { Accounts } from './useAccounts'
+
+interface PlatformPickerProps {
+  accounts: Accounts
+  chosen: SocialPlatform
+  disabled: boolean
+  onChoose: (platform: SocialPlatform) => void
+}
+
+/** Where to post; a dot tells whether an account is signed in there. */
+export const PlatformPicker = ({ accounts, chosen, disabled, onChoose }: PlatformPickerProps) => (
+  <fieldset className="flex flex-wrap gap-2">
+    <legend className="mb-1.5 text-[13px] font-medium text-muted">Plattform</legend>
+    {SOCIAL_PLATFORMS.map((platform) => {
+      const state = accounts.platforms?.[platform]
+      return (
+        <button
+          key={platform}
+          type="button"
+          aria-pressed={platform === chosen}
+          disabled={disabled}
+          onClick={() => onChoose(platform)}
+          className={cx(
+            'flex h-8 items-center gap-2 rounded-full border px-3 text-[13px] disabled:opacity-50',
+            platform === chosen ? 'border-accent bg-accent/15 text-accent' : 'border-line hover:bg-text/8',
+          )}
+        >
+          <span
+            role="img"
+            aria-label={state?.connected ? 'verbunden' : 'nicht verbunden'}
+            className={cx('size-2 rounded-full', state?.connected ? 'bg-success' : 'bg-text/25')}
+          />
+          {state?.label ?? platform}
+        </button>
+      )
+    })}
+  </fieldset>
+)

@@ -1,0 +1,69 @@
+import { useId } from 'react'
+import type { SocialPlatform, SocialState } from '@/host/bridge'
+import { cx, FIELD_LABEL_CLASS, inputClass, SelectField } from '@/ui/shell/kit'
+import { fittingVisibility, visibilityLabel } from './platforms'
+
+export interface PostTexts {
+  title: string
+  description: string
+  /** Null: nobody has chosen. */
+  visibility: string | null
+}
+
+interface PostFieldsProps {
+  platform: SocialPlatform
+  state: SocialState
+  texts: PostTexts
+  disabled: boolean
+  /** Each of several films has a title of its own. */
+  withoutTitle?: boolean
+  onChange: (texts: PostTexts) => void
+}
+
+export function PostFields(props: PostFieldsProps) {
+  const { platform, state, texts, disabled, withoutTitle = false, onChange } = props
+  const [titleId, textId] = [useId(), useId()]
+  const isYoutube = platform === 'youtube'
+  const choices = state.visibilities.length > 0 ? state.visibilities : ['public']
+  return (
+    <>
+      {!withoutTitle && (
+        <div>
+          <label className={FIELD_LABEL_CLASS} htmlFor={titleId}>
+            {isYoutube ? 'Titel' : 'Erste Zeile'}
+          </label>
+          <input
+            id={titleId}
+            value={texts.title}
+            disabled={disabled}
+            onChange={(event) => onChange({ ...texts, title: event.target.value })}
+            className={inputClass({ size: 'sm' })}
+          />
+        </div>
+      )}
+      <div>
+        <label className={FIELD_LABEL_CLASS} htmlFor={textId}>
+          {isYoutube ? 'Beschreibung' : 'Text und Hashtags'}
+        </label>
+        <textarea
+          id={textId}
+          rows={3}
+          value={texts.description}
+          disabled={disabled}
+          onChange={(event) => onChange({ ...texts, description: event.target.value })}
+          className={cx(inputClass({ size: 'sm' }), 'h-auto! resize-y py-2')}
+        />
+      </div>
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Sichtbarkeit</span>
+        <SelectField
+          aria-label="Sichtbarkeit"
+          value={fittingVisibility(choices, texts.visibility)}
+          options={choices.map((value) => ({ value, label: visibilityLabel(value) }))}
+          disabled={disabled || choices.length < 2}
+          onChange={(event) => onChange({ ...texts, visibility: event.target.value })}
+        />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,58 @@
+import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
+import { Button, Icon, ProgressBar } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { uploadProgressText, visibilityLabel } from './platforms'
+import { cancelPost, type Post } from './posts'
+
+async function openPost(url: string) {
+  const answer = await desktop().social.open(url)
+  if (!answer.success) globalToast.error(inWords(answer.error))
+}
+
+/** How far a film is on its way, or what became of it. */
+export function PostState({ post }: { post: Post }) {
+  const { status, progress, result, error } = post
+  if (status === 'waiting' || status === 'posting')
+    return (
+      <div role="status" className="flex flex-col gap-2 rounded-lg bg-text/5 p-3 text-[13px]">
+        <div className="flex items-center gap-2">
+          <span className="min-w-0 flex-1">
+            {status === 'waiting' ? 'Wartet auf das Video davor…' : uploadProgressText(progress)}
+          </span>
+          <Button size="xs" variant="secondary" onClick={() => cancelPost(post)}>
+            Abbrechen
+          </Button>
+        </div>
+        {status === 'posting' && (
+          <ProgressBar
+            value={progress.total > 0 && !progress.phase ? progress.sent / progress.total : null}
+            label="Hochladen"
+          />
+        )}
+      </div>
+    )
+  if (status === 'cancelled') return <p className="text-[13px] text-muted">Abgebrochen.</p>
+  if (status === 'failed')
+    return (
+      <p role="alert" className="select-text text-[13px] text-error wrap-anywhere">
+        {error}
+      </p>
+    )
+  const { pending, visibility, note, url } = result!
+  return (
+    <div role="status" className="flex flex-col items-start gap-2 rounded-lg bg-text/5 p-3 text-[13px]">
+      <p className="flex items-center gap-2">
+        <Icon name="check_circle" size={18} className="text-success" />
+        {pending ? 'Hochgeladen — die Plattform verarbeitet das Video noch.' : 'Gepostet.'}
+        {visibility && ` Sichtbarkeit: ${visibilityLabel(visibility)}.`}
+      </p>
+      {note && <p className="text-muted text-xs">{note}</p>}
+      {url && (
+        <Button size="xs" variant="secondary" onClick={() => void openPost(url)}>
+          Im Browser öffnen
+        </Button>
+      )}
+    </div>
+  )
+}

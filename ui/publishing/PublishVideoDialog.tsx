@@ -1,0 +1,100 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { shallowEqual } from '@/common/store'
+import type { SocialPlatform } from '@/host/bridge'
+import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { AccountBox } from './AccountBox'
+import { type PublishedFilm, runResultProjectName } from './films'
+import { PlatformPicker } from './PlatformPicker'
+import { PostFields, type PostTexts } from './PostFields'
+import { PostState } from './PostState'
+import { fittingVisibility, publishBlocker } from './platforms'
+import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
+import { useAccounts } from './useAccounts'
+
+export const RESTART =
+  'Das Posten ist neu in der App. Bitte die App einmal schließen und wieder öffnen, dann steht es hier bereit.'
+
+const textsFor = (film: PublishedFilm): PostTexts => ({
+  title: runResultProjectName(film),
+  description: '',
+  visibility: null,
+})
+
+interface PublishVideoDialogProps {
+  /** The card of the film, or whatever names its file. */
+  message: PublishedFilm
+  onClose: () => void
+  /** Chooses another film. */
+  picker?: ReactNode
+}
+
+/** Posts a finished film to the user's own account. The upload goes on when this is closed. */
+export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDialogProps) {
+  const { outputPath: filePath } = message
+  const accounts = useAccounts()
+  const [platform, setPlatform] = useState<SocialPlatform>('youtube')
+  const [texts, setTexts] = useState(() => textsFor(message))
+  const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
+  const underWay = own.find(isUnderWay)
+  useEffect(forgetEnded, [])
+  useEffect(() => (filePath ? watchPostsOf(filePath) : undefined), [filePath])
+  // An upload that began earlier is shown where it goes.
+  const shown = underWay?.platform ?? platform
+  const post = own.find((one) => one.platform === shown)
+
+  const state = accounts.platforms?.[shown]
+  const isBusy = Boolean(accounts.action || underWay)
+  const isReady = state && !publishBlocker(state)
+  const isDone = post?.status === 'done'
+  const submit = () => {
+    const { title, description, visibility } = texts
+    const video = {
+      filePath: filePath!,
+      title: title.trim(),
+      description: description.trim(),
+      visibility: fittingVisibility(state!.visibilities, visibility),
+    }
+    setPlatform(shown)
+    void postVideos([{ platform: shown, label: state!.label, video }])
+  }
+  return (
+    <Modal
+      title="Video posten"
+      icon="share"
+      size="lg"
+      backdropCloses={false}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button variant="ghost" size="md" onClick={onClose}>
+            {isDone ? 'Fertig' : 'Schließen'}
+          </Button>
+          {isReady && !isDone && (
+            <Button size="md" disabled={isBusy || !filePath} onClick={submit}>
+              {underWay ? 'Wird gepostet…' : `Auf ${state.label} posten`}
+            </Button>
+          )}
+        </DialogFooter>
+      }
+    >
+      {picker}
+      <PlatformPicker
+        accounts={accounts}
+        chosen={shown}
+        disabled={isBusy}
+        onChoose={(next) => {
+          setPlatform(next)
+          accounts.clearError()
+        }}
+      />
+      {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
+      {state && <AccountBox key={shown} {...{ platform: shown, state, accounts }} disabled={isBusy} />}
+      {isReady && !isDone && (
+        <PostFields {...{ platform: shown, state, texts }} disabled={isBusy} onChange={setTexts} />
+      )}
+      {post && <PostState post={post} />}
+      <ErrorBanner error={accounts.error} />
+    </Modal>
+  )
+}

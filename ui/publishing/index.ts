@@ -1,0 +1,1 @@
+export { PublishVideoDialog } from './PublishVideoDialog'

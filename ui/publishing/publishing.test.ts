@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SocialPost } from '@/host/bridge'
+import { runResultProjectName } from './films'
+import { fittingVisibility, uploadProgressText } from './platforms'
+import { cancelPost, posts, postVideos } from './posts'
+
+const toasts = vi.hoisted(() => ({ success: vi.fn(), persistentError: vi.fn() }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
+
+test.each([
+  [{ projectName: 'Reise (2)' }, 'Reise'],
+  [{ localProject: { path: 'C:\\Filme\\Am_Meer\\' }, outputPath: '/x.mp4' }, 'Am Meer'],
+  [{ outputPath: '/v/reise_lissabon_final.mp4' }, 'reise lissabon final'],
+  [{ downloadName: '2026-11-02_10-20-30_Tag am See.mp4' }, 'Tag am See'],
+])('%j proposes the title "%s"', (film, title) => expect(runResultProjectName(film)).toBe(title))
+
+test('nothing is public that nobody wanted public', () => {
+  expect(fittingVisibility(['public', 'unlisted', 'private'], null)).toBe('private')
+  expect(fittingVisibility(['public', 'unlisted', 'private'], 'unlisted')).toBe('unlisted')
+  expect(fittingVisibility(['public'], 'unlisted')).toBe('public')
+})
+
+test('how far an upload is', () => {
+  const texts = [
+    { sent: 50, total: 200 },
+    { sent: 0, total: 0 },
+    { sent: 200, total: 200, phase: 'TikTok verarbeitet das Video…' },
+  ]
+  expect(texts.map(uploadProgressText)).toEqual([
+    'Wird hochgeladen: 25 %',
+    'Wird hochgeladen…',
+    'TikTok verarbeitet das Video…',
+  ])
+})
+
+/** A platform that answers when the test says so. */
+function platform() {
+  const uploads = new Map<string, (answer: object) => void>()
+  const cancel = vi.fn(async (id: string) => {
+    uploads.get(id)!({ success: false, error: 'This operation was aborted' })
+    return { success: true, cancelled: true }
+  })
+  const post = vi.fn((_: string, __: object, id: string) => new Promise((end) => uploads.set(id, end)))
+  vi.stubGlobal('desktopApi', { social: { post, cancel, onProgress: () => () => {} } })
+  const end = (answer: object) =>
+    uploads.get(posts.get().find(({ status }) => status === 'posting')!.id)!(answer)
+  return { post, cancel, end }
+}
+
+const order = (filePath: string) => ({
+  platform: 'youtube' as const,
+  label: 'YouTube',
+  video: { filePath, title: filePath.slice(1) },
+})
+const states = () => posts.get().map(({ title, status }) => `${title} ${status}`)
+
+beforeEach(() => {
+  posts.set([])
+  vi.stubGlobal('addEventListener', () => {})
+})
+
+test('films go up one after another; one that fails or is stopped keeps no other from it', async () => {
+  const { post, cancel, end } = platform()
+  const all = postVideos(['/a', '/b', '/c', '/d'].map(order))
+  await vi.waitFor(() => expect(states()).toEqual(['a posting', 'b waiting', 'c waiting', 'd waiting']))
+  cancelPost(posts.get()[1]!)
+  end({ success: false, error: 'YouTube hat abgelehnt (403).' })
+  await vi.waitFor(() => expect(states()).toEqual(['a failed', 'b cancelled', 'c posting', 'd waiting']))
+  cancelPost(posts.get()[2]!)
+  await vi.waitFor(() => expect(states().at(-1)).toBe('d posting'))
+  end({ success: true, result: { id: '1', url: null, visibility: 'private' } satisfies SocialPost })
+  await all
+  expect(states()).toEqual(['a failed', 'b cancelled', 'c cancelled', 'd done'])
+  expect([post.mock.calls.length, cancel.mock.calls.length]).toEqual([3, 1])
+  expect(toasts.persistentError.mock.calls).toEqual([
+    ['„a“ konnte nicht auf YouTube gepostet werden: YouTube hat abgelehnt (403).'],
+  ])
+  expect(toasts.success).toHaveBeenCalledTimes(1)
+})
