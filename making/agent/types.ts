@@ -52,6 +52,8 @@ export interface RunTool extends AgentTool {
   claims?: RegExp
   /** What the model hears while the request needs this tool. */
   owedNote?: string
+  /** It takes the whole request along: nothing is to be changed here after it. */
+  endsRequest?: boolean
 }
 
 export interface ParsedToolCall {

@@ -7,7 +7,7 @@ import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
 import type { AgentToolResult, ParsedToolCall } from '../types'
 import { callOwedTool, runExtraTool } from './extraTools'
 import { editedProject, type Run } from './run'
-import { newCutFirst, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
+import { HANDED_OVER, newCutFirst, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
 
 const LABEL_LETTERS = 60
 
@@ -21,6 +21,8 @@ const stepOf = (run: Run, batch: string): EditOptions => ({
 async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promise<AgentToolResult> {
   if (call.parseError) return { ok: false, error: call.parseError }
   const extra = run.extraTools.get(call.name)
+  if (run.isHandedOver && (extra || AGENT_MUTATING_TOOLS.has(call.name)))
+    return { ok: false, error: HANDED_OVER }
   if (extra) {
     if (extra === run.owed) run.owed = undefined
     return runExtraTool(run, extra, call.input)

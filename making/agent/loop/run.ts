@@ -41,6 +41,8 @@ export interface Run {
   owed: RunTool | undefined
   /** Turns in which the model tried to edit instead of calling the owed tool. */
   evasions: number
+  /** Another run does the request now; only an answer is left. */
+  isHandedOver: boolean
 }
 
 export function createRun(options: AgentLoopOptions, conversation: readonly ChatMessage[]): Run {
@@ -71,6 +73,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     promises: 0,
     owed: instruction ? extraTools.find(({ wanted }) => wanted?.test(instruction)) : undefined,
     evasions: 0,
+    isHandedOver: false,
   }
 }
 

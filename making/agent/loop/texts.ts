@@ -34,6 +34,9 @@ export const newCutOwed = (tool: string) =>
 export const newCutFirst = (tool: string) =>
   `Not run: this request asks for a new cut of the whole video. Call ${tool} with the user's request as prompt now.`
 
+export const HANDED_OVER =
+  'Not run: this request is being carried out in a new project already. Call no more tools; tell the user in German.'
+
 export const repeatedDone = (count: number) =>
   `You have now sent this exact call ${count} times; it was done each time (it is not failing). Do not send it again. Check the task: do the NEXT part that is not done yet (other shapes, the text, its animation), or answer with one short sentence when everything is done.`
 

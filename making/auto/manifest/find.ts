@@ -24,32 +24,27 @@ export const findUnfinishedManifest = async (
 ): Promise<AutoVideoManifest | null> =>
   (await loadManifests(fs, projectPath)).find(({ phase }) => phase !== 'done') ?? null
 
-interface ShotQuery {
+export interface MadeShot {
+  manifest: AutoVideoManifest
   shotId: string
-  /** Of the clip on the timeline: shots of several runs have one name. */
-  mediaId?: string | null
 }
 
-export async function findManifestForShot(
+/**
+ * The run and the shot that each medium was made for, whatever its clips are called by now. Of a clip that was made
+ * again, the earlier ones lead there too.
+ */
+export async function shotsByMedium(
   fs: RunStateFs | null,
   projectPath: string | null,
-  { shotId, mediaId }: ShotQuery,
-): Promise<AutoVideoManifest | null> {
-  const holding = (await loadManifests(fs, projectPath)).filter(({ assets }) => assets.shots[shotId])
-  const sameClip = holding.find(({ assets }) => mediaId && assets.shots[shotId]!.mediaId === mediaId)
-  return sameClip ?? holding[0] ?? null
-}
-
-/** The run and the shot that a clip of the timeline was made for, whatever the clip is called by now. */
-export async function findShotOfMedium(
-  fs: RunStateFs | null,
-  projectPath: string | null,
-  mediaId: string,
-): Promise<{ manifest: AutoVideoManifest; shotId: string } | null> {
-  for (const manifest of await loadManifests(fs, projectPath))
-    for (const [shotId, asset] of Object.entries(manifest.assets.shots))
-      if (asset.mediaId === mediaId) return { manifest, shotId }
-  return null
+): Promise<Map<string, MadeShot>> {
+  const found = new Map<string, MadeShot>()
+  for (const manifest of await loadManifests(fs, projectPath)) {
+    const { assets, shotHistory = {} } = manifest
+    for (const [shotId, { mediaId }] of Object.entries(assets.shots)) found.set(mediaId, { manifest, shotId })
+    for (const [shotId, earlier] of Object.entries(shotHistory))
+      for (const { mediaId } of earlier) found.set(mediaId, { manifest, shotId })
+  }
+  return found
 }
 
 /** What an earlier attempt has left: files that are still there. Stills in place of clips are tried again. */

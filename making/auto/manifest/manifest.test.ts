@@ -5,8 +5,6 @@ import type { AutoVideoManifest, ShotAsset } from '../records'
 import {
   createManifest,
   describeResume,
-  findManifestForShot,
-  findShotOfMedium,
   findUnfinishedManifest,
   loadManifest,
   loadReferenceImage,
@@ -14,6 +12,7 @@ import {
   reusableAssets,
   saveManifest,
   saveReferenceImage,
+  shotsByMedium,
 } from '.'
 import { filesInMemory } from './testing'
 
@@ -51,9 +50,16 @@ test('a clip leads to its run by its medium, when shots of two runs have one nam
     run(runId, { assets: { shots: { sc1_s1: clip(mediaId) }, lines: {}, sfx: {} } })
   await saveManifest(fs, P, holding('a', 'm1'))
   await saveManifest(fs, P, holding('b', 'm2'))
-  expect((await findManifestForShot(fs, P, { shotId: 'sc1_s1', mediaId: 'm1' }))?.runId).toBe('a')
-  expect(await findShotOfMedium(fs, P, 'm2')).toMatchObject({ shotId: 'sc1_s1', manifest: { runId: 'b' } })
-  expect(await findShotOfMedium(fs, P, 'foreign')).toBeNull()
+  const again = { ...holding('c', 'm4'), shotHistory: { sc1_s1: [{ ...clip('m3'), note: 'dunkler' }] } }
+  await saveManifest(fs, P, again)
+  const shots = await shotsByMedium(fs, P)
+  expect(['m1', 'm2', 'm3', 'm4', 'foreign'].map((id) => shots.get(id)?.manifest.runId)).toEqual([
+    'a',
+    'b',
+    'c',
+    'c',
+    undefined,
+  ])
 })
 
 test('clips whose file is gone, and stills in place of clips, are made again', async () => {

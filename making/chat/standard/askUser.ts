@@ -1,8 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { RunTool } from '@/making/agent'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+import { refuse, trimmed } from './input'
 
 function optionsOf(given: unknown): CraftOption[] {
   const options = (Array.isArray(given) ? given : []).map((option, index) => {
@@ -10,10 +9,6 @@ function optionsOf(given: unknown): CraftOption[] {
     return { id: `o${index + 1}`, label: trimmed(label), detail: trimmed(detail) }
   })
   return options.filter(({ label }) => label !== '')
-}
-
-function refuse(reason: string): never {
-  throw new Error(reason)
 }
 
 /** For chats in which the user wants to be asked. */

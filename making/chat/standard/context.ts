@@ -3,8 +3,10 @@ import { chatHistoryNote, footageNote, runRecordNote } from '@/making/chat/notes
 import type { ChatMessage } from '../messages'
 import type { ChatRunRecord } from '../records'
 
+export type Footage = ProAttachments
+
 /** The videos of this chat's last pro run. Those of other chats are no reason to refuse new ones here. */
-function footageOf(messages: readonly ChatMessage[]): ProAttachments | null {
+export function footageOf(messages: readonly ChatMessage[]): Footage | null {
   const clips = proAttachmentsFrom(messages)
   return clips && { ...clips, parentRequestId: lastProRequestIdFrom(messages) }
 }

@@ -7,11 +7,9 @@ import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
 import type { RunnerArguments, RunOutcome } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
-import { proAttachmentsFrom } from '../handoff'
 import { attachedVideos } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
-import { listSaved } from '../saved'
-import { contextNoteFor } from './context'
+import { contextNoteFor, footageOf } from './context'
 import { conversationAfter } from './conversation'
 import { takeMaterial } from './material'
 import { reportTo } from './progress'
@@ -36,9 +34,10 @@ const isStuck = (result: AgentLoopResult) => result.kind === 'final' && result.s
 
 /** Carries out one request of a chat, in the open editor or in the saved project. */
 export async function runBackgroundStandard(
-  { job, turn: given, io, ctl }: RunnerArguments,
+  run: RunnerArguments,
   { api, transport, graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Services = {},
 ): Promise<Partial<RunOutcome>> {
+  const { job, turn: given, io, ctl } = run
   const { chatId } = job
   const turn = given && 'instruction' in given ? given : null
   const instruction = turn?.instruction || job.prompt
@@ -89,10 +88,7 @@ export async function runBackgroundStandard(
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(project.state().graphicDocument) },
-      extraTools: toolsFor(job, () => project!.isOnDisk, ctl.setLabel, {
-        hasSaved: (await listSaved()).length > 0,
-        ownTargets: () => proAttachmentsFrom(messages)?.targets ?? [],
-      }),
+      extraTools: await toolsFor(run, project, footageOf(messages)),
       signal: ctl.signal,
       onProgress: report.onProgress,
     })

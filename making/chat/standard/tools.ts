@@ -1,29 +1,37 @@
 import { createGraphicTool, type RunTool } from '@/making/agent'
-import { type ProAttachments, requestNewProjectRun } from '@/making/chat/handoff'
+import { requestNewProjectRun } from '@/making/chat/handoff'
 import { chatTypeFor } from '@/making/chat/storage'
-import type { RunControl, RunJob } from '@/making/runs'
+import type { RunnerArguments } from '@/making/runs'
+import type { FollowedProject } from '@/making/world/projects'
+import { listSaved } from '../saved'
 import { askUserTool } from './askUser'
+import type { Footage } from './context'
+import { filmTools } from './films'
 import { listSavedTool, startFromSavedTool } from './saved'
 
 /** What a request can do beside editing its project. Runs of other kinds bring theirs here. */
-export const toolsFor = (
-  { id, chatId, prompt }: RunJob,
-  isOnDisk: () => boolean,
-  setLabel: RunControl['setLabel'],
-  saved: { hasSaved: boolean; ownTargets: () => ProAttachments['targets'] },
-): RunTool[] => [
-  ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, setLabel)] : []),
-  ...(saved.hasSaved
-    ? [
-        listSavedTool(),
-        startFromSavedTool({
-          request: prompt,
-          ownTargets: saved.ownTargets,
-          startInNewProject: (run) => requestNewProjectRun({ ...run, noOpen: isOnDisk() }),
-        }),
-      ]
-    : []),
-  createGraphicTool((run) =>
-    requestNewProjectRun({ ...run, mode: 'standard', projectType: 'graphic', noOpen: isOnDisk() }),
-  ),
-]
+export async function toolsFor(
+  run: RunnerArguments,
+  project: FollowedProject,
+  footage: Footage | null,
+): Promise<RunTool[]> {
+  const { id, chatId, prompt } = run.job
+  const startInNewProject: typeof requestNewProjectRun = (wanted) =>
+    requestNewProjectRun({ ...wanted, noOpen: project.isOnDisk })
+  const hasSaved = (await listSaved()).length > 0
+  return [
+    ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel)] : []),
+    createGraphicTool((wanted) => startInNewProject({ ...wanted, mode: 'standard', projectType: 'graphic' })),
+    ...(hasSaved
+      ? [
+          listSavedTool(),
+          startFromSavedTool({
+            request: prompt,
+            ownTargets: () => footage?.targets ?? [],
+            startInNewProject,
+          }),
+        ]
+      : []),
+    ...(project.state().graphicDocument ? [] : await filmTools(run, project, { footage, startInNewProject })),
+  ]
+}

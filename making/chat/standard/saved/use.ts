@@ -1,15 +1,11 @@
 import type { RunTool } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
+import { refuse, trimmed } from '../input'
 
 type Clip = ProAttachments['targets'][number]
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const clipOf = ({ fileName, path, saved }: SavedItemChip): Clip => ({ fileName, sourcePath: path, saved })
-
-function refuse(reason: string): never {
-  throw new Error(reason)
-}
 
 interface Surroundings {
   /** As the user wrote it. */
@@ -86,6 +82,7 @@ export const startFromSavedTool = ({
   },
   required: ['prompt'],
   touchesLiveTimeline: false,
+  endsRequest: true,
   async run(_, input) {
     const prompt = request.trim() || trimmed(input.prompt) || refuse('prompt is required')
     const items = await list()

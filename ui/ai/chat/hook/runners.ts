@@ -29,6 +29,8 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
 export function registerRunners(): void {
   runRegistry.setRunner('auto', async (run) => {
     const { runBackgroundAuto } = await import('@/making/auto')
+    // The request that asked for it remembers its films.
+    if (run.job.parentRunId) return runBackgroundAuto(run)
     return remembered('auto', run, (args) => runBackgroundAuto(args))
   })
   runRegistry.setRunner('standard', async (run) => {

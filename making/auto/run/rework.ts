@@ -1,0 +1,88 @@
+import { acquireRunLane } from '@/making/generation'
+import { type RunControl, type RunIo, runSteps } from '@/making/runs'
+import { registerFile } from '@/making/world/media'
+import { initKeyStatus } from '@/making/world/proxy'
+import { createTellers } from '../chat/phases'
+import { createStepCards } from '../chat/steps'
+import type { AutoDeps } from '../deps'
+import { createDefaultFs, saveManifest } from '../manifest'
+import type { AutoVideoManifest, ShotAsset } from '../records'
+import { createAutoDeps } from '../services'
+import { AUTO_STEPS } from '../steps'
+import { withCosts } from '../steps/plan'
+import { createReceiver } from './receiver'
+import { startLocalServer } from './server'
+
+/** What a clip needs that is made again; everything else of its film stays. */
+const STEPS: ReadonlySet<string> = new Set(['clips', 'finish'])
+
+const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
+
+/** The clip goes into the shot's history, with what was wrong with it. */
+function withoutClip(run: AutoVideoManifest, shotId: string, note: string): AutoVideoManifest {
+  const { [shotId]: old, ...shots } = run.assets.shots
+  const earlier = run.shotHistory?.[shotId] ?? []
+  const notes = [run.reworkNotes?.[shotId], note].filter(Boolean).join(' — and: ')
+  return {
+    ...run,
+    assets: { ...run.assets, shots },
+    shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
+    reworkNotes: { ...run.reworkNotes, [shotId]: notes },
+  }
+}
+
+interface Rework {
+  projectPath: string
+  manifest: AutoVideoManifest
+  shotId: string
+  /** What is wrong and how it should be. */
+  note: string
+  io: RunIo
+  ctl: RunControl
+  createDeps?: typeof createAutoDeps
+}
+
+/** Makes one clip of an automatic film again and brings it among the project's media; fails with the reason. */
+export async function runRework(rework: Rework): Promise<ShotAsset> {
+  const { projectPath, manifest, shotId, note, io, ctl, createDeps = createAutoDeps } = rework
+  const fs = createDefaultFs()
+  const cards = createStepCards(io)
+  const tellers = createTellers()
+  const notice = (content: string) =>
+    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
+  const keep = (run: AutoVideoManifest) =>
+    saveManifest(fs, projectPath, { ...run, phase: manifest.phase, steps: manifest.steps })
+
+  await startLocalServer(notice)
+  await initKeyStatus()
+  const { receiver } = createReceiver(projectPath, ctl)
+  const deps = await createDeps({
+    ...receiver,
+    runId: manifest.runId,
+    tell: (event) => tellers[event.phase]?.(event, cards),
+  })
+  const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
+    state: withoutClip(manifest, shotId, note),
+    world: deps,
+    signal: ctl.signal,
+    save: keep,
+    approve: (costs, { estimate }) =>
+      io.awaitApproval({ ...withCosts(estimate!, costs), shotCount: 1, sceneCount: 1 }),
+    enterLane: acquireRunLane,
+    onQueue: (ahead) =>
+      tellers.queue?.({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }, cards),
+    onStep: ({ label }) => ctl.setLabel(label),
+  })
+  if (declined) throw new Error('Die Kosten wurden abgelehnt. Der Clip bleibt, wie er ist.')
+  const made = state.assets.shots[shotId]
+  // A still in its place is no better clip.
+  if (!made || made.substituted) {
+    await keep(manifest)
+    throw new Error(state.failures.findLast((failure) => failure.shotId === shotId)?.error ?? NOT_MADE)
+  }
+  const { id: mediaId, path, url } = await registerFile(projectPath, made.path, 'video')
+  const asset = { ...made, mediaId, path, url }
+  await keep({ ...state, assets: { ...state.assets, shots: { ...state.assets.shots, [shotId]: asset } } })
+  return asset
+}

@@ -1,0 +1,99 @@
+import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import type { RunTool } from '@/making/agent'
+import type { RunOutcome } from '@/making/runs'
+import { refuse, trimmed } from '../input'
+import { asksForGeneratedFootage, FILM_WANTED } from './wishes'
+
+const OVERRIDES = ['targetSeconds', 'styleId', 'ratioId', 'videoTypeId', 'subtitles', 'cuts'] as const
+const [SHORTEST_S, LONGEST_S] = [10, 600]
+
+const HAS_FOOTAGE =
+  'the user already has footage in this chat; to edit or re-cut it use recut_in_new_project (a new project) or the editor tools — generate_video makes NEW AI footage and is not what was asked'
+const ONCE = 'generate_video was already called for this request; answer the user now'
+
+/** What the model changes of the user's last order. */
+export function briefOverridesFrom(input: Record<string, unknown>): Record<string, unknown> {
+  const given = OVERRIDES.filter((key) => input[key] !== undefined && input[key] !== null)
+  const changes = Object.fromEntries(given.map((key) => [key, input[key]]))
+  const { targetSeconds } = changes
+  if (typeof targetSeconds !== 'number') return changes
+  return { ...changes, targetSeconds: Math.min(LONGEST_S, Math.max(SHORTEST_S, Math.round(targetSeconds))) }
+}
+
+interface Surroundings {
+  /** As the user wrote it. */
+  request: string
+  /** The chat has videos of the user. */
+  hasFootage: boolean
+  /** Nothing is there that a film could be cut from. */
+  isEmpty: boolean
+  runAuto(order: { prompt: string; overrides: Record<string, unknown> }): Promise<RunOutcome>
+}
+
+const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
+
+/** Has a whole film made from words. */
+export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Surroundings): RunTool {
+  let isCalled = false
+  return {
+    name: 'generate_video',
+    description: [
+      'Generate a COMPLETE video from a text brief into the open timeline: script, AI-GENERATED clips, narration,',
+      'subtitles. Use it only when the user wants a video made from nothing (new AI footage) and has no footage of',
+      'their own for it. Never use it to edit, re-cut or change a video the user already has. It shows the user a',
+      'cost card first and waits for approval; it may return `declined` or `cancelled`: then stop and tell the user.',
+      'After success the timeline has changed, so call list_state before any further edit. Call it at most once per',
+      'user request. It takes minutes.',
+    ].join(' '),
+    input: {
+      prompt: {
+        type: 'string',
+        description:
+          "What the video is about, in the user's own words and language. Include tone and audience if they said so.",
+      },
+      targetSeconds: {
+        type: 'number',
+        description: "Desired length in seconds (10–600). Omit to keep the user's current setting.",
+      },
+      styleId: {
+        type: 'string',
+        enum: idsOf(VIDEO_STYLES),
+        description: "Visual style. Omit to keep the user's current setting.",
+      },
+      ratioId: {
+        type: 'string',
+        enum: idsOf(ASPECT_RATIOS),
+        description: "Aspect ratio. Omit to keep the user's current setting (usually the project's).",
+      },
+      videoTypeId: {
+        type: 'string',
+        enum: idsOf(VIDEO_TYPES),
+        description: "How the video is told. Omit to keep the user's current setting.",
+      },
+      subtitles: { type: 'boolean', description: 'Burn in subtitles.' },
+      cuts: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' },
+    },
+    required: ['prompt'],
+    wanted: isEmpty ? FILM_WANTED : undefined,
+    owedNote:
+      "This request asks for a whole new video: call generate_video now with the user's request as `prompt`.",
+    async run(_, input) {
+      const prompt = trimmed(input.prompt) || refuse('prompt is required')
+      if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
+      if (isCalled) refuse(ONCE)
+      isCalled = true
+      const result = await runAuto({ prompt, overrides: briefOverridesFrom(input) })
+      if (result.declined) refuse('the user declined the cost estimate')
+      if (result.outcome === 'cancelled') refuse('the run was cancelled')
+      if (result.outcome !== 'done') refuse(result.error || 'video generation failed')
+      const { appliedCount = 0, summary, warnings = [] } = result
+      return {
+        applied: appliedCount,
+        ...(summary ? { summary } : {}),
+        ...(warnings.length > 0 && { warnings }),
+        note: 'The timeline changed. Call list_state before editing it.',
+      }
+    },
+  }
+}

@@ -1,0 +1,138 @@
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
+import type { RunTool } from '@/making/agent'
+import type { MadeShot, ShotAsset } from '@/making/auto'
+import { refuse, trimmed } from '../input'
+import { REWORK_WANTED } from './wishes'
+
+interface Selector {
+  clipId?: unknown
+  clipNumber?: unknown
+  atSeconds?: unknown
+}
+
+const numberOf = (value: unknown) =>
+  value === undefined || value === null || value === '' ? NaN : Number(value)
+
+/** The clips that runs have made, from left to right: a cut one counts as two. */
+export const madeClips = (
+  { tracks }: Pick<EditorState, 'tracks'>,
+  isMade: (mediaId: string) => boolean,
+): TimelineClip[] =>
+  tracks
+    .flatMap(({ clips }) => clips)
+    .filter(({ type, mediaId }) => type !== 'audio' && mediaId && isMade(mediaId))
+    .sort((a, b) => a.start - b.start)
+
+export function findMadeClip(
+  clips: readonly TimelineClip[],
+  { clipId, clipNumber, atSeconds }: Selector,
+): TimelineClip | undefined {
+  const named = clips.find(({ id }) => id === clipId)
+  if (named) return named
+  const number = numberOf(clipNumber)
+  if (!Number.isNaN(number)) return clips[Math.round(number) - 1]
+  const time = numberOf(atSeconds)
+  return clips.find(({ start, duration }) => start <= time && time < start + duration)
+}
+
+/** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
+function windowIn(clip: TimelineClip, seconds: number) {
+  const { start, end } = clipWindow(clip) ?? { start: 0, end: 0 }
+  if (end <= seconds) return {}
+  const newInPoint = Math.max(0, start - (end - seconds))
+  return { newInPoint, newOutPoint: Math.min(seconds, newInPoint + end - start) }
+}
+
+/** Every piece of the old clip shows the new one, each at its place and as long as before. */
+export function swapClips(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  mediaId: string,
+  { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,
+  name: string,
+): EditorAction[] {
+  const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
+  return [
+    {
+      type: 'ADD_MEDIA',
+      payload: {
+        id,
+        name,
+        type: 'video',
+        url,
+        path,
+        ...(thumbnail && { thumbnail }),
+        duration: durationS,
+        source: 'ai-generated',
+      },
+    },
+    ...pieces.map(
+      (clip): EditorAction => ({
+        type: 'REPLACE_CLIP_SOURCE',
+        payload: {
+          clipId: clip.id,
+          newMediaId: id,
+          newUrl: url,
+          newPath: path,
+          ...(thumbnail && { newThumbnail: thumbnail }),
+          newSourceDuration: durationS,
+          ...windowIn(clip, durationS),
+        },
+      }),
+    ),
+  ]
+}
+
+interface Surroundings {
+  /** What runs have made in this project. */
+  shots: ReadonlyMap<string, MadeShot>
+  runRework(shot: MadeShot, note: string): Promise<ShotAsset>
+}
+
+/** Makes one clip of an automatic film again. */
+export const reworkTool = ({ shots, runRework }: Surroundings): RunTool => ({
+  name: 'rework_auto_clip',
+  description: [
+    "Make ONE clip of the auto-generated video again, with the user's correction. Use it when the user says a",
+    'generated clip looks wrong (wrong face, object, action, place, lips…) and says how it should be. Name the clip by',
+    'its number on the AI video track (`clipNumber`, 1 = first), by a time on the timeline (`atSeconds`), or by its',
+    "`clipId`. Put the user's correction in `note`, in their words. It takes a few minutes and replaces only that clip.",
+    'After success call list_state before any further edit.',
+  ].join(' '),
+  input: {
+    clipNumber: {
+      type: 'number',
+      description: "The clip's number on the AI video track, 1 = the first clip.",
+    },
+    atSeconds: { type: 'number', description: 'A time on the timeline inside the clip.' },
+    clipId: { type: 'string', description: 'The id that list_state shows, when known.' },
+    note: { type: 'string', description: "What is wrong and how it should be, in the user's words." },
+  },
+  required: ['note'],
+  wanted: REWORK_WANTED,
+  owedNote:
+    "This request asks for a generated clip to be made again: call rework_auto_clip now, with the clip and the user's correction as `note`. Do not edit clips for it.",
+  async run(project, input) {
+    // Called in the model's place, it only has the user's own words.
+    const request = trimmed(input.prompt)
+    const note = trimmed(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
+    const clipNumber = input.clipNumber ?? /(?:clip|szene|bild|shot)\s*(\d+)/i.exec(request)?.[1]
+    const clips = madeClips(project.state(), (mediaId) => shots.has(mediaId))
+    const clip = findMadeClip(clips, { ...input, clipNumber })
+    if (!clip)
+      return refuse(
+        clips.length > 0
+          ? `Diesen Clip gibt es nicht (es gibt ${clips.length} KI-Clips).`
+          : 'Auf der Timeline liegt kein Clip eines Auto-Laufs.',
+      )
+    const mediaId = clip.mediaId!
+    const shot = shots.get(mediaId)!
+    const asset = await runRework(shot, note)
+    project.apply(swapClips(project.state(), mediaId, asset, `Neu: ${clip.title || shot.shotId}`), {
+      by: 'assistant',
+      label: 'KI-Clip neu gemacht',
+    })
+    return { clip: clip.id, shotId: shot.shotId, note, runId: shot.manifest.runId }
+  },
+})
