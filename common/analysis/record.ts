@@ -1,6 +1,12 @@
 /** What the analysis of one video found. Every member may be missing; members that nobody knows are ignored. */
 export interface Vdm2Record {
-  source?: { filename?: string; path?: string; sha256?: string }
+  source?: {
+    filename?: string
+    path?: string
+    sha256?: string
+    /** When the file was last changed before it was analysed. */
+    modified_ms?: number
+  }
   media?: AnalysedMedia
   options?: { preset?: string }
   createdAt?: string

@@ -17,13 +17,16 @@ def reusable(context, path, digest):
         return log(f"[vdm2] the earlier record is of no use: {error}")
     if base.get("source", {}).get("sha256") != digest or base.get("vdm2Version") != VERSION:
         return
-    if context.params.get("timeOffset_s") or context.params.get("sampleEvery_s"):
+    if context.params.get("timeOffset_s"):
         return
+    asked = context.params.get("sampleEvery_s") or {}
     run, stages = base.get("run", {}), base.get("stages", {})
     was_thorough = base.get("options", {}).get("preset") == "exhaustive"
     is_thorough = context.params.get("preset") == "exhaustive"
     for name in list(context.due):
         coverage = run.get("stageCoverage", {}).get(name, {})
+        if name in asked and "every_s" not in coverage:
+            continue
         is_covered = "ranges" in coverage and coverage["ranges"] in (None, [list(one) for one in context.windows(name)])
         # Records without it are of analyses that looked more seldom, unless they were the most thorough.
         least = context.interval(name)

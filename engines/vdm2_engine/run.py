@@ -39,6 +39,7 @@ def analyze(params, cancel, tell):
     if not source or not folder:
         raise EngineError("analyze needs source and outDir", "EPARAM")
     facts = media.probe(source)
+    modified = os.stat(source).st_mtime_ns // 1_000_000
     stages, cannot = planned(params)
     run = {
         "cancelled": False,
@@ -70,7 +71,7 @@ def analyze(params, cancel, tell):
         "recordVersion": RECORD_VERSION,
         "vdm2Version": VERSION,
         "createdAt": datetime.now(timezone.utc).isoformat(timespec="seconds"),
-        "source": {"filename": os.path.basename(source), "path": source, "sha256": digest},
+        "source": {"filename": os.path.basename(source), "path": source, "sha256": digest, "modified_ms": modified},
         "media": facts,
         "options": {"preset": params.get("preset") or "balanced"},
         "run": run,

@@ -1,0 +1,118 @@
+import type { Vdm2Record } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import { type AnalysisEvent, analyzeClipLocal } from '../client'
+import type { AnalysisPreset } from '../presets'
+import { isReused, MAX_ANALYSIS_BYTES, recordRejectionReason } from './check'
+import { fileKey, staged } from './file'
+import { jsonBlob, proseOf, readBytes } from './kept'
+import { indexedRecord, indexRecord } from './recordIndex'
+import type { AnalysisOrder, UploadAnalysis, UploadFile } from './types'
+
+export const UPLOAD_PRESET: AnalysisPreset = 'balanced'
+
+export interface UploadOptions {
+  /** Names the video in messages. */
+  label?: string
+  signal?: AbortSignal
+  onProgress?: (event: AnalysisEvent) => void
+  skip?: string[]
+  order?: AnalysisOrder | null
+  /** Looks at a video a second time beside the first, instead of after it. */
+  alongside?: boolean
+}
+
+/** The last analysis under each key: one of a file begins where the one before ended. */
+const inFlight = new Map<string, Promise<unknown>>()
+
+async function inTurn<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
+  const before = inFlight.get(key)
+  const own = (before ?? Promise.resolve()).catch(() => {}).then(work)
+  inFlight.set(key, own)
+  try {
+    return await own
+  } finally {
+    if (inFlight.get(key) === own) inFlight.delete(key)
+  }
+}
+
+/** The technical report, where no other one can be written. */
+async function technicalReport(path: string | null): Promise<Blob | null> {
+  const answer = path
+    ? await desktop()
+        .fs.readFile(path)
+        .catch(() => null)
+    : null
+  return answer?.success ? new Blob([new Uint8Array(answer.data)], { type: 'text/markdown' }) : null
+}
+
+async function read(jsonPath: string, label: string) {
+  const bytes = await readBytes(jsonPath).catch(() => null)
+  if (!bytes) throw new Error(`VDM2 produced no readable record for the ${label} clip (${jsonPath})`)
+  if (bytes.length > MAX_ANALYSIS_BYTES) {
+    const [size, limit] = [(bytes.length / 1e6).toFixed(0), MAX_ANALYSIS_BYTES / 1e6]
+    throw new Error(
+      `${label}_analysis is ${size} MB, over the gateway's ${limit} MB limit. Shorten the clip or use a lighter preset.`,
+    )
+  }
+  let record: Vdm2Record
+  try {
+    record = JSON.parse(new TextDecoder().decode(bytes))
+  } catch (error) {
+    throw new Error(`${label}_analysis is not valid JSON: ${messageOf(error)}`)
+  }
+  const reason = recordRejectionReason(record)
+  if (reason) throw new Error(`${label}_analysis would be rejected by the gateway: ${reason}`)
+  return { bytes, record }
+}
+
+/** Analyses a video for somebody who plans from its record; what earlier analyses found is not measured again. */
+export async function analyseForUpload(
+  file: UploadFile,
+  { label = 'clip', signal, onProgress, skip = [], order, alongside = false }: UploadOptions = {},
+): Promise<UploadAnalysis> {
+  if (!file) throw new Error(`analyseForUpload: no file given for "${label}"`)
+  const plainKey = fileKey(file)
+  const isBeside = alongside && inFlight.has(plainKey)
+  const key = isBeside ? `${plainKey}-look` : plainKey
+  const { only = [], ranges, sampleEvery_s, sceneEvery = 1, timeOffset_s } = order?.vdm2 ?? {}
+  return inTurn(key, async () => {
+    signal?.throwIfAborted()
+    const source = await staged(file, label)
+    try {
+      const result = await analyzeClipLocal({
+        sourcePath: source.path,
+        preset: UPLOAD_PRESET,
+        mediaId: key,
+        baseRecord: indexedRecord(plainKey) ?? indexedRecord(key) ?? undefined,
+        ...(skip.length > 0 && { skip }),
+        ...(only.length > 0 && { only }),
+        ...(ranges && { ranges }),
+        ...(sampleEvery_s && Object.keys(sampleEvery_s).length > 0 && { sampleEvery_s }),
+        ...(sceneEvery > 1 && { sceneEvery }),
+        timeOffset_s,
+        signal,
+        onEvent: onProgress,
+      })
+      if (result.cancelled)
+        throw new DOMException(`VDM2 analysis of the ${label} clip was cancelled`, 'AbortError')
+      const jsonPath = result.keptPath ?? result.jsonPath
+      indexRecord(key, jsonPath)
+      const { bytes, record } = await read(result.jsonPath, label)
+      const folder = (result.outDir || result.jsonPath).split(/[\\/]/).findLast(Boolean)
+      return {
+        analysisBlob: jsonBlob(bytes),
+        reportBlob: proseOf(record) ?? (await technicalReport(result.reportPath)),
+        jsonPath: result.jsonPath,
+        bytes: bytes.length,
+        engine: 'vdm2',
+        transport: `lokaler Sidecar (${folder ?? 'unbekannt'})`,
+        cached: isReused(record, only),
+        kept: false,
+        record,
+      }
+    } finally {
+      source.release()
+    }
+  })
+}

@@ -1,0 +1,49 @@
+/** The engines that videos can be analysed by. */
+export const ENGINES = ['vdm2'] as const
+export const DEFAULT_ENGINE = 'vdm2'
+export const ANALYSIS_ENGINE_KEY = 'videoeditor_analysis_engine'
+
+/** What the gateway says of the analyses that it plans from. */
+interface Diagnosis {
+  ok: boolean
+  reason: string | null
+  analysisSource: string | null
+  analysisSources: string[] | null
+}
+
+type Diagnose = () => Promise<Diagnosis>
+
+const isKnown = (engine: string | null): engine is (typeof ENGINES)[number] =>
+  (ENGINES as readonly (string | null)[]).includes(engine)
+
+/** The engine that the user has chosen. */
+export function readAnalysisEngine(storage?: Pick<Storage, 'getItem'>): (typeof ENGINES)[number] {
+  try {
+    const stored = (storage ?? localStorage).getItem(ANALYSIS_ENGINE_KEY)
+    return isKnown(stored) ? stored : DEFAULT_ENGINE
+  } catch {
+    return DEFAULT_ENGINE
+  }
+}
+
+/** The engine to name to the gateway; null where it can't be chosen there. */
+export async function analysisSourceFieldFor(
+  engine: string,
+  { diagnose, explicit = false }: { diagnose: Diagnose; explicit?: boolean },
+): Promise<string | null> {
+  if (!isKnown(engine)) return null
+  const diagnosis = await diagnose().catch(() => null)
+  const sources = diagnosis?.ok ? diagnosis.analysisSources : null
+  return (sources ? sources.includes(engine) : explicit) ? engine : null
+}
+
+/** Tells when the gateway may plan from something else than the analysis it gets. */
+export async function engineDeclarationWarning(engine: string, diagnose: Diagnose): Promise<string | null> {
+  if (!isKnown(engine)) return null
+  const name = engine.toUpperCase()
+  const diagnosis = await diagnose().catch(() => null)
+  if (!diagnosis?.ok)
+    return `Gateway-Diagnose nicht erreichbar (${diagnosis?.reason || 'kein Grund gemeldet'}) — ${name} wird trotzdem deklariert. Ob das Gateway den Record annimmt oder aus seiner eigenen Quelle plant, zeigt sich erst beim Schnittplan.`
+  if (diagnosis.analysisSources) return null
+  return `Das Gateway nennt keine wählbaren Analyse-Quellen (Standard: ${diagnosis.analysisSource || 'unbekannt'}) — ${name} wird deklariert, aber eine ältere Version ignoriert das Feld stillschweigend und plant aus ihrer eigenen Quelle.`
+}

@@ -1,0 +1,67 @@
+import type { Vdm2Record } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import { analysisBridge, refused } from '../bridge'
+import { buildProseReport } from '../prose'
+import { recordRejectionReason } from './check'
+import { fileKey, pathOf } from './file'
+import { indexedRecord, indexRecord } from './recordIndex'
+import type { UploadAnalysis, UploadFile } from './types'
+
+export const readBytes = async (jsonPath: string): Promise<Uint8Array<ArrayBuffer>> =>
+  new Uint8Array(refused(await analysisBridge().readRecord({ jsonPath })))
+
+/** The report for whoever plans from the record; null when it can't be written. */
+export function proseOf(record: Vdm2Record): Blob | null {
+  try {
+    return new Blob([buildProseReport(record)], { type: 'text/markdown' })
+  } catch (error) {
+    console.warn('[vdm2ForUpload] prose report failed; falling back to the technical one:', messageOf(error))
+    return null
+  }
+}
+
+export const jsonBlob = (bytes: Uint8Array<ArrayBuffer>) => new Blob([bytes], { type: 'application/json' })
+
+/** File systems round times apart from each other. */
+const SAME_TIME_MS = 2
+
+/** The analysis of an earlier day, while the file is still the one that was analysed. */
+export async function keptRecordFor(file: UploadFile): Promise<UploadAnalysis | null> {
+  const path = pathOf(file)
+  if (!path || !globalThis.desktopApi?.vdm2) return null
+  const { fs, system } = desktop()
+  const facts = await fs.stat(path).catch(() => null)
+  if (!facts?.success) return null
+  const key = fileKey({ ...file, path, size: facts.size })
+  const folder = await system.getPath('userData').catch(() => null)
+  for (const jsonPath of [indexedRecord(key), folder && `${folder}/vdm2/keep/${key}/vdm2.json`]) {
+    if (!jsonPath) continue
+    try {
+      const bytes = await readBytes(jsonPath)
+      const record = JSON.parse(new TextDecoder().decode(bytes)) as Vdm2Record
+      const analysedAt = record.source?.modified_ms ?? 0
+      if (recordRejectionReason(record) || Math.abs(analysedAt - facts.mtimeMs) > SAME_TIME_MS) continue
+      indexRecord(key, jsonPath)
+      return {
+        analysisBlob: jsonBlob(bytes),
+        reportBlob: proseOf(record),
+        jsonPath,
+        bytes: bytes.length,
+        engine: 'vdm2',
+        transport: 'gespeicherte Analyse',
+        cached: true,
+        kept: true,
+        record,
+      }
+    } catch {
+      // Gone or broken: the next place may have it.
+    }
+  }
+  return null
+}
+
+export async function keptRecordsFor(reference: UploadFile, targets: readonly UploadFile[]) {
+  const [kept, ...others] = await Promise.all([reference, ...targets].map(keptRecordFor))
+  return { reference: kept ?? null, targets: others }
+}

@@ -1,0 +1,192 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  analyseForUpload,
+  analyseSetSelective,
+  analysisSourceFieldFor,
+  engineDeclarationWarning,
+  fileKey,
+  keptRecordFor,
+  recordRejectionReason,
+  withWholeFileFaces,
+} from '.'
+
+interface Asked {
+  jobId: string
+  source: string
+  mediaId: string
+  baseRecord?: string
+  only?: string[]
+}
+
+/** Records by their path, and what the engine was asked for. */
+let records: Map<string, string>
+let asked: Asked[]
+let modified: Record<string, number>
+let storage: Map<string, string>
+
+const film = (path: string, size = 7) => ({ path, name: path.split('/').at(-1)!, size })
+
+beforeEach(() => {
+  records = new Map()
+  asked = []
+  modified = {}
+  storage = new Map()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  })
+  const nothing = () => {}
+  vi.stubGlobal('desktopApi', {
+    fs: { stat: async (path: string) => ({ success: true, size: 7, mtimeMs: modified[path] ?? 1000 }) },
+    system: { getPath: async () => '/user' },
+    vdm2: {
+      ensureRuntime: async () => ({}),
+      onProgress: () => nothing,
+      onLog: () => nothing,
+      writeArtifact: async () => ({ path: '/report', bytes: 1 }),
+      async analyze(request: Asked) {
+        asked.push(request)
+        await new Promise((resolve) => setTimeout(resolve, 5))
+        const keptPath = `/user/vdm2/keep/${request.mediaId}/vdm2.json`
+        const stages = request.only ?? ['shots', 'music']
+        const run = { stagesPlanned: ['probe', ...stages], reusedStages: request.baseRecord ? stages : [] }
+        const source = { modified_ms: modified[request.source] ?? 1000 }
+        records.set(keptPath, JSON.stringify({ run, source }))
+        return { jsonPath: keptPath, keptPath, outDir: `/user/analysis/${request.mediaId}`, summary: {} }
+      },
+      async readRecord({ jsonPath }: { jsonPath: string }) {
+        const text = records.get(jsonPath)
+        if (!text) throw new Error('ENOENT')
+        return new TextEncoder().encode(text)
+      },
+    },
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+test('two analyses of one file follow each other, and the second starts from the first', async () => {
+  const [first, second] = await Promise.all([
+    analyseForUpload(film('/a.mp4'), { label: 'reference' }),
+    analyseForUpload(film('/a.mp4')),
+  ])
+  expect([first.cached, second.cached]).toEqual([false, true])
+  expect(asked[1]!.baseRecord).toBe(first.jsonPath)
+  expect(first.transport).toBe(`lokaler Sidecar (${fileKey(film('/a.mp4'))})`)
+  expect(await first.reportBlob!.text()).toContain('analysis-format: vdm2-prose-v3')
+})
+
+test('a second look beside the first waits for nobody', async () => {
+  const [, look] = await Promise.all([
+    analyseForUpload(film('/a.mp4')),
+    analyseForUpload(film('/a.mp4'), { alongside: true }),
+  ])
+  expect(asked.map(({ mediaId }) => mediaId.endsWith('-look'))).toEqual([false, true])
+  expect(look.jsonPath).toContain('-look')
+})
+
+test('an analysis is kept until its file changes', async () => {
+  expect(await keptRecordFor(film('/a.mp4'))).toBeNull()
+  await analyseForUpload(film('/a.mp4'))
+  expect(await keptRecordFor(film('/a.mp4'))).toMatchObject({ kept: true, transport: 'gespeicherte Analyse' })
+  storage.clear()
+  expect(await keptRecordFor(film('/a.mp4'))).toMatchObject({ kept: true })
+  // Another film of the same name and size.
+  modified['/a.mp4'] = 500
+  expect(await keptRecordFor(film('/a.mp4'))).toBeNull()
+})
+
+test('a video that was fetched again keeps its name', () => {
+  const at = (folder: string) => fileKey(film(`/u/link-downloads/${folder}/Meer.mp4`))
+  expect(at('a1')).toBe(at('b2'))
+  expect(fileKey(film('/u/other/a1/Meer.mp4'))).not.toBe(fileKey(film('/u/other/b2/Meer.mp4')))
+})
+
+test.each([
+  [{ analysis_meta: { version: 3 }, run: {} }, /old Z&Q envelope/],
+  [[], /not a JSON object/],
+  [{ shots: { list: [{ start_s: 0 }] } }, null],
+  [{ media: {} }, /no top-level `run`/],
+])('the gateway takes %j unless there is a reason', (record, reason) => {
+  const found = recordRejectionReason(record)
+  if (reason) expect(found).toMatch(reason)
+  else expect(found).toBeNull()
+})
+
+test.each([
+  [2, 1],
+  [0.5, 0.5],
+  [undefined, 1],
+])('faces asked for every %s s are looked for every %s s, everywhere', (faces, every) => {
+  const order = {
+    why: 'Schnitt',
+    vdm2: {
+      only: ['shots'],
+      ranges: [[1, 2]] as [number, number][],
+      ...(faces && { sampleEvery_s: { faces } }),
+    },
+  }
+  expect(withWholeFileFaces(order)).toEqual({
+    why: 'Schnitt',
+    vdm2: { only: ['shots', 'faces'], ranges: { '*': [[1, 2]], faces: [] }, sampleEvery_s: { faces: every } },
+  })
+})
+
+const orders = {
+  reference: { vdm2: { only: ['shots'] } },
+  targets: [{ vdm2: { only: ['music'] }, why: 'Takt' }],
+}
+
+test('only what the gateway orders is analysed, first quickly and then as planned', async () => {
+  const gateway = {
+    skim: vi.fn(async () => orders),
+    plan: vi.fn(async () => ({ kind: 'vlog', targets: [null] })),
+  }
+  const onProgress = vi.fn()
+  const set = await analyseSetSelective(film('/r.mp4'), [film('/t.mp4')], {
+    gateway,
+    prompt: 'Kurz',
+    durationOf: async () => 12,
+    onProgress,
+  })
+  expect(gateway.skim).toHaveBeenCalledWith([12], expect.anything())
+  expect(asked.map(({ only }) => only)).toEqual([['shots'], ['music'], undefined, undefined])
+  expect(set.analysisPlan).toMatchObject({ kind: 'vlog' })
+  expect(onProgress).toHaveBeenCalledWith(
+    expect.objectContaining({ clip: 'target', index: 0, phase: 'skim', why: 'Takt' }),
+  )
+})
+
+test('without an answer of the gateway everything is analysed, and a stop is none', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const down = async () => Promise.reject(new Error('502'))
+  const keptTargets = [(await analyseForUpload(film('/t.mp4')))!]
+  const set = (gateway: Parameters<typeof analyseSetSelective>[2]['gateway']) =>
+    analyseSetSelective(film('/r.mp4'), [film('/t.mp4')], { gateway, keptTargets, durationOf: async () => 1 })
+  asked = []
+  expect((await set({ skim: down, plan: down })).analysisPlan).toBeNull()
+  expect(asked.map(({ source }) => source)).toEqual(['/r.mp4', '/t.mp4'])
+  asked = []
+  await set({ skim: async () => orders, plan: down })
+  expect(asked.map(({ source }) => source)).toEqual(['/r.mp4', '/r.mp4'])
+  const stop = async () => Promise.reject(new DOMException('Abgebrochen', 'AbortError'))
+  await expect(set({ skim: stop, plan: stop })).rejects.toThrow('Abgebrochen')
+})
+
+test.each([
+  [null, false, null, /nicht erreichbar \(Zeit\)/],
+  [null, true, 'vdm2', /nicht erreichbar/],
+  [[], true, 'vdm2', /keine wählbaren Analyse-Quellen/],
+  [['other'], true, null, null],
+  [['vdm2'], false, 'vdm2', null],
+])('a gateway with the sources %j, asked with %s, is told %s', async (names, explicit, field, warning) => {
+  const diagnose = async () => ({
+    ok: names !== null,
+    reason: 'Zeit',
+    analysisSource: null,
+    analysisSources: names?.length ? names : null,
+  })
+  expect(await analysisSourceFieldFor('vdm2', { diagnose, explicit })).toBe(field)
+  const told = await engineDeclarationWarning('vdm2', diagnose)
+  if (warning) expect(told).toMatch(warning)
+  else expect(told).toBeNull()
+})
