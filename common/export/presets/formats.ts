@@ -1,3 +1,5 @@
+import { PICTURE_CODECS } from '../codecs'
+
 /** `desktop` where the host can render, `client` where a page stands alone. */
 export type ExportMode = 'desktop' | 'client'
 
@@ -57,22 +59,6 @@ const EXPORT_FORMATS: readonly ExportFormat[] = [
   onDesktop('adm', 'ADM', '.adm.xml', 'Audio Definition Model (Raumklang)', 'interchange'),
 ]
 
-interface CodecChoice {
-  value: string
-  label: string
-}
-
-const H264 = { value: 'h264', label: 'H.264' }
-const H265 = { value: 'h265', label: 'H.265' }
-const AV1 = { value: 'av1', label: 'AV1' }
-
-/** The codecs of formats that have several, the usual one first. */
-const CODECS: Readonly<Record<string, readonly CodecChoice[]>> = {
-  mp4: [H264, H265, AV1],
-  mov: [H264, H265, { value: 'prores', label: 'ProRes 422 HQ' }, { value: 'dnxhd', label: 'DNxHR HQ' }],
-  webm: [{ value: 'vp9', label: 'VP9' }, AV1],
-}
-
 /** What the host calls the contents of the others. */
 const CONTENTS: Readonly<Record<string, string>> = {
   gif: 'gif',
@@ -83,7 +69,8 @@ const CONTENTS: Readonly<Record<string, string>> = {
   mxf: 'xdcam',
 }
 
-export const codecsOf = (formatId: string) => CODECS[formatId] ?? []
+export const codecsOf = (formatId: string) =>
+  PICTURE_CODECS.filter(({ files }) => files.includes(`.${formatId}`))
 
 /** The codec that goes into a file when nobody chose one. */
 export const usualCodec = (formatId: string) => CONTENTS[formatId] ?? codecsOf(formatId)[0]?.value ?? 'h264'

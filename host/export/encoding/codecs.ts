@@ -1,5 +1,5 @@
 import { cpus } from 'node:os'
-import { SOUND_CONTAINERS } from '@/common/export'
+import { pictureContainers, SOUND_CONTAINERS } from '@/common/export'
 
 interface EncoderWish {
   /** Lower is better. */
@@ -49,15 +49,15 @@ const usualOptions = ({ crf, bitrate, preset, threads }: EncoderWish) => [
   ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
 ]
 
-const H265: Codec = { encoder: 'libx265', containers: ['.mp4', '.mov'], options: usualOptions }
+const H265: Codec = { encoder: 'libx265', containers: pictureContainers('h265'), options: usualOptions }
 
 export const CODECS: Readonly<Record<string, Codec>> = {
-  h264: { encoder: 'libx264', containers: ['.mp4', '.mov'], options: usualOptions },
+  h264: { encoder: 'libx264', containers: pictureContainers('h264'), options: usualOptions },
   h265: H265,
   hevc: H265,
   vp9: {
     encoder: 'libvpx-vp9',
-    containers: ['.webm', '.mp4'],
+    containers: pictureContainers('vp9'),
     options: ({ crf, bitrate, threads, hasAlpha }) => [
       ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1'],
       ...rateOr(bitrate, ['-crf', scaled(crf, 24, 1.3), '-b:v', '0']),
@@ -77,7 +77,7 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   },
   av1: {
     encoder: 'libsvtav1',
-    containers: ['.mp4', '.webm'],
+    containers: pictureContainers('av1'),
     // Aiming at a rate, it needs some ten seconds to find it, and short films became several times as large. Kept
     // below the rate, films of all lengths look the same and are smaller.
     options: ({ crf, bitrate }) => [
@@ -88,7 +88,7 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   },
   prores: {
     encoder: 'prores_ks',
-    containers: ['.mov'],
+    containers: pictureContainers('prores'),
     options: ({ hasAlpha }) =>
       hasAlpha
         ? ['-profile:v', '4', '-pix_fmt', 'yuva444p10le', '-alpha_bits', '16']
@@ -97,7 +97,7 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   },
   dnxhd: {
     encoder: 'dnxhd',
-    containers: ['.mov'],
+    containers: pictureContainers('dnxhd'),
     options: () => ['-profile:v', 'dnxhr_hq', '-pix_fmt', 'yuv422p'],
     sound: PCM,
   },

@@ -1,14 +1,6 @@
-import { formatControls } from '@/common/export'
+import { formatControls, PICTURE_CODECS } from '@/common/export'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
-import {
-  BITRATES,
-  FRAME_RATES,
-  type OutputPreset,
-  soundsFor,
-  VIDEO_CODECS,
-  withCodec,
-  withSound,
-} from './modules'
+import { BITRATES, FRAME_RATES, type OutputPreset, soundsFor, withCodec, withSound } from './modules'
 import { SizeField } from './OutputModuleRow'
 
 interface CustomModuleProps {
@@ -26,7 +18,7 @@ export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
         <SelectField
           aria-label="Video Codec"
           value={custom.codec}
-          options={VIDEO_CODECS}
+          options={PICTURE_CODECS}
           onChange={({ target }) => onChange(withCodec(custom, target.value))}
         />
       </LabeledRow>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { editorInitialState } from '@/common/editing'
-import { type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
+import { PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
@@ -11,7 +11,6 @@ import {
   fitting,
   type OutputModule,
   soundsFor,
-  VIDEO_CODECS,
   withCodec,
   withSound,
 } from './modules'
@@ -26,20 +25,31 @@ const custom = BUILTIN_OUTPUT_MODULES.find(({ id }) => id === CUSTOM_MODULE_ID)!
 const queued = (module: OutputModule, timeRange: { start: number; end: number } | null = null) =>
   requestOf(state, { timeRange }, { module, pass: 'beauty' }, '/film')
 
-test.each(VIDEO_CODECS.map(({ value }) => value))('a job in the queue keeps %s with each sound', (codec) => {
-  const module = withCodec(custom, codec)
-  const sounds = soundsFor(codec).map(({ value }) => withSound(module, value))
-  expect(sounds.length).toBeGreaterThan(1)
-  for (const { format, audioCodec, ...chosen } of [module, ...sounds]) {
-    expect(SOUND_CONTAINERS[audioCodec!]).toContain(`.${format}`)
-    const request = queued({ ...chosen, format, audioCodec, bitrate: '4M', fps: 50, width: 640, height: 360 })
-    expect(request).toMatchObject({
-      fps: 50,
-      scaleTo: { width: 640, height: 360 },
-      encoder: { codecWord: codec, soundWord: audioCodec, bitrate: '4M', preferHardware: false },
-    })
-  }
-})
+test.each(PICTURE_CODECS.map(({ value }) => value))(
+  'a job in the queue keeps %s with each sound',
+  (codec) => {
+    const module = withCodec(custom, codec)
+    const sounds = soundsFor(codec).map(({ value }) => withSound(module, value))
+    expect(sounds.length).toBeGreaterThan(1)
+    for (const { format, audioCodec, ...chosen } of [module, ...sounds]) {
+      expect(SOUND_CONTAINERS[audioCodec!]).toContain(`.${format}`)
+      const request = queued({
+        ...chosen,
+        format,
+        audioCodec,
+        bitrate: '4M',
+        fps: 50,
+        width: 640,
+        height: 360,
+      })
+      expect(request).toMatchObject({
+        fps: 50,
+        scaleTo: { width: 640, height: 360 },
+        encoder: { codecWord: codec, soundWord: audioCodec, bitrate: '4M', preferHardware: false },
+      })
+    }
+  },
+)
 
 test('another kind of file for a job has codecs that it can hold', () => {
   expect(fitting({ ...custom, format: 'webm' })).toMatchObject({ codec: null, audioCodec: undefined })

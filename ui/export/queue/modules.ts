@@ -1,4 +1,4 @@
-import { SOUND_CONTAINERS } from '@/common/export'
+import { PICTURE_CODECS, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
 import type { RenderPass } from '@/common/project'
 
 export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
@@ -50,15 +50,6 @@ export const OUTPUT_FORMATS: readonly OutputFormat[] = ['mp4', 'webm', 'mov', 'g
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
 
-export const VIDEO_CODECS = [
-  { value: 'h264', label: 'H.264' },
-  { value: 'h265', label: 'H.265' },
-  { value: 'av1', label: 'AV1' },
-  { value: 'vp9', label: 'VP9' },
-  { value: 'prores', label: 'ProRes' },
-  { value: 'dnxhd', label: 'DNxHR' },
-]
-
 export const AUDIO_CODECS = [
   { value: 'aac', label: 'AAC' },
   { value: 'opus', label: 'Opus' },
@@ -66,17 +57,11 @@ export const AUDIO_CODECS = [
   { value: 'pcm', label: 'PCM' },
 ]
 
-/** What each kind of file can hold, the usual codec first. */
-const FITTING: Readonly<Record<OutputFormat, readonly string[]>> = {
-  mp4: ['h264', 'h265', 'av1', 'vp9'],
-  webm: ['vp9', 'av1'],
-  mov: ['h264', 'h265', 'prores', 'dnxhd'],
-  gif: [],
-  png: [],
-}
+const canHold = (format: OutputFormat, codec: string | null) =>
+  pictureContainers(codec).includes(`.${format}`)
 
 export const codecsFor = (format: OutputFormat) =>
-  VIDEO_CODECS.filter(({ value }) => FITTING[format].includes(value))
+  PICTURE_CODECS.filter(({ value }) => canHold(format, value))
 
 const takesSound = (format: OutputFormat, audioCodec = '') =>
   SOUND_CONTAINERS[audioCodec]?.includes(`.${format}`) ?? false
@@ -84,16 +69,13 @@ const takesSound = (format: OutputFormat, audioCodec = '') =>
 /** The module as it can be written: another kind of file may not take its codecs. */
 export const fitting = ({ codec, audioCodec, ...module }: OutputModule): OutputModule => ({
   ...module,
-  codec: codec && FITTING[module.format].includes(codec) ? codec : null,
+  codec: canHold(module.format, codec) ? codec : null,
   audioCodec: takesSound(module.format, audioCodec) ? audioCodec : undefined,
 })
 
 /** The files that take a codec, first the one that usually has it. */
-function filesFor(codec: string | null): OutputFormat[] {
-  const files = OUTPUT_FORMATS.filter((format) => codec && FITTING[format].includes(codec))
-  const usual = files.find((format) => FITTING[format][0] === codec)
-  return usual ? [usual, ...files.filter((format) => format !== usual)] : files
-}
+const filesFor = (codec: string | null) =>
+  pictureContainers(codec).map((container) => container.slice(1) as OutputFormat)
 
 export const soundsFor = (codec: string | null) =>
   AUDIO_CODECS.filter(({ value }) => filesFor(codec).some((format) => takesSound(format, value)))

@@ -1,0 +1,24 @@
+interface PictureCodec {
+  value: string
+  label: string
+  /** The kinds of file it is offered for, first the one that usually has it. */
+  files: readonly string[]
+  /** They can hold it too, though few players expect it there. */
+  rarelyIn?: readonly string[]
+}
+
+/** How people can have pictures packed. Of those that a file takes, the first is the usual one. */
+export const PICTURE_CODECS: readonly PictureCodec[] = [
+  { value: 'h264', label: 'H.264', files: ['.mp4', '.mov'] },
+  { value: 'h265', label: 'H.265', files: ['.mp4', '.mov'] },
+  { value: 'vp9', label: 'VP9', files: ['.webm'], rarelyIn: ['.mp4'] },
+  { value: 'av1', label: 'AV1', files: ['.mp4', '.webm'] },
+  { value: 'prores', label: 'ProRes 422 HQ', files: ['.mov'] },
+  { value: 'dnxhd', label: 'DNxHR HQ', files: ['.mov'] },
+]
+
+/** All kinds of file that can hold a codec, first the one that usually has it. */
+export function pictureContainers(codec: string | null): readonly string[] {
+  const { files = [], rarelyIn = [] } = PICTURE_CODECS.find(({ value }) => value === codec) ?? {}
+  return [...files, ...rarelyIn]
+}
