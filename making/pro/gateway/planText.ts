@@ -1,0 +1,84 @@
+import { lowerPlan, type PlanLowering } from '@/common/plan'
+import type { EditorState } from '@/common/project'
+import type { PlanReady } from '../plan/types'
+
+/** The longest plan that is carried out. */
+export const DUZ_INSTRUCTION_MAX_CHARS = 200_000
+/** A shorter beginning may be that of another text. */
+const LEAST_BEGINNING = 1000
+
+export interface PlanText {
+  text: string
+  /** The gateway had shortened the plan; here is the whole. */
+  restored: { gatewayChars: number; sentChars: number } | null
+}
+
+const oneBreak = (text: string) => text.replaceAll('\r\n', '\n')
+
+/** Finds the whole text that a shortened one is the beginning of. */
+export function pickUntruncatedInstruction(truncated: string, candidates: readonly unknown[]): string | null {
+  const whole = oneBreak(truncated).trimEnd()
+  if (!whole) return null
+  const unmarked = whole.replace(/(?:\s|…|\.\.\.)+$/, '')
+  // Its last line may have been cut within a word.
+  const lastBreak = unmarked.lastIndexOf('\n')
+  const beginnings = [whole, unmarked, lastBreak > 0 ? unmarked.slice(0, lastBreak) : ''].filter(
+    (text) => text.length >= LEAST_BEGINNING,
+  )
+  const found = candidates.find((candidate) => {
+    if (typeof candidate !== 'string') return false
+    const text = oneBreak(candidate)
+    return text.length > whole.length && beginnings.some((beginning) => text.startsWith(beginning))
+  })
+  return (found as string | undefined) ?? null
+}
+
+export function planTextFromGateway({
+  instruction,
+  instruction_truncated,
+  app_editing_plan: plan,
+}: PlanReady): PlanText {
+  const given = instruction ?? plan?.plan
+  if (given === undefined || given === null || !String(given).trim())
+    throw new Error(
+      'Das Gateway hat plan_ready ohne `instruction` geschickt — ohne sie gibt es keinen Schnittplan, der ausgeführt werden könnte.',
+    )
+  const sent = String(given)
+  const whole = instruction_truncated
+    ? pickUntruncatedInstruction(sent, [plan?.plan, plan?.summary, plan?.instruction])
+    : null
+  const text = whole ?? sent
+  if (text.length > DUZ_INSTRUCTION_MAX_CHARS)
+    throw new Error(
+      `Der Schnittplan ist ${text.length} Zeichen lang, maximal sind ${DUZ_INSTRUCTION_MAX_CHARS} erlaubt. Das ist keine Plan-Länge — vermutlich wurde das falsche Feld gesendet (editing_plan.instruction statt plan_ready.instruction).`,
+    )
+  return { text, restored: whole ? { gatewayChars: sent.length, sentChars: whole.length } : null }
+}
+
+interface LoweringOptions extends NonNullable<Parameters<typeof lowerPlan>[2]> {
+  onStatus?: (text: string) => void
+}
+
+/** Turns the plan into edits of the project as it is now. */
+export function lowerPlanFromGateway(
+  planReady: PlanReady,
+  state: EditorState,
+  { onStatus, ...options }: LoweringOptions = {},
+): { actions: PlanLowering['actions']; lowering: PlanLowering; planRestored: PlanText['restored'] } {
+  const { text, restored } = planTextFromGateway(planReady)
+  onStatus?.('Schnittplan wird in Editor-Schritte übersetzt…')
+  const lowering = lowerPlan(state, text, options)
+  if (!lowering.isPlan)
+    throw new Error(
+      'Das Gateway hat kein Plan-Dokument geschickt, sondern einen v3-Direktiven-Kopf. Daraus lassen sich keine Schnitte ableiten.',
+    )
+  return { actions: lowering.actions, lowering, planRestored: restored }
+}
+
+const MOST_OF_NAME = 80
+
+/** The name of a project that a request makes. */
+export function duzProjectNameFromPrompt(prompt: string): string {
+  const name = prompt.replace(/\s+/g, ' ').trim() || 'KI-Chat Video'
+  return name.length > MOST_OF_NAME ? `${name.slice(0, MOST_OF_NAME)}…` : name
+}

@@ -1,0 +1,89 @@
+import { desktop } from '@/host/bridge'
+import { fileField, nameOf, textField } from './fields'
+import { type Cancellable, detailOf, isOk } from './request'
+import { gatewayBase } from './settings'
+import type { GatewayFile, GatewayForm } from './types'
+
+interface StyleFrame {
+  /** Base64, without the head of a data address. */
+  data?: string | null
+  mimeType?: string
+}
+
+export interface ReferenceStyleOptions {
+  referenceAnalysis: GatewayFile | null | undefined
+  referenceReport?: GatewayFile | null
+  /** The video or picture itself. */
+  reference?: GatewayFile | null
+  analysisSource?: string | null
+  kind?: 'image' | 'video'
+  styleFrames?: readonly StyleFrame[]
+}
+
+const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+
+export async function buildReferenceStyleForm(options: ReferenceStyleOptions): Promise<GatewayForm> {
+  const { referenceAnalysis, referenceReport, reference, analysisSource, kind, styleFrames = [] } = options
+  if (!referenceAnalysis) throw new Error('referenceAnalysis is required')
+  const form = [await fileField('reference_analysis', referenceAnalysis, 'vdm2.json')]
+  if (referenceReport)
+    form.push(await fileField('reference_report', referenceReport, 'vdm2-report.md', 'text/markdown'))
+  const isPicture = kind === 'image' || (reference instanceof Blob && reference.type.startsWith('image/'))
+  if (reference) {
+    const name = nameOf(reference, isPicture ? 'reference.jpg' : 'reference.mp4')
+    form.push(await fileField('reference', reference, name, isPicture ? 'image/jpeg' : 'video/mp4'))
+  }
+  if (analysisSource) form.push(textField('analysis_source', analysisSource))
+  form.push(textField('kind', isPicture ? 'image' : 'video'))
+  for (const [index, { data, mimeType }] of styleFrames.entries()) {
+    if (!data) continue
+    const fileName = `style_frame_${index + 1}.jpg`
+    form.push({ field: 'style_frames', fileName, type: mimeType || 'image/jpeg', bytes: bytesOf(data) })
+  }
+  return form
+}
+
+/** What a reference looks like, in words that picture models take. */
+export interface ReferenceStyle {
+  style_bible?: {
+    look?: string
+    palette?: string[]
+    camera?: string
+    grade?: string
+    negative?: string
+    medium?: string
+    realism?: string
+    lighting?: string
+    lens?: string
+    texture?: string
+    films?: unknown
+  }
+  category?: string
+  written_by?: string
+  request_id?: string
+  measured?: unknown
+  signals?: unknown
+}
+
+export async function postReferenceStyle(
+  form: GatewayForm,
+  { signal }: Cancellable = {},
+): Promise<ReferenceStyle> {
+  await gatewayBase()
+  let text = ''
+  const onProgress = (news: object) => {
+    if ('text' in news) text += news.text
+  }
+  const { status } = await desktop()
+    .gateway.post({ endpoint: '/v1/auto/reference-style', form }, { onProgress, signal })
+    .catch((error) => {
+      signal?.throwIfAborted()
+      throw error
+    })
+  if (!isOk(status)) throw new Error(`reference-style returned ${status}: ${detailOf(text, 2000)}`)
+  try {
+    return JSON.parse(text) as ReferenceStyle
+  } catch {
+    throw new Error(`reference-style answered with something other than JSON: ${text.slice(0, 200)}`)
+  }
+}

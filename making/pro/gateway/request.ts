@@ -1,0 +1,44 @@
+import type { ApiProxyRequest } from '@/host/bridge'
+import { apiRequest } from '@/making/world/proxy'
+import { gatewayBase } from './settings'
+
+export interface Cancellable {
+  signal?: AbortSignal
+}
+
+interface Question extends Cancellable, Pick<ApiProxyRequest, 'responseType'> {
+  query?: Record<string, string>
+  /** Sent as JSON, by POST. */
+  json?: unknown
+}
+
+export const isOk = (status: number) => status >= 200 && status < 300
+
+/** One answer of the gateway, whatever its status; fails when nobody answers. */
+export async function askGateway<Body = string>(
+  path: string,
+  { query, json, responseType = 'text', signal }: Question = {},
+): Promise<{ status: number; body: Body }> {
+  const url = `${await gatewayBase()}${path}${query ? `?${new URLSearchParams(query)}` : ''}`
+  const sent =
+    json === undefined
+      ? {}
+      : { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(json) }
+  const { status, body, transportError } = await apiRequest<Body>(
+    { service: 'gateway', url, responseType, ...sent },
+    { signal },
+  )
+  if (transportError) throw new Error((body as { error: string }).error)
+  return { status, body }
+}
+
+/** What a refusal says for people, else the start of its text. */
+export function detailOf(text: string, most: number): string {
+  try {
+    const { detail } = JSON.parse(text) as { detail?: unknown }
+    if (typeof detail === 'string' && detail) return detail
+  } catch {
+    // It is no JSON.
+  }
+  return text.slice(0, most)
+}

@@ -1,0 +1,84 @@
+import { apiRequest } from '@/making/world/proxy'
+import { askGateway, detailOf, isOk } from './request'
+
+const pathOf = (requestId: string, part?: string) =>
+  `/v1/pro/runs/${encodeURIComponent(requestId)}${part ? `/parts/${encodeURIComponent(part)}` : ''}`
+
+/** Null when nobody can tell. */
+export async function proRunExists(requestId: string | null | undefined): Promise<boolean | null> {
+  if (!requestId) return null
+  const answer = await askGateway(pathOf(requestId)).catch(() => null)
+  if (answer?.status === 404) return false
+  return answer && isOk(answer.status) ? true : null
+}
+
+export interface FoundRun {
+  request_id: string
+  [field: string]: unknown
+}
+
+async function findRun(path: string, question: Parameters<typeof askGateway>[1]): Promise<FoundRun | null> {
+  try {
+    const { status, body } = await askGateway(path, question)
+    const found = isOk(status) ? (JSON.parse(body) as Partial<FoundRun> | null) : null
+    return found?.request_id ? (found as FoundRun) : null
+  } catch {
+    return null
+  }
+}
+
+/** The last run that cut a file of this name. */
+export const findLatestProRun = async (fileName: string | null | undefined): Promise<FoundRun | null> =>
+  fileName ? findRun('/v1/pro/runs/latest', { query: { target_filename: fileName } }) : null
+
+/** The run that made this plan for a file of this name. */
+export const matchRunByPlan = async (
+  fileName: string | null | undefined,
+  planText: string | null | undefined,
+): Promise<FoundRun | null> =>
+  fileName && planText
+    ? findRun('/v1/pro/runs/match', { json: { target_filename: fileName, plan_text: planText } })
+    : null
+
+const refusal = (status: number, text: string) => new Error(`Gateway ${status}: ${detailOf(text, 300)}`)
+
+/** What the gateway keeps of a run: "reference", "target", "target-2" and so on, "plan", "style". */
+export async function fetchRunPart(requestId: string, part: string): Promise<unknown> {
+  const { status, body } = await askGateway(pathOf(requestId, part))
+  if (!isOk(status)) throw refusal(status, body)
+  try {
+    return JSON.parse(body)
+  } catch {
+    throw new Error(`run part ${part} is not JSON: ${body.slice(0, 200)}`)
+  }
+}
+
+async function bytesAt(path: string, refuse: (status: number, text: string) => Error): Promise<Blob> {
+  const { status, body } = await askGateway<Uint8Array<ArrayBuffer>>(path, { responseType: 'arraybuffer' })
+  if (!isOk(status)) throw refuse(status, new TextDecoder().decode(body))
+  return new Blob([body], { type: 'video/mp4' })
+}
+
+export const fetchRunVideo = (requestId: string, part: string): Promise<Blob> =>
+  bytesAt(pathOf(requestId, `${part}-video`), refusal)
+
+/** A video by its address, or by its path at the gateway; only that one gets the key. */
+export async function downloadProVideo(address: string): Promise<Blob> {
+  if (/^https?:/i.test(address)) {
+    const { status, body } = await apiRequest<Uint8Array<ArrayBuffer>>({
+      url: address,
+      responseType: 'arraybuffer',
+    })
+    if (!isOk(status)) throw new Error(`download failed: ${status}`)
+    return new Blob([body], { type: 'video/mp4' })
+  }
+  if (/^(blob|data|local-media):/i.test(address)) {
+    const answer = await fetch(address)
+    if (!answer.ok) throw new Error(`download failed: ${answer.status}`)
+    return answer.blob()
+  }
+  return bytesAt(
+    address.startsWith('/') ? address : `/${address}`,
+    (status, text) => new Error(`download failed: ${status}: ${text.slice(0, 200)}`),
+  )
+}
