@@ -63,6 +63,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     voiceCatalogue,
     ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
     lips: lipsEngine(),
+    vision: api?.vision ?? null,
     blockout: api?.blockout ? blockoutClient : null,
     ...(isLocalModelReady('foley') && { generateFoley }),
     ...(api && { upscaleFile, upscaleVideo }),

@@ -35,21 +35,21 @@ const isThere = async (path: string | undefined, { fs }: Pick<AutoDeps, 'fs'>) =
 /** Draws what each clip begins with, and what it ends on where its engine can be held to that. */
 async function drawStills(work: StillWork): Promise<void> {
   const { deps, ctl, planned, check } = work
-  const total = planned.length
   let hasDrawn = false
-  deps.tell({ phase: 'keyframes', status: 'running', done: 0, total })
   // First all that wait, since a shot may end on the picture of the next one.
   const waiting = planned.filter((shot) => waitsForClip(shot, work)).map(({ id }) => id)
   const later = canClose(work) ? waiting.map((id) => [id, 'later'] as const) : []
   await ctl.keep({ waitingStills: waiting, endReasons: Object.fromEntries(later) })
-  for (const [index, shot] of planned.entries()) {
+  const now = planned.filter(({ id }) => !waiting.includes(id))
+  const tell = (done: number) => deps.tell({ phase: 'keyframes', status: 'running', done, total: now.length })
+  tell(0)
+  for (const [index, shot] of now.entries()) {
     ctl.throwIfStopped()
-    const isWaiting = waiting.includes(shot.id)
     const still = ctl.state().references.stills[shot.id]
-    if (!isWaiting && (still?.standIn || !(await isThere(still?.path, deps))))
+    if (still?.standIn || !(await isThere(still?.path, deps)))
       hasDrawn = (await openShot(shot, work, { hasDrawn })) || hasDrawn
-    if (!isWaiting) await closeShot(shot, work)
-    deps.tell({ phase: 'keyframes', status: 'running', done: index + 1, total })
+    await closeShot(shot, work)
+    tell(index + 1)
   }
   await joinClosings(work)
   await check.close()
@@ -85,7 +85,8 @@ export const stills: AutoStep = {
       await deps.gpuBusy?.(false).catch(() => {})
     }
     const keyframesDrawn = stillsOf(ctl.state())
-    const total = plannedShots(run).length
+    // Those that wait for a clip are drawn with the clips.
+    const total = plannedShots(run).length - (ctl.state().waitingStills?.length ?? 0)
     deps.tell({ phase: 'keyframes', status: 'done', done: keyframesDrawn, total })
     if (keyframesDrawn === 0) throw noPictures('Startbild', work)
     return { keyframesDrawn }

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Wanted } from './meaning'
+import { picture } from './picture'
 
 /** Clips as a model makes them on a bad day. */
 export type Movement = 'stands' | 'jumps'
@@ -26,9 +27,9 @@ const MOVEMENTS: Readonly<Record<Movement, (frames: number) => string>> = {
 /** A picture that moves: a start frame along which the camera slides, or a pattern in the seed's colour. */
 function moving(drawing: Drawing): string[] {
   const { width, height } = sizeOf(drawing)
-  const { frames = 49, fps = 24, picture, seed = 0, inputs, movement } = drawing
+  const { frames = 49, fps = 24, picture: begin, seed = 0, inputs, movement } = drawing
   const spoiled = movement ? MOVEMENTS[movement](frames) : ''
-  if (!picture)
+  if (!begin)
     return [
       ...['-f', 'lavfi', '-i', `testsrc2=size=${width}x${height}:rate=${fps}`],
       ...['-vf', `hue=h=${seed % 360},scroll=h=0.004${spoiled}`, '-frames:v', String(frames)],
@@ -36,7 +37,7 @@ function moving(drawing: Drawing): string[] {
   const larger = `scale=${Math.ceil(width * 1.1)}:${Math.ceil(height * 1.1)}:force_original_aspect_ratio=increase`
   const sliding = `crop=${width}:${height}:'(iw-ow)*min(n/${frames},1)':'(ih-oh)/2'`
   return [
-    ...['-loop', '1', '-framerate', String(fps), '-i', join(inputs, picture)],
+    ...['-loop', '1', '-framerate', String(fps), '-i', join(inputs, begin)],
     ...['-vf', `${larger},${sliding},setsar=1${spoiled}`, '-frames:v', String(frames)],
   ]
 }
@@ -54,11 +55,7 @@ const WRITERS: Readonly<Record<string, (drawing: Drawing) => string[]>> = {
     const length = ['-t', String(frames / fps)]
     return [...heard, ...moving(drawing), '-map', '1:v', '-map', '0:a', ...length, ...H264, target]
   },
-  SaveImage: (drawing) => {
-    const { width, height } = sizeOf(drawing)
-    const source = `gradients=size=${width}x${height}:seed=${(drawing.seed ?? 0) % 10_000}:nb_colors=4`
-    return ['-f', 'lavfi', '-i', source, '-frames:v', '1', drawing.target]
-  },
+  SaveImage: (drawing) => [...picture({ ...drawing, ...sizeOf(drawing) }), drawing.target],
   SaveAudio: ({ seconds = 5, target }) => [
     ...['-f', 'lavfi', '-i', `anoisesrc=color=pink:amplitude=0.2:sample_rate=48000:duration=${seconds}`],
     target,

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import type { Graph } from './check'
 import { draw, FORMATS, type Movement } from './draw'
-import { wantedOf } from './meaning'
+import { pictureOrderOf, wantedOf } from './meaning'
 
 /** What goes wrong with the next job, or how long it takes. */
 export type Trouble = 'out of memory' | 'lost' | 'hangs' | 'dies' | Movement | { takesMs: number }
@@ -50,7 +50,13 @@ export function createJobs(folder: string, troubles: Trouble[], die: () => void)
     const target = join(folder, 'output', name)
     mkdirSync(dirname(target), { recursive: true })
     const movement = trouble === 'stands' || trouble === 'jumps' ? trouble : undefined
-    const wanted = { ...wantedOf(graph, outputId), inputs: join(folder, 'input'), target, movement }
+    const wanted = {
+      ...pictureOrderOf(graph),
+      ...wantedOf(graph, outputId),
+      inputs: join(folder, 'input'),
+      target,
+      movement,
+    }
     await draw(class_type, wanted, signal)
     const slash = name.lastIndexOf('/')
     const file = {

@@ -14,6 +14,29 @@ export interface Wanted {
   sound?: string
 }
 
+/** What a picture model is told, and which pictures it is shown. */
+export interface PictureOrder {
+  prompt: string
+  references: string[]
+  seed: number
+}
+
+export function pictureOrderOf(graph: Graph): PictureOrder {
+  const nodes = Object.values(graph)
+  const texts = nodes.flatMap(({ inputs }) =>
+    [inputs.prompt, inputs.text].filter((text) => typeof text === 'string'),
+  )
+  return {
+    // What must not be seen is the shorter one.
+    prompt: texts.sort((a, b) => b.length - a.length)[0] ?? '',
+    // Further passes over a picture have none.
+    seed: Math.max(0, ...nodes.map(({ inputs }) => Number(inputs.seed ?? inputs.noise_seed) || 0)),
+    references: nodes.flatMap(({ class_type, inputs }) =>
+      class_type === 'LoadImage' ? [String(inputs.image)] : [],
+    ),
+  }
+}
+
 /** The way from a result back to its source goes through these inputs first. */
 const MAIN_INPUTS = [
   'video',
