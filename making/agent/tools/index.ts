@@ -35,6 +35,7 @@ export const AGENT_TOOLS: readonly AgentTool[] = [
 
 const byName = new Map(AGENT_TOOLS.map((tool) => [tool.name, tool]))
 
+export const AGENT_TOOL_NAMES: readonly string[] = [...byName.keys()]
 export const agentTool = (name: string): AgentTool | undefined => byName.get(name)
 
 /** Tools that are there to change the project. */

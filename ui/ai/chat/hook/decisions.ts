@@ -1,21 +1,43 @@
 import { inWords } from '@/common/reasons'
-import type { BlockedDecision, ChatMessage, MessageOf } from '@/making/chat/messages'
+import type { BlockedDecision, ChatMessage, MessageOf, QuestionsDecision } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
+import { runRegistry } from '@/making/runs'
 import type { SendOptions } from '../queue'
 import type { Chat } from './chat'
 
+export const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe — mit „weiter“ fortsetzen.'
 const NEEDS_DESKTOP = 'Der lokale Server kann nur aus der Desktop-App gestartet werden.'
 const NOT_UP = 'Der lokale Server ist nicht hochgekommen.'
 
 type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
 type Decision = MessageOf<'auto_blocked'>['decision']
 
+/** The user's word on costs that no run waits for any more. */
 export function closeGate(chat: Chat, messageId: string, approved: boolean): void {
-  const decision = approved ? 'approved' : 'declined'
+  if (approved) return void chat.patch({ error: NOBODY_WAITS })
   chat.changeMessages((messages) =>
     messages.map((message) =>
       message.id === messageId && message.role === 'auto_gate' && !message.decision
-        ? { ...message, decision }
+        ? { ...message, decision: 'declined' }
+        : message,
+    ),
+  )
+}
+
+const QUESTIONS_LOST = 'Dieser Pro-Lauf ist nicht mehr im Speicher — Videos erneut anhängen und neu starten.'
+
+/** Answers to what a run asks before it cuts. */
+export function answerQuestions(
+  chat: Chat,
+  messageId: string,
+  answer: { answers: QuestionsDecision['answers']; auto: boolean; text: string },
+): void {
+  if (runRegistry.answerQuestionsByMessage(messageId, answer)) return
+  chat.patch({ error: QUESTIONS_LOST })
+  chat.changeMessages((messages) =>
+    messages.map((message) =>
+      message.id === messageId && message.role === 'pro_questions' && !message.decision
+        ? { ...message, decision: 'lost' }
         : message,
     ),
   )

@@ -1,4 +1,10 @@
-import type { BlockedDecision, ChatMessage, ReviewAnswer, StoredAttachment } from '@/making/chat/messages'
+import type {
+  BlockedDecision,
+  ChatMessage,
+  MessageOf,
+  ReviewAnswer,
+  StoredAttachment,
+} from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
@@ -80,6 +86,8 @@ export interface AIChatState {
   readonly aiVideos: boolean
   /** The generation server is on its way for a film that waits for it. */
   readonly startingLocalServer: boolean
+  /** The plan whose preview is being made. */
+  readonly renderingMsgId: string | null
   /** Videos that go along with the next request. */
   readonly attachments: Attachments
 }
@@ -115,10 +123,19 @@ export interface AIChat extends AIChatState, AttachmentOperations {
   consumeStylePicker(): void
   /** The user's word on what a run costs. */
   autoDecision(messageId: string, approved: boolean): void
+  /** Answers to what a run asks before it cuts. */
+  proQuestionsAnswer(
+    messageId: string,
+    answer: { answers: QuestionsDecision['answers']; auto: boolean; text: string },
+  ): void
   /** What to do about a film whose engine doesn't run. */
   autoBlockedDecision(messageId: string, action: BlockedDecision): Promise<void>
   /** The user's word on what a run has made so far; false when no run waits for it. */
   reviewAnswer(messageId: string, answer: ReviewAnswer): boolean
+  /** Makes a film of the project as it stands, into a card of its own. */
+  renderPreview(messageId: string): Promise<void>
+  /** Makes the film of a card anew. */
+  retryRender(message: MessageOf<'pro_video'>): Promise<void>
   /** "discard", or anything else to apply. */
   planDecision(messageId: string, decision: string): Promise<void>
 }

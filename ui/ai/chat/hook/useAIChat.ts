@@ -12,8 +12,9 @@ import {
 import { createAttachments } from './attachments/operations'
 import { storedAttachments } from './attachments/types'
 import { createChat } from './chat'
-import { closeGate, decideBlocked } from './decisions'
+import { answerQuestions, closeGate, decideBlocked, NOBODY_WAITS } from './decisions'
 import { drainQueue } from './drain'
+import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
 import { activeChatMeta } from './project'
 import { registerRunners } from './runners'
@@ -23,12 +24,11 @@ import type { AIChat, AIChatInputs } from './types'
 
 registerRunners()
 
-const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe — mit „weiter“ fortsetzen.'
-
 function createOperations(inputs: () => AIChatInputs) {
   const chat = createChat(inputs)
   const sender = createSender(chat, inputs)
   const { sendPrompt } = sender
+  const films = createFilms(chat, inputs)
   const attachments = createAttachments({
     get: () => chat.state.get().attachments,
     set: (next) => chat.patch({ attachments: next }),
@@ -38,6 +38,7 @@ function createOperations(inputs: () => AIChatInputs) {
     sender,
     operations: {
       ...attachments,
+      ...films,
       sendPrompt,
       stopStreaming() {
         const run = runRegistry.activeRunForChat(chat.state.get().chatId)
@@ -59,9 +60,10 @@ function createOperations(inputs: () => AIChatInputs) {
       retryTurn: () => void sendPrompt('/retry'),
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
       autoDecision(messageId: string, approved: boolean) {
-        // Where no run waits for it any more, only the card closes.
         if (!runRegistry.decideGateByMessage(messageId, approved)) closeGate(chat, messageId, approved)
       },
+      proQuestionsAnswer: (messageId: string, answer: Parameters<typeof answerQuestions>[2]) =>
+        answerQuestions(chat, messageId, answer),
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
         decideBlocked(chat, sendPrompt, messageId, action),
       reviewAnswer(messageId: string, answer: ReviewAnswer) {
@@ -86,6 +88,13 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
   useEffect(() => chat.mount(), [chat])
   useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
   useEffect(() => drainQueue(chat, sender, unseen), [chat, sender, unseen])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each chat that is shown
+  useEffect(() => {
+    if (unseen) return
+    const left = new AbortController()
+    restoreRunResults(chat, left.signal)
+    return () => left.abort()
+  }, [chat, chatId, state.visit, unseen])
   useEffect(() => {
     const leave = unseen ? undefined : registerChatQueueView(chatId, chat.token)
     return () => {

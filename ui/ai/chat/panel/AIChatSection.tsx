@@ -73,7 +73,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   const { activeRun, messages, isStreaming, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
   const [isListOpen, setListOpen] = useState(false)
   const [seedPrompt, setSeedPrompt] = useState('')
-  const actions = useChatActions(chat)
+  const actions = useChatActions(chat, props)
   const services = useBackendStatus(isActive)
   const missingModel = useMissingModel(isActive)
   const foot = useFreeField(isActive)

@@ -1,26 +1,33 @@
 import { useMemo, useRef } from 'react'
-import { runRegistry } from '@/making/runs'
 import type { AIChat } from '../hook'
 import type { ChatActions } from './messages/actions'
 
 /** Stays the same while a chat changes, so that only changed messages are drawn anew. */
-export function useChatActions(chat: AIChat): ChatActions {
-  const latest = useRef(chat)
-  latest.current = chat
-  const { startingLocalServer } = chat
+export function useChatActions(
+  chat: AIChat,
+  { agent, onOpenProject }: { agent?: unknown; onOpenProject?: (path: string) => void },
+): ChatActions {
+  const latest = useRef({ ...chat, openProject: onOpenProject })
+  latest.current = { ...chat, openProject: onOpenProject }
+  const { startingLocalServer, renderingMsgId } = chat
+  const [hasEditor, opensProjects] = [Boolean(agent), Boolean(onOpenProject)]
   return useMemo(
     () => ({
       onPlanDecision: (id, decision) => void latest.current.planDecision(id, decision),
       startingLocalServer,
+      renderingMsgId,
+      onRenderPreview: hasEditor ? (id) => void latest.current.renderPreview(id) : undefined,
+      onRetryRender: (message) => void latest.current.retryRender(message),
+      onOpenProject: opensProjects ? (path) => latest.current.openProject?.(path) : undefined,
       onAutoBlockedDecision: (id, decision) => void latest.current.autoBlockedDecision(id, decision),
       onAutoDecision: (id, approved) => latest.current.autoDecision(id, approved),
       onProQuestionsAnswer: (id, answers, more) =>
-        void runRegistry.answerQuestionsByMessage(id, { answers, ...more }),
+        latest.current.proQuestionsAnswer(id, { answers, ...more }),
       onReviewAnswer: (id, answer) => latest.current.reviewAnswer(id, answer),
       onUndoTurn: (id) => latest.current.undoTurn(id),
       onRetryTurn: () => latest.current.retryTurn(),
       onDeleteMessage: (id) => latest.current.deleteMessage(id),
     }),
-    [startingLocalServer],
+    [startingLocalServer, renderingMsgId, hasEditor, opensProjects],
   )
 }

@@ -5,22 +5,19 @@ import { cx, Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { RunElapsedBadge } from './RunElapsedBadge'
 import { isInterruptedByRestart, stepDisplayLabel } from './steps'
+import { toolWords } from './toolWords'
 
-const LONGEST_INPUT = 140
 const RESTART_NOTE = 'Durch den Neustart der App unterbrochen — „/continue“ macht weiter.'
 
 type StepMessage = MessageOf<'run_step' | 'auto_step'>
 type Opened = Pick<MessageOf<'run_step'>, 'text' | 'tools' | 'detail'>
 
-function ToolLine({ name, input, ok }: ToolCallLine) {
-  const isFine = ok !== false
-  return (
-    <li className={cx('font-mono text-xs wrap-anywhere', !isFine && 'text-error')}>
-      {isFine ? '✓' : '✗'} {name}
-      {input !== undefined && input !== null && ` ${JSON.stringify(input).slice(0, LONGEST_INPUT)}`}
-    </li>
-  )
-}
+const ToolLine = ({ name, ok = true }: ToolCallLine) => (
+  <li className={cx('flex items-center gap-1.5 text-xs', !ok && 'text-error')}>
+    <Icon name={ok ? 'check' : 'close'} size={14} />
+    {toolWords(name)}
+  </li>
+)
 
 const Details = ({ text, tools, detail }: Opened) => (
   <div className="flex flex-col gap-2 border-line border-t pt-2">
