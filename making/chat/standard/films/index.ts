@@ -1,8 +1,9 @@
 import type { RunTool } from '@/making/agent'
+import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
+import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
-import { getConfig } from '@/making/world/proxy'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
 import { pipelineForChatType } from '../../modes'
 import { patchChatRun } from '../../records'
@@ -17,6 +18,12 @@ interface Surroundings {
   startInNewProject: typeof requestNewProjectRun
 }
 
+/** The run whose analysis of these videos is done; undefined where no gateway is set up, which needs one. */
+async function finishedRun({ parentRequestId, targets }: Footage): Promise<string | null | undefined> {
+  if (!gatewayBaseUrl()) return undefined
+  return parentRequestId ?? (await findLatestProRun(targets[0]?.fileName))?.request_id ?? null
+}
+
 /** Tools that have films made: from words, from the user's videos, and one clip again. */
 export async function filmTools(
   { job, io, ctl }: RunnerArguments,
@@ -27,14 +34,13 @@ export async function filmTools(
   const { createDefaultFs, loadAutoBrief, runRework, shotsByMedium } = await import('@/making/auto')
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
-  const hasGateway = Boolean(await getConfig('GATEWAY').catch(() => null))
 
   return [
     recutTool({
       request: prompt,
       footage: footage ?? proAttachmentsFromChats(loadChatList(), loadChatMessages, { skip: chatId }),
       isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
-      finishedRun: async ({ parentRequestId }) => (hasGateway ? (parentRequestId ?? null) : undefined),
+      finishedRun,
       startInNewProject,
     }),
     generateVideoTool({

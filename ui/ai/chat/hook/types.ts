@@ -2,6 +2,7 @@ import type {
   BlockedDecision,
   ChatMessage,
   MessageOf,
+  QuestionsDecision,
   ReviewAnswer,
   StoredAttachment,
 } from '@/making/chat/messages'
