@@ -1,3 +1,3 @@
 export { registerZqEditorHandlers } from './editing'
 export { ollamaAddress, registerQwenHandlers, releaseOllamaModels } from './language'
-export { registerVisionHandlers } from './vision'
+export { modelNamed, registerVisionHandlers } from './vision'

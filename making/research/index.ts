@@ -1,2 +1,4 @@
+export { isAbort } from './abort'
+export * from './clipsearch'
 export * from './framing'
 export * from './pictures'

@@ -2,12 +2,19 @@ import { defaultFetchBytes, researchEntities } from '@/making/lookup'
 import {
   cropWindow,
   downloadPicture,
+  findForSlots,
   frameAt,
   frameSignature,
+  type InsertSlot,
   readPicture,
+  realWebSearchDeps,
+  refusedSources,
   steadySection,
   stripSignatures,
 } from '@/making/research'
+
+let stop = new AbortController()
+const statuses: string[] = []
 
 /** What tests drive the page with. */
 const control = {
@@ -23,6 +30,18 @@ const control = {
       isWhole ? { signatures: stripSignatures } : { frameAt, signatureOf: frameSignature },
     ),
   cropWindow,
+  refusedSources,
+  async findForSlots(slots: InsertSlot[], projectPath: string, run?: string) {
+    stop = new AbortController()
+    const picks = await findForSlots(slots, projectPath, realWebSearchDeps(), {
+      run,
+      signal: stop.signal,
+      onStatus: (text) => void statuses.push(text),
+    })
+    return picks.map(({ media, log, decision }) => ({ media, log, decision }))
+  },
+  statuses: () => statuses,
+  stop: () => stop.abort(),
 }
 Object.assign(globalThis, { lookups: control })
 

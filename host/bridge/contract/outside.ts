@@ -43,6 +43,8 @@ export const link = {
   ),
   cancel: request('link:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
   urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
+  /** Removes a loaded file that nobody plays from where it lies. */
+  forget: request('link:forget', of<(filePath: string) => HandlerResult>()),
   onProgress: notice('link:progress', of<LinkProgress>()),
 }
 
@@ -97,7 +99,10 @@ export interface FoundPicture {
 }
 
 export interface LocalQuestion {
+  /** `look` and `text` stand for the models that the settings name for it. */
   model: string
+  /** The question can be given up by it. */
+  questionId?: string
   prompt: string
   /** Web or data addresses. */
   imageUrls?: string[]
@@ -113,6 +118,8 @@ export interface LocalQuestion {
 export interface LocalAnswer {
   answer: string
   model: string
+  /** Asked for, but not installed. */
+  insteadOf?: string
   /** Pictures that could not be sent. */
   missing: string[]
   took: { loadMs: number; promptMs: number; answerMs: number; answerTokens: number }
@@ -137,6 +144,10 @@ export const webSearch = {
   ask: request(
     'webSearch:ask',
     of<(question: LocalQuestion) => HandlerResult<LocalAnswer, { missing: string[] }>>(),
+  ),
+  stopAsking: request(
+    'webSearch:stopAsking',
+    of<(questionId: string) => HandlerResult<{ stopped: boolean }>>(),
   ),
   unload: request('webSearch:unload', of<(models?: string[]) => HandlerResult<{ unloaded: string[] }>>()),
 }

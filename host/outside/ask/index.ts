@@ -1,7 +1,7 @@
 import { closedJson } from '@/common/text'
 import type { LocalAnswer, LocalQuestion } from '@/host/bridge'
 import { linesOf, readText, send } from '@/host/ground/http'
-import { ollamaAddress } from '@/host/models'
+import { modelNamed, ollamaAddress } from '@/host/models'
 import { endsInLoop } from './loops'
 import { pictureForModel } from './pictures'
 
@@ -11,6 +11,8 @@ const TOKENS_OF_PICTURE = 1300
 const ROOM_FOR_ANSWER = 4096
 const WITHIN_MS = 12 * 60_000
 const KEEP_LOADED = '30m'
+/** What the server says of a model that it doesn't have. */
+const MISSING_MODEL = 404
 
 /** Room for the question: a model that gets too much forgets its beginning, and says nothing of it. */
 export function contextFor(prompt: string, pictures: number, asked = 0): number {
@@ -61,7 +63,7 @@ export async function askLocally(
   question: LocalQuestion,
   signal?: AbortSignal,
 ): Promise<({ success: true } & LocalAnswer) | Failed> {
-  const { model, prompt, imageUrls = [], imageKeys, format, numCtx, watchLoops = false } = question
+  const { prompt, imageUrls = [], imageKeys, format, numCtx, watchLoops = false } = question
   const loaded = await Promise.all(imageUrls.map(pictureForModel))
   const isThere = (_: unknown, index: number) => loaded[index] !== null
   const missing = imageUrls.filter((_, index) => loaded[index] === null)
@@ -70,8 +72,8 @@ export async function askLocally(
     return { success: false, error: 'kein Bild ladbar', missing }
   const included = imageKeys?.slice(0, imageUrls.length).filter(isThere)
   const content = prompted(prompt, included ?? [])
+  const asked = modelNamed(question.model)
   const body = {
-    model,
     messages: [{ role: 'user', content, images: images.length > 0 ? images : undefined }],
     stream: watchLoops,
     format,
@@ -79,14 +81,24 @@ export async function askLocally(
     keep_alive: KEEP_LOADED,
     options: { temperature: 0, num_ctx: contextFor(content, images.length, numCtx) },
   }
-  const answer = await send({
-    url: `${ollamaAddress()}/api/chat`,
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-    within: WITHIN_MS,
-    signal,
-  })
+  const ask = (model: string) =>
+    send({
+      url: `${ollamaAddress()}/api/chat`,
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ model, ...body }),
+      within: WITHIN_MS,
+      signal,
+    })
+  let model = asked
+  let answer = await ask(model)
+  const instead = modelNamed('text')
+  if (answer.status === MISSING_MODEL && question.model === 'look' && instead !== asked) {
+    console.warn('[webSearch]', `${asked} is not installed, ${instead} looks at the pictures`)
+    answer.body.on('error', () => {}).destroy()
+    model = instead
+    answer = await ask(model)
+  }
   if (!answer.isOk) {
     const said = (await readText(answer)).slice(0, 200)
     return { success: false, error: `Ollama HTTP ${answer.status}: ${said}`, missing }
@@ -98,5 +110,6 @@ export async function askLocally(
     answerMs: ms(last.eval_duration),
     answerTokens: last.eval_count ?? 0,
   }
-  return { success: true, answer: text, model, missing, took, included }
+  const insteadOf = model === asked ? undefined : asked
+  return { success: true, answer: text, model, insteadOf, missing, took, included }
 }

@@ -3,7 +3,7 @@ import { cancelNamed, onHostEvent, runNamed } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { downloadLink } from './download'
 import { TooLong } from './page'
-import { keepFor, linkOfFile, removeLeftovers } from './store'
+import { forgetFile, keepFor, linkOfFile, removeLeftovers } from './store'
 
 const nameOf = (jobId: string) => `link ${jobId}`
 
@@ -28,6 +28,10 @@ export function registerLinkDownloadHandlers() {
     success: true as const,
     url: await linkOfFile(path),
   }))
+  handleAnswering('link:forget', async (_, path) => {
+    await forgetFile(path)
+    return { success: true as const }
+  })
   onHostEvent('mediumImported', ({ record }) =>
     record.storage === 'external' ? keepFor(record.original_path) : undefined,
   )

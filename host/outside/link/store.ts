@@ -98,6 +98,17 @@ export async function keepFor(path: string): Promise<void> {
   })
 }
 
+/** Removes a file that was copied to where it is needed; one that a project plays from here stays. */
+export async function forgetFile(path: string): Promise<void> {
+  if (!isEqualOrUnder(path, root())) return
+  await changeIndex(async (index) => {
+    const key = Object.keys(index).find((one) => pathOf(one, index[one]!) === path)
+    if (!key || index[key]!.isKept) return
+    delete index[key]
+    await rm(folderOf(key), { recursive: true, force: true })
+  })
+}
+
 /** Half-made downloads of a host that was killed. */
 export async function removeLeftovers(): Promise<void> {
   const index = await readIndex()

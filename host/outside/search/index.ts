@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto'
+import { cancelNamed, runNamed } from '@/host/ground'
 import { handle, handleAnswering, handleForPage } from '@/host/handlers'
-import { releaseOllamaModels } from '@/host/models'
+import { modelNamed, releaseOllamaModels } from '@/host/models'
 import { askLocally } from '../ask'
 import { factsOf, readPage } from '../downloader'
 import { requireOutside } from '../network'
@@ -7,6 +9,8 @@ import { findPictures } from './pictures'
 import { readStoryboard } from './storyboard'
 import { readSubtitles } from './subtitles'
 import { findVideos } from './youtube'
+
+const questionName = (id: string) => `question ${id}`
 
 /** Looks for videos and pictures, and at what is found; nothing is stored. */
 export function registerWebSearchHandlers() {
@@ -30,9 +34,22 @@ export function registerWebSearchHandlers() {
     success: true as const,
     images: await findPictures(String(query ?? '')),
   }))
-  handleAnswering('webSearch:ask', (sender, question) => askLocally(question, sender.gone), { missing: [] })
+  handleAnswering(
+    'webSearch:ask',
+    (sender, question) =>
+      runNamed(
+        questionName(question.questionId ?? randomUUID()),
+        (signal) => askLocally(question, signal),
+        sender.gone,
+      ),
+    { missing: [] },
+  )
+  handle('webSearch:stopAsking', (_, questionId) => ({
+    success: true as const,
+    stopped: cancelNamed(questionName(questionId)),
+  }))
   handle('webSearch:unload', async (_, models = []) => {
-    const { released, error } = await releaseOllamaModels((model) => models.includes(model))
+    const { released, error } = await releaseOllamaModels((model) => models.map(modelNamed).includes(model))
     return error ? { success: false as const, error } : { success: true as const, unloaded: released }
   })
 }

@@ -1,9 +1,19 @@
+import type { LogoBox } from './pictures'
 import { findThings, THINGS, type Thing } from './things'
 
 export interface WebQuery {
   url: URL
   /** The address of a picture of a thing. */
   pictureOf: (thing: Thing, format?: string, size?: string) => string
+  /** What the picture search finds beside the pictures of things. */
+  photos: readonly (Photo & { address: (size: string) => string })[]
+}
+
+/** A picture that stands somewhere on the web. */
+export interface Photo {
+  title: string
+  colour: string
+  logo?: LogoBox
 }
 
 const WIDE = '1200x800'
@@ -105,19 +115,21 @@ const resultPage = ({ url }: WebQuery) =>
 /** The search page of pictures hands out the token that its list asks for. */
 const searchPage = () => `<script>vqd="4-1234567890";</script>`
 
-const pictures = ({ url, pictureOf }: WebQuery) => ({
-  results: findThings(url.searchParams.get('q') ?? '').map((thing) => ({
-    ...{
+const pictures = ({ url, pictureOf, photos }: WebQuery) => {
+  const query = url.searchParams.get('q') ?? ''
+  const found = [
+    ...findThings(query).map((thing) => ({
       title: thing.title,
       image: pictureOf(thing, 'webp', WIDE),
       thumbnail: pictureOf(thing, 'jpg', '320x213'),
-    },
-    width: 1200,
-    height: 800,
-    url: 'https://photos.example/1',
-    source: 'Bing',
-  })),
-})
+    })),
+    ...photos
+      .filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()))
+      .map(({ title, address }) => ({ title, image: address(WIDE), thumbnail: address('640x427') })),
+  ]
+  const common = { width: 1200, height: 800, source: 'Bing' }
+  return { results: found.map((one, at) => ({ ...one, ...common, url: `https://photos.example/${at + 1}` })) }
+}
 
 /** By service and path; texts are pages, the rest is JSON. */
 export const WEB_ANSWERS: Readonly<Record<string, (query: WebQuery) => unknown>> = {

@@ -1,5 +1,5 @@
 import { startServer } from '../server'
-import { WEB_ANSWERS, type WebQuery } from './answers'
+import { type Photo, WEB_ANSWERS, type WebQuery } from './answers'
 import { drawPicture, TYPES } from './pictures'
 import { THINGS } from './things'
 
@@ -15,7 +15,7 @@ const SERVICES: Readonly<Record<string, string>> = {
 }
 
 /** Encyclopedia, archives and search pages of a small world, with photos in all formats. */
-export async function startWeb() {
+export async function startWeb({ photos = [] }: { photos?: readonly Photo[] } = {}) {
   const asked: string[] = []
   /** What is answered with a bot check, an error page and so on, by service and path. */
   const refusals = new Map<string, number>()
@@ -30,7 +30,13 @@ export async function startWeb() {
       const picture = await drawPicture(format, { colour: THINGS[Number(at)]!.colour, width, height })
       return void response.writeHead(200, { 'content-type': TYPES[format] }).end(picture)
     }
-    const answer = WEB_ANSWERS[url.pathname]?.({ url, pictureOf })
+    const [, photo, across, down] = /^\/photos\/(\d+)-(\d+)x(\d+)\.jpg$/.exec(url.pathname) ?? []
+    if (photo) {
+      const [width, height] = [Number(across), Number(down)]
+      const picture = await drawPicture('jpg', { ...photos[Number(photo)]!, width, height })
+      return void response.writeHead(200, { 'content-type': 'image/jpeg' }).end(picture)
+    }
+    const answer = WEB_ANSWERS[url.pathname]?.({ url, pictureOf, photos: addressed })
     if (answer === undefined) return void response.writeHead(404).end('{}')
     const isPage = typeof answer === 'string'
     const type = isPage ? 'text/html; charset=utf-8' : 'application/json'
@@ -38,6 +44,10 @@ export async function startWeb() {
   })
   const pictureOf: WebQuery['pictureOf'] = (thing, format = 'jpg', size = '1200x800') =>
     `${server.url}/files/${THINGS.indexOf(thing)}-${size}.${format}`
+  const addressed = photos.map((photo, at) => ({
+    ...photo,
+    address: (size: string) => `${server.url}/photos/${at}-${size}.jpg`,
+  }))
   const baseOf = (service: string) => `${server.url}/${service.toLowerCase()}`
   const bases = Object.values(SERVICES).map((service) => [`ZQ_${service}_BASE`, baseOf(service)])
   return {

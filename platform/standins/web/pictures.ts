@@ -26,19 +26,26 @@ export const TYPES: Readonly<Record<string, string>> = {
   svg: 'image/svg+xml',
 }
 
+/** From the left, from the top, width and height, as shares. */
+export type LogoBox = [number, number, number, number]
+
 interface Drawing {
   colour: string
+  /** A magenta mark on it. */
+  logo?: LogoBox
   width: number
   height: number
 }
 
 /** Not every format can be written into a pipe. */
-async function encode(format: string, { colour, width, height }: Drawing): Promise<Buffer> {
+async function encode(format: string, { colour, width, height, logo }: Drawing): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'zq-drawn-'))
   try {
     const file = join(folder, `picture.${format}`)
     const source = `color=c=0x${colour.slice(1)}:size=${width}x${height}`
-    const look = ['-vf', 'noise=alls=12', '-frames:v', '1', ...CODERS[format]!]
+    const [x, y, w, h] = logo ?? []
+    const mark = logo ? `,drawbox=x=iw*${x}:y=ih*${y}:w=iw*${w}:h=ih*${h}:color=0xff00ff:t=fill` : ''
+    const look = ['-vf', `noise=alls=12${mark}`, '-frames:v', '1', ...CODERS[format]!]
     await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, ...look, file])
     return await readFile(file)
   } finally {
@@ -49,7 +56,7 @@ async function encode(format: string, { colour, width, height }: Drawing): Promi
 const drawn = new Map<string, Promise<Buffer>>()
 
 /** One colour with a grain, so that it is as large as a photo; no decoder here reads the HEIC. */
-export function drawPicture(format: string, { colour, width, height }: Drawing): Promise<Buffer> {
+export function drawPicture(format: string, { colour, width, height, logo }: Drawing): Promise<Buffer> {
   if (format === 'svg') {
     const shape = `<rect width="100%" height="100%" fill="${colour}"/>`
     const note = `<!--${'drawn by hand '.repeat(200)}-->`
@@ -59,8 +66,8 @@ export function drawPicture(format: string, { colour, width, height }: Drawing):
   }
   if (format === 'heic')
     return Promise.resolve(Buffer.concat([Buffer.from('\0\0\0\x18ftypheic'), Buffer.alloc(4000)]))
-  const key = [format, colour, width, height].join()
-  const picture = drawn.get(key) ?? encode(format, { colour, width, height })
+  const key = [format, colour, width, height, logo].join()
+  const picture = drawn.get(key) ?? encode(format, { colour, width, height, logo })
   drawn.set(key, picture)
   return picture
 }

@@ -1,0 +1,77 @@
+import { messageOf } from '@/common/basics'
+import { type FetchBytes, lookupMatchesEntity, searchWikipedia, wikipediaPagePictures } from '@/making/lookup'
+import { isAbort } from '../../abort'
+import type { NamedResearch, WebSearchDeps } from '../deps/types'
+import { inLane, type SearchSession } from '../session'
+import { listTitle, oneLine, slotLanguage, slotQueries, unique } from '../slot'
+import type { InsertSlot } from '../types'
+
+/** The encyclopedia's page on what a sentence names, with all its pictures; null without one. */
+export async function resolveNamed(
+  name: string,
+  { fetchBytes, language = 'en' }: { fetchBytes: FetchBytes | null; language?: string },
+): Promise<NamedResearch | null> {
+  const asked = name.trim()
+  if (!asked || !fetchBytes) return null
+  let found: Pick<NamedResearch, 'title' | 'summary' | 'language' | 'matched' | 'picture'> | null = null
+  for (const one of language === 'de' ? ['en', 'de'] : ['en']) {
+    const page = await searchWikipedia(asked, { fetchBytes, language: one }).catch(() => null)
+    if (!page) continue
+    const { title, description: summary, picture } = page
+    const matched = lookupMatchesEntity({ name: asked, real: true }, { title, summary, query: asked })
+    if (!found || matched) found = { title, summary, language: one, matched, picture }
+    if (matched) break
+  }
+  if (!found) return null
+  const pictures = await wikipediaPagePictures(found.title, { fetchBytes, language: found.language }).catch(
+    () => [],
+  )
+  return { ...found, pictures }
+}
+
+const tellsSomething = (found: NamedResearch | null | undefined) =>
+  Boolean(found && (found.title || found.picture?.url || found.pictures?.length))
+
+/** Looks up the list item or the subject that a slot names. */
+export async function researchSlot(
+  slot: InsertSlot,
+  deps: Pick<WebSearchDeps, 'research'>,
+  session: SearchSession,
+): Promise<NamedResearch | null> {
+  const { research } = deps
+  if (!research) return null
+  const title = listTitle(slot)
+  const language = slotLanguage(slot)
+  for (const name of unique([title, oneLine(slot.named)].filter(Boolean))) {
+    const kind = (name === title && oneLine(slot.list_category)) || oneLine(slot.named_kind)
+    const key = `${name.toLowerCase()}\0${language}`
+    const asked =
+      session.research.get(key) ??
+      inLane(session.lanes, 'wikipedia', () => research(name, { language, kind })).catch((error) => {
+        if (isAbort(error)) throw error
+        console.warn('[webClipSearch] research:', messageOf(error))
+        return null
+      })
+    session.research.set(key, asked)
+    const found = await asked
+    if (tellsSomething(found)) return found
+  }
+  return null
+}
+
+export function withResearch(slot: InsertSlot, found: NamedResearch | null): InsertSlot {
+  if (!found) return slot
+  const research = {
+    named: oneLine(slot.named),
+    kind: oneLine(slot.named_kind),
+    title: found.title ?? '',
+    summary: found.summary ?? '',
+    language: found.language || 'en',
+    matched: found.matched !== false,
+    picture: found.picture ?? null,
+    pictures: found.pictures ?? [],
+  }
+  const title = research.title.trim()
+  const queries = research.matched && title ? unique([title, ...slotQueries(slot)]) : slot.queries
+  return { ...slot, research, queries }
+}

@@ -1,0 +1,108 @@
+import { COMMONS_API, type FetchBytes, textOf, withoutFile, withQuery } from '@/making/lookup'
+import type { ArchivePicture } from './types'
+
+const OPENVERSE_API = 'https://api.openverse.org/v1/images/'
+/** Slower answers are not worth the wait. */
+const OPENVERSE_WAIT_MS = 8000
+const MOST_TAGS = 12
+
+async function ask<Answer>(fetchBytes: FetchBytes, address: string, name: string): Promise<Answer> {
+  const answer = await fetchBytes(address)
+  if (!answer.ok) throw new Error(`${name}: ${answer.error || 'fetch failed'}`)
+  return JSON.parse(textOf(answer.bytes)) as Answer
+}
+
+interface OpenversePicture {
+  title?: string
+  url?: string
+  thumbnail?: string
+  foreign_landing_url?: string
+  width?: number
+  height?: number
+  tags?: { name?: string }[]
+  creator?: string
+  provider?: string
+  license?: string
+  license_version?: string
+}
+
+async function askOpenverse(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {
+  const address = withQuery(OPENVERSE_API, { q: phrase, page_size: 20, mature: 'false' })
+  const { results = [] } = await ask<{ results?: OpenversePicture[] }>(fetchBytes, address, 'Openverse')
+  return results.flatMap(({ url, ...one }) => {
+    if (!url) return []
+    const license = `${(one.license ?? '').toUpperCase()} ${one.license_version ?? ''}`.trim()
+    const names = (one.tags ?? []).flatMap(({ name }) => name || [])
+    return {
+      title: one.title ?? '',
+      url,
+      thumbnail: one.thumbnail || url,
+      page: one.foreign_landing_url || url,
+      width: one.width ?? null,
+      height: one.height ?? null,
+      tags: names.slice(0, MOST_TAGS).join(', '),
+      credit: `${one.creator || one.provider || 'Openverse'} — ${license} (Openverse)`.trim(),
+    }
+  })
+}
+
+/** Pictures under open licences; none when the service takes too long. */
+export async function searchOpenverse(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {
+  const asked = askOpenverse(phrase, fetchBytes)
+  asked.catch(() => {})
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<ArchivePicture[]>((resolve) => {
+    timer = setTimeout(() => resolve([]), OPENVERSE_WAIT_MS)
+  })
+  return Promise.race([asked, late]).finally(() => clearTimeout(timer))
+}
+
+interface CommonsAnswer {
+  query?: { pages?: Record<string, CommonsPage> }
+}
+
+interface CommonsPage {
+  title?: string
+  imageinfo?: {
+    url?: string
+    thumburl?: string
+    descriptionurl?: string
+    mime?: string
+    width?: number
+    height?: number
+  }[]
+}
+
+/** Pictures of the media archive. Only too many questions count as a failure. */
+export async function searchCommons(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {
+  const address = withQuery(COMMONS_API, {
+    action: 'query',
+    generator: 'search',
+    gsrsearch: phrase,
+    gsrnamespace: 6,
+    gsrlimit: 12,
+    prop: 'imageinfo',
+    iiprop: 'url|mime|size|extmetadata',
+    iiurlwidth: 640,
+    format: 'json',
+  })
+  const name = 'Wikimedia Commons'
+  const answer = await ask<CommonsAnswer>(fetchBytes, address, name).catch((error: Error): CommonsAnswer => {
+    if (/\b429\b|too many requests/i.test(error.message) || error instanceof SyntaxError) throw error
+    return {}
+  })
+  return Object.values(answer.query?.pages ?? {}).flatMap(({ title = '', imageinfo }) => {
+    const info = imageinfo?.[0]
+    if (!info?.url || !info.mime?.startsWith('image/')) return []
+    const plain = withoutFile(title)
+    return {
+      title: plain,
+      url: info.url,
+      thumbnail: info.thumburl || info.url,
+      page: info.descriptionurl ?? '',
+      width: info.width ?? null,
+      height: info.height ?? null,
+      credit: `${name} — ${plain}`,
+    }
+  })
+}

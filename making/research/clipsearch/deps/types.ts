@@ -1,0 +1,120 @@
+import type { MediaKind } from '@/common/project'
+import type { FoundPicture, FoundVideo, LocalAnswer, Storyboard, VideoFacts } from '@/host/bridge'
+import type { Article, WebResult } from '@/making/lookup'
+import type { importStockAsset, StockSearchPage } from '@/making/stock'
+import type { SteadyDeps } from '../../framing'
+import type { SearchSession } from '../session'
+import type { SlotResearch } from '../types'
+
+/** A picture of an open archive. */
+export interface ArchivePicture {
+  title: string
+  url: string
+  thumbnail: string
+  page: string
+  width: number | null
+  height: number | null
+  tags?: string
+  credit: string
+}
+
+export type NamedResearch = Omit<SlotResearch, 'named' | 'kind'>
+
+export interface KeyedPicture {
+  /** What the question calls it. */
+  key: string
+  url: string
+}
+
+export interface SheetTile {
+  url: string
+  label: string
+}
+
+export interface VisionAnswer {
+  answer: string
+  /** The keys of the pictures that the model got. */
+  included: string[]
+  took?: LocalAnswer['took']
+}
+
+interface Loaded {
+  path: string
+  title?: string
+}
+
+interface SavedFile {
+  id: string
+  url: string | null
+  path?: string
+  width?: number | null
+  height?: number | null
+  duration?: number
+}
+
+interface Stretch {
+  startS: number
+  endS: number
+}
+
+type SearchStock<Kind extends 'images' | 'videos'> = (
+  phrase: string,
+  page: number,
+  count: number,
+) => Promise<Pick<StockSearchPage<Kind>, Kind>>
+
+/** All that the clip search does outside. What is missing makes the search narrower, and nothing else. */
+export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatures'> {
+  youtube?(phrase: string): Promise<FoundVideo[]>
+  searchWeb?(phrase: string): Promise<WebResult[]>
+  ddgImages?(phrase: string): Promise<FoundPicture[]>
+  openverse?(phrase: string): Promise<ArchivePicture[]>
+  commons?(phrase: string): Promise<ArchivePicture[]>
+  wikipedia?(phrase: string): Promise<Article | null>
+  research?(name: string, about: { language: string; kind?: string }): Promise<NamedResearch | null>
+  searchPexelsImages?: SearchStock<'images'>
+  searchPixabayImages?: SearchStock<'images'>
+  searchPexelsVideos?: SearchStock<'videos'>
+  searchPixabayVideos?: SearchStock<'videos'>
+  importStockAsset?: typeof importStockAsset
+  videoInfo?(link: string): Promise<VideoFacts | null>
+  storyboard?(link: string): Promise<Storyboard | null>
+  /** The pictures in the named cells of a preview sheet. */
+  sheetTiles?(sheet: string, board: Storyboard, cells: readonly number[]): Promise<string[]>
+  subtitles?(link: string): Promise<string | null>
+  /** The rules of editing that the gateway knows for this run. */
+  fetchPrinciples?(): Promise<string>
+  askText?(
+    prompt: string,
+    options: { numCtx?: number; format?: unknown; signal?: AbortSignal },
+  ): Promise<string>
+  /** With `plain` the model isn't told the pictures' keys. */
+  askVision?(
+    prompt: string,
+    pictures: readonly KeyedPicture[],
+    options?: { format?: unknown; plain?: boolean; signal?: AbortSignal },
+  ): Promise<VisionAnswer>
+  /** A picture as the model takes it. */
+  readPicture?(address: string): Promise<string>
+  contactSheet?(tiles: readonly SheetTile[]): Promise<string>
+  frameAt?(file: string, seconds: number): Promise<{ url: string; width: number; height: number } | null>
+  unloadModels?(models: readonly string[]): Promise<unknown>
+  downloadSection?(link: string, section: Stretch, signal?: AbortSignal): Promise<Loaded>
+  downloadWhole?(link: string, signal?: AbortSignal): Promise<Loaded>
+  cutSection?(projectPath: string, file: string, stretch: Stretch): Promise<SavedFile>
+  importFile?(projectPath: string, file: string, kind: MediaKind): Promise<SavedFile>
+  downloadPicture?(projectPath: string, address: string): Promise<SavedFile & { hash: string | null }>
+  removeAsset?(projectPath: string, id: string): Promise<unknown>
+}
+
+/** One question to the models of this computer at a time. */
+export type ModelLine = <T>(ask: () => Promise<T>) => Promise<T>
+
+/** The operations, with what belongs to one search. */
+export interface SearchDeps extends WebSearchDeps {
+  session: SearchSession
+  line: ModelLine
+  /** Goes in front of every question. */
+  principles: string
+  signal?: AbortSignal
+}

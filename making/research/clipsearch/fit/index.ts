@@ -1,0 +1,3 @@
+export { judgedFit, strangerTalking } from './judged'
+export { hasPrintedText, keepBoxFor, printedBoxes } from './printed'
+export * from './usable'

@@ -1,0 +1,41 @@
+import { messageOf } from '@/common/basics'
+import { isAbort } from '../../abort'
+import type { NormalBox } from '../../framing'
+import type { WebSearchDeps } from '../deps/types'
+import { printedBoxes } from '../fit'
+import { principlesHead } from '../rank'
+import { parseCloseLook } from './parse'
+import { CLOSE_LOOK_SCHEMA, closeLookPrompt } from './prompts'
+
+export interface PictureLook {
+  /** Words and logos, to be left out. */
+  marks: NormalBox[]
+  subjectBox: NormalBox | null
+  keepBox: NormalBox | null
+  graphic: boolean
+  textWords: number | null
+}
+
+/** Where things are in a picture that no search has looked at; null when nobody can tell. */
+export async function closeLookAt(
+  picture: { thumbnail?: string | null; url?: string | null; title?: string },
+  { askVision, readPicture }: Pick<WebSearchDeps, 'askVision' | 'readPicture'>,
+  principles = '',
+): Promise<PictureLook | null> {
+  const address = picture.thumbnail || picture.url
+  if (!address || !askVision || !readPicture) return null
+  try {
+    const url = await readPicture(address)
+    const prompt = closeLookPrompt({ kind: 'picture', title: picture.title ?? '' }, '[img]')
+    const options = { format: CLOSE_LOOK_SCHEMA }
+    const { answer } = await askVision(principlesHead(principles) + prompt, [{ key: 'c1', url }], options)
+    const look = parseCloseLook(answer, 'c1')
+    if (!look) return null
+    const { subjectBox = null, keepBox = null, graphic = false, textWords = null } = look
+    return { marks: printedBoxes(look), subjectBox, keepBox, graphic, textWords }
+  } catch (error) {
+    if (isAbort(error)) throw error
+    console.warn('[webClipSearch] close look at a stock picture:', messageOf(error))
+    return null
+  }
+}

@@ -1,0 +1,106 @@
+import { messageOf } from '@/common/basics'
+import { isAbort } from '../../abort'
+import { principlesHead } from '../rank'
+import { candidateAddress } from '../session'
+import { listOf } from '../slot'
+import type { ClipCandidate, Look } from '../types'
+import { counted } from './clock'
+import type { Looking } from './looking'
+import { lookFields, parseCloseLook, parseLooks } from './parse'
+import type { Batch } from './prepare'
+import {
+  CLOSE_LOOK_SCHEMA,
+  closeLookPrompt,
+  lookPromptMany,
+  lookSchema,
+  type NamedCandidate,
+  tagsFor,
+} from './prompts'
+
+const failed = (what: string) => (error: unknown) => {
+  if (isAbort(error)) throw error
+  console.warn(`[webClipSearch] ${what}:`, messageOf(error))
+  return null
+}
+
+const hasPlaces = ({ marks, keepBox, subjectBox }: Look) => Boolean(marks || keepBox || subjectBox)
+
+function note({ looks, closed }: Looking, candidate: ClipCandidate, look: Look) {
+  looks.set(candidate, { ...looks.get(candidate), ...look })
+  if (hasPlaces(look)) closed.add(candidate)
+}
+
+const singly = (named: readonly NamedCandidate[], { pictures }: Looking) =>
+  named.flatMap(({ key, candidate }) => (pictures.get(candidate) ?? []).map((url) => ({ key, url })))
+
+/** One question about all candidates of a batch. */
+export async function overview({ named, sheets }: Batch, looking: Looking): Promise<void> {
+  if (named.length === 0) return
+  const { slot, deps, clock, shownBefore } = looking
+  const keys = named.map(({ key }) => key)
+  const options = sheets ? { tags: tagsFor(sheets), sheet: true } : {}
+  const prompt = principlesHead(deps.principles) + lookPromptMany(slot, named, shownBefore, options)
+  const asked = deps.askVision!(prompt, sheets ?? singly(named, looking), {
+    format: lookSchema(keys, slot),
+    plain: sheets !== null,
+    signal: deps.signal,
+  })
+  const answer = await counted(clock, 'overviews', asked).catch(failed('vision look'))
+  if (!answer) return
+  const known = sheets ? keys : keys.filter((key) => answer.included.includes(key))
+  const looks = parseLooks(answer.answer, known, lookFields(listOf(slot) !== null))
+  for (const { key, candidate } of named) if (looks.has(key)) note(looking, candidate, looks.get(key)!)
+}
+
+/** The best ones once more, side by side and in full size. */
+export async function compare(candidates: readonly ClipCandidate[], looking: Looking): Promise<void> {
+  const { slot, deps, clock, shownBefore } = looking
+  const named = candidates.map((candidate, at) => ({ key: `p${at + 1}`, candidate }))
+  const keys = named.map(({ key }) => key)
+  const pictures = singly(named, looking)
+  const prompt =
+    principlesHead(deps.principles) + lookPromptMany(slot, named, shownBefore, { tags: tagsFor(pictures) })
+  const asked = deps.askVision!(prompt, pictures, {
+    format: lookSchema(keys, slot),
+    plain: true,
+    signal: deps.signal,
+  })
+  const answer = await counted(clock, 'overviews', asked).catch(failed('vision look (the first few)'))
+  const looks = parseLooks(answer?.answer, keys, lookFields(listOf(slot) !== null))
+  for (const { key, candidate } of named) if (looks.has(key)) note(looking, candidate, looks.get(key)!)
+}
+
+/** Where in a picture its subject, words and logos are. */
+export async function lookClosely(candidate: ClipCandidate, looking: Looking): Promise<void> {
+  const { deps, clock, looks, closed, pictures } = looking
+  if (closed.has(candidate)) return
+  closed.add(candidate)
+  const { closeLooks } = deps.session
+  const address = candidateAddress(candidate)
+  const isPicture = candidate.kind === 'picture'
+  const known = isPicture && closeLooks.get(address)
+  const before = looks.get(candidate) ?? { fit: null, shows: '' }
+  if (known) {
+    clock.closeReused++
+    looks.set(candidate, { ...before, ...known })
+    return
+  }
+  const own = (pictures.get(candidate) ?? []).map((url) => ({ key: candidate.key, url }))
+  if (own.length === 0) return
+  const prompt = principlesHead(deps.principles) + closeLookPrompt(candidate, tagsFor(own))
+  const asked = deps.askVision!(prompt, own, { format: CLOSE_LOOK_SCHEMA, signal: deps.signal })
+  const answer = await counted(clock, 'close', asked).catch(failed('close look'))
+  const look = answer && parseCloseLook(answer.answer, candidate.key)
+  if (!look) return
+  const { marks = [], subjectBox, keepBox, textBox, graphic = false, textWords } = look
+  const places: Partial<Look> = {
+    marks,
+    graphic,
+    ...(subjectBox && { subjectBox }),
+    ...(keepBox && { keepBox }),
+    ...(textBox && { textBox }),
+    ...(textWords !== undefined && { textWords }),
+  }
+  looks.set(candidate, { ...before, ...places })
+  if (isPicture) closeLooks.set(address, places)
+}

@@ -1,0 +1,2 @@
+export { rankStock } from './stock'
+export { takeForSlot } from './take'
