@@ -3,6 +3,7 @@ import { registerCollaborationHandlers } from '@/host/collaboration'
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDisplayHandlers } from '@/host/display'
 import { registerDownloadHandlers } from '@/host/downloads'
+import { registerDuzClient } from '@/host/duz'
 import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerBlockoutHandlers } from '@/host/engines/blockout'
 import { registerGpuFitHandlers } from '@/host/engines/card'
@@ -78,6 +79,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'vision model', register: registerVisionHandlers },
   { label: 'account backend', register: registerZqApiHandlers },
   { label: 'editing backend', register: () => registerDuzHandlers(app) },
+  { label: 'projects of the editing backend', register: registerDuzClient },
   { label: 'graphics card', register: registerGpuFitHandlers },
   { label: 'generation server', register: registerComfyHandlers },
   { label: 'upscaler', register: registerUpscaleHandlers },

@@ -2,6 +2,7 @@ import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMemb
 import type { inner, members } from './members'
 
 export type * from './contract/comfy'
+export type { DuzQuestion, DuzReply } from './contract/engines'
 export type * from './contract/gateway'
 export type * from './contract/media'
 export type * from './contract/models'

@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import type { ServerChanges, ServerSettings } from '@/host/bridge'
+import type { ServerChanges } from '@/host/bridge'
 import { failed, reasonOf } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { createUserKeyStore } from '@/host/keys'
@@ -27,6 +27,11 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
   }
   if (changes.modelKey !== undefined) put('modelKey', changes.modelKey.trim())
   if (changes.modelName !== undefined) put('modelName', changes.modelName.trim())
+  if (changes.editingAddress !== undefined) {
+    put('editingAddress', modelAddress(changes.editingAddress.trim()))
+    if (originOf(next.editingAddress) !== originOf(before.editingAddress)) delete next.editingKey
+  }
+  if (changes.editingKey !== undefined) put('editingKey', changes.editingKey.trim())
   if (changes.generation !== undefined) put('generation', generationServer(changes.generation.trim()))
   return next
 }
@@ -35,9 +40,11 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
 export async function registerServerHandlers() {
   const userData = systemFolder('userData')
   const store = createUserKeyStore(userData, openSecretStore(userData), FILE)
-  handle('servers:get', (): ServerSettings & { hasModelKey: boolean } => {
-    const { modelAddress = '', modelName = '', generation = '', modelKey } = ownServers()
-    return { modelAddress, modelName, generation, hasModelKey: Boolean(modelKey) }
+  handle('servers:get', () => {
+    const { modelAddress = '', modelName = '', generation = '', editingAddress = '' } = ownServers()
+    const { modelKey, editingKey } = ownServers()
+    const keys = { hasModelKey: Boolean(modelKey), hasEditingKey: Boolean(editingKey) }
+    return { modelAddress, modelName, generation, editingAddress, ...keys }
   })
   handle('servers:set', async (_sender, changes): Promise<HandlerResult> => {
     try {

@@ -1,7 +1,7 @@
 import type { ServerSettings } from '@/host/bridge'
 
 /** What the user named in the settings; what is missing is left to the environment. */
-export type OwnServers = Partial<ServerSettings> & { modelKey?: string }
+export type OwnServers = Partial<ServerSettings> & { modelKey?: string; editingKey?: string }
 
 let own: Readonly<OwnServers> = {}
 

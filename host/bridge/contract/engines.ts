@@ -1,7 +1,7 @@
 import type { AnalysisAnswer, AnalysisRuntime } from '@/common/analysis'
 import type { GpuFitWarning, GpuTenant } from '@/common/generation'
 import type { HandlerResult, ServiceResult } from '@/common/results'
-import { keyedNotice, notice, of, packedRequest, request } from '../kinds'
+import { job, keyedNotice, notice, of, packedRequest, request } from '../kinds'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from './comfy'
 import type { EngineStatus, OpenRecord } from './records'
 
@@ -18,7 +18,22 @@ export const comfy = {
   getLog: request('comfy:getLog', of<() => { log: string }>()),
 }
 
+/** A request to the editing backend, which the host sends with its key. */
+export interface DuzQuestion {
+  path: string
+  method?: 'GET' | 'POST' | 'DELETE'
+  json?: unknown
+  /** Tries another backend than the one that is set. */
+  place?: { baseUrl: string; key: string }
+}
+
+export type DuzReply =
+  | { status: number; body: unknown }
+  /** Nobody was asked, or nobody answered. */
+  | { status: 0; code: 'NO_CREDS' | 'NETWORK_ERROR'; error: string }
+
 export const duzAPI = {
+  ask: job('duz:ask', of<{ input: DuzQuestion; progress: undefined; result: DuzReply }>()),
   health: request(
     'duz:health',
     of<(payload?: { target?: 'app' | 'gateway' }) => ServiceResult<OpenRecord, OpenRecord>>(),

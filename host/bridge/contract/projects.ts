@@ -42,6 +42,16 @@ export interface MaterializeRequest {
   requestId?: string | null
 }
 
+export interface MaterializeProgress {
+  requestId: string | null
+  duzProjectId: string
+  phase: 'resolving' | 'download' | 'extract' | 'verify' | 'import' | 'cover' | 'done' | 'error'
+  message?: string
+  /** Bytes of a download. */
+  received?: number
+  total?: number | null
+}
+
 export interface DuzOriginEntry {
   duzProjectId: string
   projectPath: string
@@ -252,10 +262,7 @@ export const projectAPI = {
     >(),
   ),
   listDuzOrigins: request('project:listDuzOrigins', of<() => ListResult<{ origins: DuzOriginEntry[] }>>()),
-  onMaterializeProgress: notice(
-    'project:materializeProgress',
-    of<{ requestId: string | null; duzProjectId: string; phase: string; message: string }>(),
-  ),
+  onMaterializeProgress: notice('project:materializeProgress', of<MaterializeProgress>()),
 }
 
 export const assetAPI = {

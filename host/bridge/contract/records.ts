@@ -155,6 +155,8 @@ export interface ServerSettings {
   modelName: string
   /** The folder of the generation server, or its address on this computer. */
   generation: string
+  /** Of an editing backend in place of the embedded one. */
+  editingAddress: string
 }
 
-export type ServerChanges = Partial<ServerSettings> & { modelKey?: string }
+export type ServerChanges = Partial<ServerSettings> & { modelKey?: string; editingKey?: string }

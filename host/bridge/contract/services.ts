@@ -133,7 +133,7 @@ export const vision = {
 
 /** Where the user's own models run. */
 export const servers = {
-  get: request('servers:get', of<() => ServerSettings & { hasModelKey: boolean }>()),
+  get: request('servers:get', of<() => ServerSettings & { hasModelKey: boolean; hasEditingKey: boolean }>()),
   /** What is left out stays as it is; an empty text leaves it to the environment. */
   set: request('servers:set', of<(changes: ServerChanges) => HandlerResult>()),
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { connectBackend } from '@/host/duz'
 import { createBackend, interpreterFor, programFolder, pythonEnvironment } from '@/host/engines/backends'
 import type { Launch } from '@/host/engines/child'
 import { ensureFolder, messageOf } from '@/host/ground'
@@ -101,6 +102,7 @@ export async function stopDuz(): Promise<void> {
 export function registerDuzHandlers(host: { shell: Shell | null }) {
   windows = host
   connectEmbeddedBackend(getEmbeddedDuzBaseUrl)
+  connectBackend({ baseUrl: getEmbeddedDuzBaseUrl, key: readApiKey })
   handle('duz:start', startDuz)
   handle('duz:stop', async () => {
     await stopDuz()

@@ -54,6 +54,7 @@ export function createChat(inputs: () => AIChatInputs) {
     stylePickerWanted: false,
     aiVideos: aiVideosFor(first.chatId),
     startingLocalServer: false,
+    renderingMsgId: null,
     attachments: NO_ATTACHMENTS,
   })
   const patch = (change: Partial<AIChatState>) => state.set((now) => ({ ...now, ...change }))

@@ -1,0 +1,37 @@
+import type { DuzReply } from '@/host/bridge'
+import { codeOf, messageOf } from '@/host/ground'
+import { handleJob } from '@/host/handlers'
+import { askBackend } from './ask'
+import { type BackendPlace, backendPlace } from './place'
+
+export { askBackend, duzGet } from './ask'
+export { connectBackend } from './place'
+
+/** What pages may ask for. The host's own address would be left by anything else than a path. */
+const OPEN_TO_PAGES = /^\/v1\/(dashboard\/projects|jobs)(?=[/?]|$)/
+
+async function placeOf(tried?: BackendPlace): Promise<BackendPlace | DuzReply> {
+  if (tried) return { baseUrl: tried.baseUrl.replace(/\/+$/, ''), key: tried.key }
+  try {
+    return await backendPlace()
+  } catch (error) {
+    return { status: 0, code: 'NO_CREDS', error: messageOf(error) }
+  }
+}
+
+/** Lets pages ask the editing backend; its key stays here. */
+export function registerDuzClient() {
+  handleJob('duz:ask', async ({ path, method, json, place: tried }, { signal }): Promise<DuzReply> => {
+    if (!OPEN_TO_PAGES.test(path)) throw new Error(`Das DUZ-Backend wird nicht nach „${path}“ gefragt.`)
+    const place = await placeOf(tried)
+    if ('status' in place) return place
+    try {
+      const { status, body } = await askBackend(path, { method, json, signal, place })
+      return { status, body }
+    } catch (error) {
+      signal.throwIfAborted()
+      const late = codeOf(error) === 'ETIMEDOUT' ? 'antwortet nicht' : 'ist nicht erreichbar'
+      return { status: 0, code: 'NETWORK_ERROR', error: `Das DUZ-Backend unter ${place.baseUrl} ${late}.` }
+    }
+  })
+}

@@ -1,0 +1,5 @@
+export * from './autoEdit'
+export * from './credentials'
+export * from './dashboard'
+export { pollJobUntilTerminal } from './jobs'
+export { DuzDashboardClientError } from './request'

@@ -1,0 +1,35 @@
+import { waitOrAbort } from '@/making/chat/pieces'
+import { type DuzJob, getJob } from './dashboard'
+import { DuzDashboardClientError } from './request'
+
+const BETWEEN_MS = 2000
+/** A job goes on while its backend is away for a moment. */
+const PATIENCE_MS = 30_000
+
+interface PollOptions {
+  signal?: AbortSignal
+  onTick?(job: DuzJob): void
+  intervalMs?: number
+  patienceMs?: number
+}
+
+/** Follows a job of the editing backend to its end, which may be a failure. */
+export async function pollJobUntilTerminal(jobId: string, options: PollOptions = {}): Promise<DuzJob> {
+  const { signal, onTick, intervalMs = BETWEEN_MS, patienceMs = PATIENCE_MS } = options
+  let reachedAt = Date.now()
+  for (;;) {
+    if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
+    const job = await getJob(jobId, { signal }).catch((error) => {
+      const isAway = error instanceof DuzDashboardClientError && (error.isNetwork || error.status >= 500)
+      if (!isAway || Date.now() - reachedAt >= patienceMs) throw error
+      return null
+    })
+    if (job) {
+      reachedAt = Date.now()
+      onTick?.(job)
+      if (job.status === 'completed' || job.status === 'failed') return job
+    }
+    // The loop tells a stop.
+    await waitOrAbort(intervalMs, signal).catch(() => {})
+  }
+}

@@ -1,0 +1,2 @@
+export { createFilms } from './render'
+export { restoreRunResults } from './restore'

@@ -1,0 +1,105 @@
+import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
+import type { ChatMessage, MessageOf } from '@/making/chat/messages'
+import { newMessageId } from '@/making/chat/pieces'
+import { editorOf, loadProjectState } from '@/making/world/projects'
+import type { Chat } from '../chat'
+import { projectOf } from '../project'
+import type { AIChatInputs } from '../types'
+
+type VideoMessage = MessageOf<'pro_video'>
+type Project = NonNullable<VideoMessage['localProject']>
+
+const NOT_SAVED =
+  'Das Projekt konnte vor dem Rendern nicht gespeichert werden — das Video würde einen anderen Schnitt zeigen als das Projekt.'
+
+/** Cards whose film is being made: another click on one is the same wish. */
+const rendering = new Set<string>()
+
+/** Makes the film of a project as it stands on the disk; an open editor saves first. */
+async function renderSaved({ path, name }: Project, onStatus: (text: string) => void) {
+  const live = editorOf(path)
+  if (live) {
+    onStatus('Projekt wird gespeichert…')
+    if (!(await live.save())) throw new Error(NOT_SAVED)
+  }
+  onStatus('Projekt wird geladen…')
+  const [{ renderTimelineVideo }, { state }] = await Promise.all([
+    import('@/making/pro'),
+    loadProjectState(path),
+  ])
+  return renderTimelineVideo(state, { projectPath: path, name: name || state.projectName, onStatus })
+}
+
+/** What people ask to have rendered from a chat. */
+export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
+  /** Previews are made one after another. */
+  let last: Promise<void> = Promise.resolve()
+
+  /** Steps on the way aren't stored; a chat that nobody looks at needs none. */
+  function tell(chatId: string, id: string, statusText: string) {
+    const { chatId: shown, messages } = chat.state.get()
+    if (shown !== chatId) return
+    const tell = (message: ChatMessage) =>
+      message.id === id ? { ...message, isProcessing: true, statusText } : message
+    chat.patch({ messages: messages.map(tell) })
+  }
+
+  const change = (chatId: string, id: string, fields: Partial<VideoMessage>) =>
+    chat.changeChat(chatId, (messages) =>
+      messages.map((message) => (message.id === id ? ({ ...message, ...fields } as ChatMessage) : message)),
+    )
+
+  /** Has the film of a card made; what it showed before stays until there is a new one. */
+  async function renderInto(chatId: string, message: VideoMessage, project: Project): Promise<void> {
+    const { id, outputPath: earlier } = message
+    if (rendering.has(id)) return
+    rendering.add(id)
+    const over = { isProcessing: false, statusText: undefined }
+    tell(chatId, id, 'Projekt wird geladen…')
+    try {
+      const film = await renderSaved(project, (text) => tell(chatId, id, text))
+      const { videoUrl, outputPath, downloadName, sizeMb, engineNotice } = film
+      const made = { videoUrl, outputPath, downloadName, sizeMb, engineNotice }
+      change(chatId, id, { ...over, ...made, videoError: null, droppedClips: [] })
+      if (!earlier || earlier === outputPath) return
+      const answer = await desktop().exportAPI.removeRender(project.path, earlier)
+      if (!answer.success) console.warn('[useAIChat] could not remove the previous render:', answer.error)
+    } catch (error) {
+      change(chatId, id, { ...over, videoError: inWords(error) })
+    } finally {
+      rendering.delete(id)
+    }
+  }
+
+  return {
+    /** Renders the project of a plan as it stands now, into a card of its own. */
+    renderPreview(messageId: string): Promise<void> {
+      const { chatId, messages } = chat.state.get()
+      const { projectId, projectPath: path, projectName } = projectOf(chat.state.get(), inputs())
+      if (!path) return Promise.resolve()
+      const source = messages.find(({ id }) => id === messageId) as Partial<VideoMessage> | undefined
+      const render = async () => {
+        chat.patch({ renderingMsgId: messageId })
+        const localProject: Project = { path, id: projectId ?? undefined, name: projectName }
+        const card: VideoMessage = {
+          id: newMessageId(),
+          role: 'pro_video',
+          proRequestId: source?.proRequestId,
+          styleRef: source?.styleRef,
+          localProject,
+          createdAt: Date.now(),
+        }
+        chat.say(chatId, card)
+        await renderInto(chatId, card, localProject)
+        chat.patch({ renderingMsgId: null })
+      }
+      last = last.then(render)
+      return last
+    },
+    async retryRender(message: VideoMessage): Promise<void> {
+      const { localProject } = message
+      if (localProject?.path) await renderInto(chat.state.get().chatId, message, localProject)
+    },
+  }
+}

@@ -1,0 +1,107 @@
+import { toLocalMediaUrl } from '@/common/media'
+import { inWords } from '@/common/reasons'
+import { type ChatMessage, type MessageOf, runIdOfMessage } from '@/making/chat/messages'
+import { waitOrAbort } from '@/making/chat/pieces'
+import { runRegistry } from '@/making/runs'
+import type { Chat } from '../chat'
+
+type Pending = MessageOf<'pro_render_pending'>
+type Video = MessageOf<'pro_video'>
+
+const BETWEEN_MS = 4000
+const INTERRUPTED =
+  'Der Render wurde unterbrochen (App oder Fenster wurde geschlossen). Der Schnitt liegt im Projekt.'
+
+/** Only an explicit no counts: a disk that can't be asked may come back. */
+const isGone = async (path: string) =>
+  (await globalThis.desktopApi?.fs.exists(path).catch(() => null))?.exists === false
+
+const videoOf = ({ id, createdAt, runId, proRequestId, styleRef }: Pending): Video => ({
+  id,
+  role: 'pro_video',
+  createdAt,
+  runId,
+  proRequestId,
+  styleRef,
+})
+
+/** A film that was being made when the application ended: its file is there, or it was cut off. */
+async function filmOf(message: Pending, isWaited: () => boolean, signal: AbortSignal): Promise<Video | null> {
+  const { outputPath, localProject = null } = message
+  const isLive = runRegistry.hasJob(runIdOfMessage(message))
+  // Its run will say where it writes, and how it ended.
+  if (isLive && !outputPath) return null
+  let exists = outputPath ? !(await isGone(outputPath)) : false
+  while (!exists && isLive && outputPath && isWaited()) {
+    await waitOrAbort(BETWEEN_MS, signal)
+    exists = !(await isGone(outputPath))
+  }
+  if (!isWaited()) return null
+  return exists && outputPath
+    ? {
+        ...videoOf(message),
+        localProject,
+        outputPath,
+        videoUrl: toLocalMediaUrl(outputPath),
+        downloadName: outputPath.split(/[\\/]/).at(-1)!,
+      }
+    : { ...videoOf(message), localProject, videoError: INTERRUPTED }
+}
+
+async function filmOfBackend(message: Pending, signal: AbortSignal): Promise<Video> {
+  const { resolveAutoEditResult } = await import('@/making/editing-backend')
+  const result = await resolveAutoEditResult(message.autoEditJobId!, { signal })
+  const { projectId, outputUrl, localProject, materializeError, downloadName } = result
+  return { ...videoOf(message), projectId, outputUrl, localProject, materializeError, downloadName }
+}
+
+/** Films that only the editing backend has: their addresses last for a while, so they are asked for anew. */
+async function addressOf({ projectId }: Video, signal: AbortSignal): Promise<string | null> {
+  const { getProject } = await import('@/making/editing-backend')
+  return (await getProject(projectId!, { signal })).output_url ?? null
+}
+
+/**
+ * Looks what became of the films of a chat that comes from an earlier session; ends with the signal, so that nothing
+ * reaches another chat.
+ */
+export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
+  const { chatId, messages } = chat.state.get()
+  const replace = (id: string, change: (message: ChatMessage) => ChatMessage) => {
+    if (signal.aborted) return
+    chat.changeChat(chatId, (now) => now.map((message) => (message.id === id ? change(message) : message)))
+  }
+  const isWaited = (id: string) => () =>
+    !signal.aborted &&
+    chat.state.get().messages.some((message) => message.id === id && message.role === 'pro_render_pending')
+
+  async function settle(message: Pending) {
+    try {
+      const film = message.autoEditJobId
+        ? await filmOfBackend(message, signal)
+        : await filmOf(message, isWaited(message.id), signal)
+      if (film) replace(message.id, () => film)
+    } catch (error) {
+      const { id, createdAt, runId } = message
+      const step = 'local_render'
+      replace(id, () => ({ id, role: 'pro_error', step, message: inWords(error), createdAt, runId }))
+    }
+  }
+  const gone = new Map<string, Promise<boolean>>()
+  for (const message of messages) {
+    if (!message.restored) continue
+    if (message.role === 'pro_render_pending') void settle(message)
+    if (message.role !== 'pro_video') continue
+    if (message.projectId && !message.videoUrl && !message.localProject)
+      void addressOf(message, signal).then(
+        (outputUrl) => outputUrl && replace(message.id, (now) => ({ ...now, outputUrl }) as ChatMessage),
+        () => {},
+      )
+    const path = message.localProject?.path
+    if (!path) continue
+    if (!gone.has(path)) gone.set(path, isGone(path))
+    void gone.get(path)!.then((projectMissing) => {
+      if (projectMissing) replace(message.id, (now) => ({ ...now, projectMissing }) as ChatMessage)
+    })
+  }
+}
