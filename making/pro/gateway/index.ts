@@ -23,6 +23,7 @@ export {
   matchRunByPlan,
   proRunExists,
 } from './runStore'
+export { askResultCheck } from './resultCheck'
 export { gatewayBase } from './settings'
 export * from './sideCalls'
 export type * from './types'

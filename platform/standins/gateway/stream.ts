@@ -1,0 +1,42 @@
+import type { ServerResponse } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ScriptedEdit } from './types'
+
+/** Ends early when the client leaves. */
+async function pause(response: ServerResponse, wait: number | Promise<unknown> = 0) {
+  if (!wait || response.destroyed) return
+  const gone = new Promise((resolve) => response.once('close', resolve))
+  await Promise.race([typeof wait === 'number' ? sleep(wait) : wait, gone])
+}
+
+/** Says its events one by one, as the script has them cut. */
+export async function sayEdit(response: ServerResponse, edit: ScriptedEdit) {
+  const { events = [], status = 200, raw, crlf, pauseIn, everyMs, holdBefore } = edit
+  response.writeHead(status, { 'content-type': 'text/event-stream' }).flushHeaders()
+  for (const { event, data } of events) {
+    await pause(response, everyMs)
+    if (holdBefore?.event === event) await pause(response, holdBefore.until)
+    if (response.destroyed) return
+    const lines = [
+      `event: ${event}`,
+      `data: ${typeof data === 'string' ? data : JSON.stringify(data)}`,
+      '',
+      '',
+    ]
+    const block = lines.join(crlf ? '\r\n' : '\n')
+    if (pauseIn?.event !== event) {
+      response.write(block)
+      continue
+    }
+    const middle = Math.floor(block.length / 2)
+    response.write(block.slice(0, middle))
+    await pause(response, pauseIn.ms)
+    response.write(block.slice(middle))
+  }
+  if (raw) response.write(raw)
+  if (edit.staysOpen) return
+  if (!edit.breaksOff) return void response.end()
+  // What was written has to leave before the connection drops.
+  await sleep(50)
+  response.destroy()
+}
