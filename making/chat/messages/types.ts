@@ -1,4 +1,5 @@
 import type { AgentPlan } from '@/making/agent'
+import type { SaveRef, StyleRef } from '../saved'
 
 export type StepStatus = 'running' | 'waiting' | 'done' | 'error' | 'skipped'
 export type RunOutcomeName = 'done' | 'error' | 'cancelled'
@@ -194,7 +195,7 @@ interface Roles {
     prompt?: string
     decision: 'dismissed' | 'switched' | 'started' | 'restarted' | 'failed' | null
   }
-  pro_step: Step & { eventName?: string; text?: string; saveRef?: unknown }
+  pro_step: Step & { eventName?: string; text?: string; saveRef?: SaveRef }
   pro_questions: {
     requestId?: string
     conversationId?: string
@@ -207,7 +208,7 @@ interface Roles {
   pro_analysis_pending: Step & { engine?: string; clip?: string }
   pro_render_pending: Step & {
     proRequestId?: string
-    styleRef?: unknown
+    styleRef?: StyleRef
     localProject?: LocalProject | null
     /** "sharp" while excerpts are made sharper. */
     step?: string
@@ -218,7 +219,7 @@ interface Roles {
   }
   pro_video: Timing & {
     proRequestId?: string
-    styleRef?: unknown
+    styleRef?: StyleRef
     localProject?: LocalProject | null
     /** Of a project that only the editing backend has. */
     projectId?: string | null

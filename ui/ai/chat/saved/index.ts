@@ -1,2 +1,5 @@
+export { backfillSaveRefs } from './older'
 export { SavedItemPicker } from './SavedItemPicker'
 export { SavedLibraryView } from './SavedLibraryView'
+export { SavePlanButton } from './SavePlanButton'
+export { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from './SaveStyle'

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { ChatMessage } from '@/making/chat/messages'
 import { Button, IconButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { backfillSaveRefs } from '../../saved'
 import type { ChatActions } from './actions'
 import { MessageBoundary } from './MessageBoundary'
 import { ChatMessageView } from './MessageView'
@@ -84,7 +85,8 @@ interface ChatMessageListProps {
 
 /** A chat from its first message to its newest, which always stays in sight. */
 export function ChatMessageList(props: ChatMessageListProps) {
-  const { messages, streamingText, isStreaming, preparedRequest, actions } = props
+  const { streamingText, isStreaming, preparedRequest, actions } = props
+  const messages = useMemo(() => backfillSaveRefs(props.messages), [props.messages])
   const [shown, setShown] = useState(SHOWN_AT_FIRST)
   const list = useNewestInSight(messages, `${isStreaming}${streamingText}${preparedRequest}`)
   // Only the newest run can be tried again.

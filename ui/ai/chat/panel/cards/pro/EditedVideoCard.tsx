@@ -2,6 +2,7 @@ import { lazy, Suspense, useState } from 'react'
 import type { MessageOf } from '@/making/chat/messages'
 import { Button, Icon, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
 import type { ChatActions } from '../../messages/actions'
 import { CardFrame } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
@@ -25,6 +26,8 @@ export function EditedVideoCard({ message, onOpenProject, onRetryRender }: Edite
   const [isPosting, setPosting] = useState(false)
   const { localProject, projectMissing = false, isProcessing = false, outputPath, downloadName } = message
   const { statusText, droppedClips = [], engineNotice, summary } = message
+  const styleRef = styleRefOf(message)
+  const style = useSaveStyle(styleRef)
   const project = localProject?.path || message.projectId || null
   const video = message.videoUrl || message.outputUrl || null
   const canRender = Boolean(project && onRetryRender && !projectMissing)
@@ -70,6 +73,7 @@ export function EditedVideoCard({ message, onOpenProject, onRetryRender }: Edite
           </Button>
         )}
         {files}
+        {styleRef && <SaveStyleButton style={style} />}
       </div>
       {isProcessing ? (
         <p role="status" className="flex items-center gap-2 text-muted">
@@ -119,6 +123,7 @@ export function EditedVideoCard({ message, onOpenProject, onRetryRender }: Edite
           {engineNotice}
         </p>
       )}
+      <SavedStyleNotice item={style.item} />
       {summary && <Markdown text={summary} />}
       {isLarge && video && (
         <VideoLightbox

@@ -2,6 +2,7 @@ import { useId, useState } from 'react'
 import type { MessageOf } from '@/making/chat/messages'
 import { cx, Icon, IconButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { SavePlanButton } from '../../../saved'
 import { RunElapsedBadge } from '../RunElapsedBadge'
 
 const PRO_STEP_ICONS: Readonly<Record<string, string>> = {
@@ -15,7 +16,7 @@ const PRO_STEP_ICONS: Readonly<Record<string, string>> = {
 export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
   const [isOpen, setOpen] = useState(false)
   const textId = useId()
-  const { eventName = '', label, text } = message
+  const { eventName = '', label, text, saveRef } = message
   const toggle = () => setOpen(!isOpen)
   const opens = { 'aria-expanded': isOpen, 'aria-controls': textId, onClick: toggle }
   return (
@@ -31,6 +32,7 @@ export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
           </span>
           <RunElapsedBadge message={message} running={false} />
         </button>
+        {saveRef && <SavePlanButton saveRef={saveRef} />}
         <IconButton size="xs" title={isOpen ? 'Zuklappen' : 'Aufklappen'} {...opens}>
           <Icon
             name="expand_more"

@@ -1,0 +1,56 @@
+import { type MouseEvent, useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import { findSavedFor, type SaveRef } from '@/making/chat/saved'
+import { Icon, IconButton } from '@/ui/shell/kit'
+import { resolveSaveRef } from './older'
+import { failedToSave, saveNow } from './saveNow'
+
+type State = 'idle' | 'saving' | 'saved' | { error: string }
+
+function lookOf(state: State, { kind }: SaveRef): { title: string; icon: string } {
+  if (state === 'idle') {
+    const what = kind === 'editing_plan' ? 'Schnittplan' : 'Analyse'
+    return { title: `${what} speichern`, icon: 'bookmark_add' }
+  }
+  if (state === 'saving') return { title: 'Wird gespeichert…', icon: 'progress_activity' }
+  if (state === 'saved')
+    return { title: 'Gespeichert — liegt im Dashboard unter „Gespeichert“', icon: 'bookmark_added' }
+  return { title: failedToSave(state.error), icon: 'error' }
+}
+
+/** Keeps what a step of a run found or planned. A step whose run nobody knows has no button. */
+export function SavePlanButton({ saveRef }: { saveRef: SaveRef }) {
+  const [found, setFound] = useState<SaveRef | null>(null)
+  const [state, setState] = useState<State>('idle')
+  const { requestId, part, lookupByPlan } = saveRef
+  // biome-ignore lint/correctness/useExhaustiveDependencies: messages are made anew, what they offer stays the same
+  useEffect(() => {
+    let isShown = true
+    void (async () => {
+      const resolved = await resolveSaveRef(saveRef).catch(() => null)
+      const item = resolved && (await findSavedFor(resolved))
+      if (!isShown) return
+      setFound(resolved)
+      setState(item ? 'saved' : 'idle')
+    })()
+    return () => {
+      isShown = false
+    }
+  }, [requestId, part, lookupByPlan?.planText])
+  if (!found) return null
+
+  const save = async (event: MouseEvent) => {
+    event.stopPropagation()
+    setState('saving')
+    await saveNow(found).then(
+      () => setState('saved'),
+      (error) => setState({ error: inWords(error) }),
+    )
+  }
+  const { title, icon } = lookOf(state, found)
+  return (
+    <IconButton size="xs" title={title} disabled={state === 'saving' || state === 'saved'} onClick={save}>
+      <Icon name={icon} size={16} className={state === 'saving' ? 'animate-spin' : ''} />
+    </IconButton>
+  )
+}

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import type { MessageOf } from '@/making/chat/messages'
+import { findSavedFor, type SavedItem, type StyleRef } from '@/making/chat/saved'
+import { Button, Icon } from '@/ui/shell/kit'
+import { SavedItemDialog } from './SavedItemDialog'
+import { failedToSave, saveNow } from './saveNow'
+
+const WHY = 'Den Schnittstil dieses Videos speichern: der nächste Pro-Lauf braucht dann kein Referenzvideo'
+
+/** The style that a finished film has followed; older cards know their run alone. */
+export function styleRefOf({
+  styleRef,
+  proRequestId,
+  outputPath = null,
+}: MessageOf<'pro_video'>): StyleRef | null {
+  if (styleRef) return { ...styleRef, outputPath }
+  if (!proRequestId) return null
+  return { kind: 'editing_style', requestId: proRequestId, part: 'style', prompt: '', outputPath }
+}
+
+export function useSaveStyle(ref: StyleRef | null) {
+  const [item, setItem] = useState<SavedItem | null>(null)
+  const [saving, setSaving] = useState(false)
+  const [error, setError] = useState('')
+  const requestId = ref?.requestId
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the run says which style it is
+  useEffect(() => {
+    let isShown = true
+    setItem(null)
+    if (ref) void findSavedFor(ref).then((found) => isShown && setItem(found))
+    return () => {
+      isShown = false
+    }
+  }, [requestId])
+  const save = async () => {
+    if (!ref || saving || item) return
+    setSaving(true)
+    setError('')
+    await saveNow(ref).then(setItem, (problem) => setError(inWords(problem)))
+    setSaving(false)
+  }
+  return { item, saving, error, save }
+}
+
+export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaveStyle> }) {
+  const { item, saving, error, save } = style
+  const icon = item ? 'bookmark_added' : saving ? 'progress_activity' : error ? 'error' : 'palette'
+  return (
+    <Button
+      size="xs"
+      variant="secondary"
+      title={error ? failedToSave(error) : WHY}
+      disabled={saving || item !== null}
+      onClick={() => void save()}
+    >
+      <Icon name={icon} size={14} className={saving ? 'animate-spin' : ''} />
+      {item ? 'Stil gespeichert' : saving ? 'Wird gespeichert…' : 'Stil speichern'}
+    </Button>
+  )
+}
+
+/** Where a saved style can be read. */
+export function SavedStyleNotice({ item }: { item: SavedItem | null }) {
+  const [isOpen, setOpen] = useState(false)
+  if (!item) return null
+  return (
+    <p className="flex items-center gap-2 text-muted text-xs">
+      <Icon name="palette" size={16} />
+      <span>
+        Stil gespeichert:{' '}
+        <button type="button" className="text-accent hover:underline" onClick={() => setOpen(true)}>
+          {item.name}
+        </button>
+      </span>
+      {isOpen && <SavedItemDialog item={item} onClose={() => setOpen(false)} />}
+    </p>
+  )
+}

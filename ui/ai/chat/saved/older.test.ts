@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '@/making/chat/messages'
+import { backfillSaveRefs } from './older'
+
+const video = (slot: 'reference' | 'target', fileName: string) => ({
+  slot,
+  fileName,
+  sourcePath: `/v/${fileName}`,
+})
+const step = (eventName: string, text = '') => ({ id: eventName, role: 'pro_step', eventName, text })
+const request = {
+  id: 'u',
+  role: 'user',
+  text: 'Kürzer',
+  attachments: [video('reference', 'r.mp4'), video('target', 'a.mp4'), video('target', 'b.mp4')],
+}
+const refsOf = (...messages: object[]) =>
+  backfillSaveRefs(messages as ChatMessage[]).map((message) => 'saveRef' in message && message.saveRef)
+
+test('steps of older chats can be saved once their run is known', () => {
+  const film = { id: 'f', role: 'pro_video', proRequestId: 'run-12345', outputPath: '/film.mp4' }
+  const steps = [step('target_analyzed'), step('target_analyzed'), step('editing_plan', 'Plan')]
+  const [, first, second, plan] = refsOf(request, ...steps, film)
+  expect(first).toMatchObject({ requestId: 'run-12345', part: 'target', videoPath: '/v/a.mp4' })
+  expect(second).toMatchObject({ part: 'target-2', fileName: 'b.mp4' })
+  expect(plan).toMatchObject({ kind: 'editing_plan', prompt: 'Kürzer', outputPath: '/film.mp4' })
+})
+
+test('a run that left no film is found by its plan or its file, else nothing is offered', () => {
+  const [, target, plan] = refsOf(request, step('target_analyzed'), step('editing_plan', 'Plan'))
+  const lookupByPlan = { file: 'a.mp4', planText: 'Plan' }
+  expect(target).toMatchObject({ requestId: null, lookupByPlan, lookupByFile: 'a.mp4' })
+  expect(plan).toMatchObject({ requestId: null, lookupByPlan })
+  expect(refsOf(request, step('reference_analyzed'))[1]).toBe(false)
+  const known = [{ ...step('editing_plan'), saveRef: { kind: 'editing_plan' } }] as unknown as ChatMessage[]
+  expect(backfillSaveRefs(known)).toBe(known)
+})

@@ -1,0 +1,92 @@
+import type { ChatMessage, MessageOf, StoredAttachment } from '@/making/chat/messages'
+import { type SaveRef, saveRefFor, uniqueUploadNames } from '@/making/chat/saved'
+
+type Step = MessageOf<'pro_step'>
+
+const SAVEABLE = new Set(['reference_analyzed', 'target_analyzed', 'editing_plan'])
+const isBare = (message: ChatMessage): message is Step =>
+  message.role === 'pro_step' && SAVEABLE.has(message.eventName ?? '') && !message.saveRef
+
+/** What came of the request that a step belongs to. */
+function afterwards(messages: readonly ChatMessage[], from: number) {
+  const end = messages.findIndex(({ role }, at) => at > from && role === 'user')
+  const own = messages.slice(from, end < 0 ? undefined : end)
+  const plan = own.find(
+    (message): message is Step =>
+      message.role === 'pro_step' && message.eventName === 'editing_plan' && Boolean(message.text?.trim()),
+  )
+  return {
+    runId: own.map((message) => ('proRequestId' in message ? message.proRequestId : null)).find(Boolean),
+    film: own.find((message) => message.role === 'pro_video'),
+    planText: plan?.text,
+  }
+}
+
+const hasBoth = (attachments: readonly StoredAttachment[]) =>
+  (['reference', 'target'] as const).every((slot) => attachments.some((one) => one.slot === slot))
+
+/** Steps of chats from before they could be saved get what saving needs; the same list when none does. */
+export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  if (!messages.some(isBare)) return messages
+  let prompt = ''
+  let attachments: readonly StoredAttachment[] = []
+  let targets = 0
+  return messages.map((message, at) => {
+    if (message.role === 'user') {
+      prompt = message.text ?? ''
+      if (message.attachments && hasBoth(message.attachments)) attachments = message.attachments
+      targets = 0
+    }
+    if (!isBare(message)) return message
+    const eventName = message.eventName!
+    const index = eventName === 'target_analyzed' ? ++targets : 1
+    const { runId, film, planText } = afterwards(messages, at)
+    const own = attachments.filter(({ slot }) => slot === 'target')
+    const uploadNames = uniqueUploadNames(own.map(({ fileName }) => fileName))
+    const ref = saveRefFor(
+      eventName,
+      { request_id: runId ?? 'pending', index, filename: uploadNames[index - 1] },
+      {
+        referencePath: attachments.find(({ slot }) => slot === 'reference')?.sourcePath ?? null,
+        targetPaths: own.map(({ sourcePath }) => sourcePath ?? null),
+        uploadNames,
+        prompt,
+      },
+    )!
+    if (ref.kind === 'editing_plan' && film) {
+      const project = film.localProject
+      ref.project = project ? { path: project.path, id: project.id ?? null } : null
+      ref.outputPath = film.outputPath ?? null
+    }
+    if (runId) return { ...message, saveRef: ref }
+    const [file] = uploadNames
+    const byFile = eventName === 'target_analyzed'
+    if (!file || (!planText && !byFile)) return message
+    const lookups: Partial<SaveRef> = {
+      requestId: null,
+      ...(planText && { lookupByPlan: { file, planText } }),
+      ...(byFile && { lookupByFile: file }),
+    }
+    return { ...message, saveRef: { ...ref, ...lookups } as SaveRef }
+  })
+}
+
+/** Plans that were looked up since the page opened. */
+const matches = new Map<string, Promise<string | null>>()
+
+/** Finds the run of an older step; null when the gateway doesn't know it. */
+export async function resolveSaveRef(ref: SaveRef): Promise<SaveRef | null> {
+  if (ref.requestId) return ref
+  const { lookupByPlan: plan, lookupByFile } = ref
+  const { findLatestProRun, matchRunByPlan } = await import('@/making/pro')
+  let requestId: string | null = null
+  if (plan) {
+    const key = `${plan.file}\n${plan.planText}`
+    const known =
+      matches.get(key) ?? matchRunByPlan(plan.file, plan.planText).then((run) => run?.request_id ?? null)
+    matches.set(key, known)
+    requestId = await known
+  }
+  if (!requestId && lookupByFile) requestId = (await findLatestProRun(lookupByFile))?.request_id ?? null
+  return requestId ? { ...ref, requestId } : null
+}
