@@ -1,12 +1,12 @@
 import { rename, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { LinkOptions, LinkProgress, LoadedLink, Section } from '@/host/bridge'
+import { createSharedWork, type Listener } from '@/host/ground'
 import { requireOutside } from '../network'
 import { findVideos } from '../search/youtube'
 import { cutStretch, findLinkedFile, type LinkedFile, loadFile } from './file'
 import { safeTitle } from './names'
 import { loadPage } from './page'
-import { createSharedWork, type Listener } from './shared'
 import { addStored, fillFolder, findStored, keyOf, pathOf } from './store'
 
 type Progress = Omit<LinkProgress, 'jobId'>
