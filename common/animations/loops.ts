@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import { loop } from './preset'
 
 const wave = (phase: number, beats = 1) => Math.sin(2 * Math.PI * beats * phase)
@@ -17,6 +18,11 @@ function heartbeat(phase: number, force: number) {
   return { scale: 1 + force * (0.18 * beat(0.15) + 0.12 * beat(0.38)) }
 }
 
+/** One flash; the force says how dark it is around it. */
+const strobe = (phase: number, force: number) => ({
+  opacity: 1 - Math.min(1, force) * (1 - clamp01(Math.min(phase - 0.1, 0.9 - phase) / 0.3)),
+})
+
 const jump = (phase: number, seed: number) => Math.sin(Math.floor(phase * 12) * seed)
 
 export const LOOP_ANIMATION_PRESETS = [
@@ -28,7 +34,7 @@ export const LOOP_ANIMATION_PRESETS = [
   loop('loop-swing', 'Schwingen', (p, a) => ({ rotation: 15 * a * wave(p) }), 1500),
   loop('loop-jello', 'Wabbeln', (p, a) => ({ scale: 1 + 0.06 * a * (wave(p, 2) + wave(p + 0.125, 2)) })),
   loop('loop-flicker', 'Flackern', (p) => ({ opacity: 0.3 + 0.7 * (0.5 + 0.5 * wave(p, 3)) })),
-  loop('loop-strobe', 'Stroboskop', (p) => ({ opacity: Math.floor(p * 8) % 2 ? 0 : 1 })),
+  loop('loop-strobe', 'Stroboskop', strobe, 125),
   loop('loop-blink', 'Blinken', (p) => ({ opacity: p < 0.5 ? 1 : 0 })),
   loop(
     'loop-fade-pulse',

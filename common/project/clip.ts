@@ -189,6 +189,8 @@ export interface TimelineClip {
   captionData?: CaptionData
   /** A text that says what is spoken, made from a recording. */
   isCaption?: boolean
+  /** Of the held last picture that a film goes out with, or over it. */
+  isEnding?: boolean
   compositionId?: string
   /** A nested composition keeps its own frame rate instead of the project's. */
   preserveFrameRate?: boolean

@@ -2,6 +2,7 @@ import { type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@
 import { headroom } from '../ops/limits'
 import type { EditorAction } from '../reducer/table'
 import { grownAtEnd, grownAtStart, placeClipAt } from './edges'
+import type { MayChange } from './seams'
 
 /** A shorter picture is no picture, only a flash. */
 const FLASH_S = 0.2
@@ -15,23 +16,33 @@ interface RemovedFlash {
 
 const isFlash = ({ duration }: TimelineClip) => (duration || 0) < FLASH_S - 1e-9
 
-/** On the main track a neighbour fills the place, so that nothing after it moves. */
-function fillPlaces(state: EditorState, clips: TimelineClip[]): TimelineClip[] {
+/** On the main track a neighbour fills the place, so that nothing after it moves; without one the flash stays. */
+function fillPlaces(state: EditorState, clips: TimelineClip[], mayChange: MayChange) {
   const grown = new Map<string, TimelineClip>()
+  const gone: TimelineClip[] = []
   const now = (clip: TimelineClip) => grown.get(clip.id) ?? clip
-  for (const flash of clips.filter(isFlash)) {
+  const isLeaving = (clip: TimelineClip) => isFlash(clip) && mayChange(clip)
+  for (const flash of clips.filter(isLeaving)) {
     const at = clips.indexOf(flash)
-    const before = clips.slice(0, at).findLast((clip) => !isFlash(clip))
-    const after = clips.slice(at).find((clip) => !isFlash(clip))
+    const neighbours = [
+      clips.slice(0, at).findLast((clip) => !isLeaving(clip)),
+      clips.slice(at).find((clip) => !isLeaving(clip)),
+    ]
+    const [before, after] = neighbours.map((clip) => (clip && mayChange(clip) ? clip : undefined))
     const isLong = before && (headroom(state, now(before)).end >= flash.duration || !after)
     if (isLong) grown.set(before.id, grownAtEnd(now(before), flash.duration))
     else if (after) grown.set(after.id, grownAtStart(now(after), now(after).start - flash.start))
+    else continue
+    gone.push(flash)
   }
-  return [...grown.values()]
+  return { gone, fillings: [...grown.values()].map(placeClipAt) }
 }
 
 /** Takes out clips that only flash up. */
-export function noFlashActions(state: Pick<EditorState, 'tracks' | 'media'>): {
+export function noFlashActions(
+  state: Pick<EditorState, 'tracks' | 'media'>,
+  { mayChange = () => true }: { mayChange?: MayChange } = {},
+): {
   actions: EditorAction[]
   removed: RemovedFlash[]
 } {
@@ -41,13 +52,14 @@ export function noFlashActions(state: Pick<EditorState, 'tracks' | 'media'>): {
   for (const track of state.tracks ?? []) {
     if (track.type !== 'video') continue
     const clips = inTimeOrder(track.clips ?? [])
-    const flashes = clips.filter(isFlash)
-    if (flashes.length === 0 || (isMainTrack(track) && flashes.length === clips.length)) continue
-    for (const { id, start, duration } of flashes) {
+    const places = isMainTrack(track)
+      ? fillPlaces(state as EditorState, clips, mayChange)
+      : { gone: clips.filter((clip) => isFlash(clip) && mayChange(clip)), fillings: [] }
+    for (const { id, start, duration } of places.gone) {
       removed.push({ track: track.name, at: start, s: duration })
       deletions.push({ type: 'DELETE_CLIP', payload: { clipId: id, forceRipple: false } })
     }
-    if (isMainTrack(track)) fillings.push(...fillPlaces(state as EditorState, clips).map(placeClipAt))
+    fillings.push(...places.fillings)
   }
   return { actions: [...deletions, ...fillings], removed }
 }

@@ -33,6 +33,9 @@ interface Seam {
   track: TimelineTrack
 }
 
+/** Whether a clip may move along; all may by themselves. */
+export type MayChange = (clip: TimelineClip) => boolean
+
 type FindShots = (
   file: string,
   stretch: { startS: number; durS: number },
@@ -44,7 +47,7 @@ const rounded = (seconds: number) => Math.round(seconds * 1000) / 1000
 const isPlain = ({ speed, isReversed }: TimelineClip) =>
   !isReversed && (!speed?.mode || speed.mode === 'standard') && (speed?.rate || 1) === 1
 
-function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Seam[] {
+function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, mayChange: MayChange): Seam[] {
   const fileOf = ({ path, url, mediaId }: TimelineClip) =>
     filePathOf(path || url || media.find(({ id }) => id === mediaId)?.path)
   return tracks
@@ -62,7 +65,9 @@ function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Seam
           jump <= SEAM_GAP_S &&
           Math.abs(clipEnd(prev) - next.start) <= TOUCH_S &&
           isPlain(prev) &&
-          isPlain(next)
+          isPlain(next) &&
+          mayChange(prev) &&
+          mayChange(next)
         const file = isSeam ? fileOf(next) : null
         return file ? [{ prev, next, at, file, track }] : []
       })
@@ -79,9 +84,9 @@ interface CutsOnShots {
 /** Moves cuts within a take onto the shot changes beside them, so that no picture of the neighbour flashes up. */
 export async function cutsOnShotsActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
-  { shotStarts }: { shotStarts: FindShots },
+  { shotStarts, mayChange = () => true }: { shotStarts: FindShots; mayChange?: MayChange },
 ): Promise<CutsOnShots> {
-  const seams = seamsOf(state)
+  const seams = seamsOf(state, mayChange)
   const result: CutsOnShots = { actions: [], moved: [], seams: seams.length }
   /** Clips as they will be. */
   const changed = new Map<string, TimelineClip>()
@@ -93,7 +98,7 @@ export async function cutsOnShotsActions(
       if (track.type === 'audio' || track.locked || isMainTrack(track)) continue
       for (const original of track.clips) {
         const clip = now(original)
-        if (original.type === 'image') continue
+        if (original.type === 'image' || !mayChange(original)) continue
         const endsThere = Math.abs(clipEnd(clip) - from) <= FOLLOW_S
         if (!endsThere && Math.abs(clip.start - from) > FOLLOW_S) continue
         const next = endsThere ? withEnd(clip, to - clip.start) : withStart(clip, to)

@@ -17,6 +17,7 @@ export const PATH_ARGUMENTS = {
   'shell:openFolderOf': ['0'],
   'download:urlToFile': ['2'],
   'link:urlForPath': ['0'],
+  'link:forget': ['0'],
   'social:post': ['1.filePath'],
 
   'project:open': ['0'],
@@ -92,7 +93,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:shotStarts': ['0'],
   'ffmpeg:upscaleStream': ['0.src'],
   'ffmpeg:joinVideoChunks': ['0[]', '1.audioPath'],
-  'ffmpeg:transcodeForAnalysis': ['0.inputPath'],
+  'ffmpeg:transcodeForAnalysis': ['1.inputPath'],
   'ffmpeg:stillVideoFromImage': ['0.inputPath'],
   'ffmpeg:getMetadata': ['0'],
   'ffmpeg:missingFrom': ['0'],

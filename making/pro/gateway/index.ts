@@ -14,6 +14,7 @@ export {
   type ReferenceStyle,
   type ReferenceStyleOptions,
 } from './referenceStyle'
+export { askResultCheck } from './resultCheck'
 export {
   downloadProVideo,
   type FoundRun,
@@ -23,7 +24,6 @@ export {
   matchRunByPlan,
   proRunExists,
 } from './runStore'
-export { askResultCheck } from './resultCheck'
 export { gatewayBase } from './settings'
 export * from './sideCalls'
 export type * from './types'

@@ -1,0 +1,92 @@
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { millis } from '@/making/excerpts'
+
+const PICTURE_FRAMES = 14
+const CAPTION_FRAMES = 6
+
+export interface PictureSample {
+  t: number
+  clip: string
+}
+
+const mainTrackOf = (tracks: readonly TimelineTrack[]) =>
+  tracks.find(({ type, name }) => type === 'video' && /^main/i.test(name)) ??
+  tracks.find(({ type, name }) => type === 'video' && !/insert|split/i.test(name))
+
+const isShown = ({ disabled, duration }: TimelineClip) => !disabled && duration > 0
+
+export const subtitleClipsOf = ({ tracks }: Pick<EditorState, 'tracks'>): TimelineClip[] =>
+  inTimeOrder(
+    tracks
+      .filter(({ type, name }) => type === 'text' && /untertitel/i.test(name))
+      .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled && clip.duration > 0.12)),
+  )
+
+/** Which moments of a film tell whether it is framed and written as it should be. */
+export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
+  pictures: PictureSample[]
+  captions: { t: number }[]
+  subtitleClips: TimelineClip[]
+} {
+  const main = mainTrackOf(state.tracks)
+  const clips = inTimeOrder(main?.clips.filter(isShown) ?? [])
+  const over = state.tracks
+    .filter((track) => track !== main && !track.hidden && track.type === 'video')
+    .flatMap((track) => track.clips)
+    .filter((clip) => !clip.disabled && (clip.type === 'video' || clip.type === 'image'))
+  const isCovered = ({ t }: PictureSample) => over.some((clip) => clip.start - 1e-6 <= t && t < clipEnd(clip))
+
+  const early = clips.map(({ id, start, duration }) => ({
+    t: millis(start + Math.min(0.08, duration / 3)),
+    clip: id,
+  }))
+  const middle = clips
+    .filter(({ duration }) => duration > 0.6)
+    .map(({ id, start, duration }) => ({ t: millis(start + duration / 2), clip: id }))
+  const [first, ...others] = early
+  const rest = [...others, ...middle].filter((sample) => !isCovered(sample))
+  // People see the very first picture, whatever lies over it.
+  const pictures = first ? [{ ...first, t: Math.min(0.05, first.t) }, ...rest] : []
+
+  const subtitleClips = subtitleClipsOf(state)
+  const step = Math.max(1, Math.floor(subtitleClips.length / CAPTION_FRAMES))
+  const captions = subtitleClips
+    .filter((_, index) => index % step === Math.floor(step / 2))
+    .slice(0, CAPTION_FRAMES)
+    .map(({ start, duration, props }) => {
+      // By then all its words have come in.
+      const moving = Number((props?.wordAnim as { durationS?: number } | undefined)?.durationS) || 0
+      return { t: millis(start + Math.min(duration - 0.03, Math.max(moving + 0.05, 0.6 * duration))) }
+    })
+  return { pictures: pictures.slice(0, PICTURE_FRAMES), captions, subtitleClips }
+}
+
+interface Anchor {
+  anchorY?: string
+  marginY?: number
+}
+
+/** How the captions look, for whoever compares them with the reference. */
+export function captionNow(clips: readonly TimelineClip[], canvasHeight: number) {
+  const props = clips[0]?.props
+  if (!props?.outlineColor || !(Number(props.outlineWidth) > 0)) return null
+  const { anchorY, marginY = 0 } = (props.responsive ?? {}) as Anchor
+  const share = marginY / 100
+  return {
+    row_y_frac: anchorY === 'top' ? share : anchorY === 'bottom' ? 1 - share : 0.5,
+    font_px: props.fontSize,
+    outline_px: props.outlineWidth,
+    outline_hex: props.outlineColor,
+    ...(props.fillGradientEnabled === true && {
+      fill_top_hex: props.fillGradientTop,
+      fill_bottom_hex: props.fillGradientBottom,
+    }),
+    canvas_h: canvasHeight,
+  }
+}

@@ -1,0 +1,63 @@
+import { canvasOf, type EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { askResultCheck, gatewayBase } from '@/making/pro/gateway'
+import { type Corrections, correctionsOf, type ResultAnswer } from './corrections'
+import { captionNow, framesToCheck } from './frames'
+
+export { correctionsOf } from './corrections'
+export { captionNow, framesToCheck } from './frames'
+
+export interface ResultCheckOutcome extends Corrections {
+  ok: boolean
+  /** Whether anybody has looked. */
+  checked: boolean
+  answer?: ResultAnswer
+}
+
+const UNCHECKED: ResultCheckOutcome = { ok: true, actions: [], notes: [], faults: 0, checked: false }
+
+interface Film {
+  /** As it was rendered. */
+  state: EditorState
+  videoPath: string
+  requestId: string
+  signal?: AbortSignal
+}
+
+async function readFrames(videoPath: string, state: EditorState, signal?: AbortSignal) {
+  const { pictures, captions, subtitleClips } = framesToCheck(state)
+  const samples = [
+    ...pictures.map(({ t, clip }) => ({ kind: 'picture', t, clip })),
+    ...captions.map(({ t }) => ({ kind: 'caption', t, clip: null })),
+  ]
+  const frames: ((typeof samples)[number] & { image: string })[] = []
+  for (const sample of samples) {
+    signal?.throwIfAborted()
+    const frame = await desktop()
+      .ffmpegEncodeAPI.extractFrame(videoPath, { atS: sample.t })
+      .catch(() => null)
+    if (frame?.success && frame.base64)
+      frames.push({ ...sample, image: `data:${frame.mimeType || 'image/jpeg'};base64,${frame.base64}` })
+  }
+  return { frames, subtitleClips }
+}
+
+/** Has a finished film looked at: who is in its pictures, and whether its captions look like the reference's. */
+export async function checkFinishedEdit({ state, videoPath, requestId, signal }: Film) {
+  const isSetUp = await gatewayBase().then(
+    () => true,
+    () => false,
+  )
+  if (!isSetUp) return UNCHECKED
+  const { frames, subtitleClips } = await readFrames(videoPath, state, signal)
+  if (frames.length === 0) return UNCHECKED
+  const { width, height } = canvasOf(state)
+  const body = {
+    canvas_w: width,
+    canvas_h: height,
+    frames,
+    caption_now: captionNow(subtitleClips, height),
+  }
+  const answer = await askResultCheck<ResultAnswer>(requestId, body, { signal })
+  return { ...correctionsOf(answer, state, subtitleClips), ok: Boolean(answer.ok), checked: true, answer }
+}

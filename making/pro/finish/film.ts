@@ -1,0 +1,84 @@
+import { messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import type { RunProject } from '@/making/pro/plan/project'
+import { type RenderedVideo, renderProject } from '@/making/pro/render'
+import { checkFinishedEdit, type ResultCheckOutcome } from './check'
+
+const CORRECTION_ROUNDS = 2
+
+export interface FilmWork {
+  project: RunProject
+  onStatus?: (text: string) => void
+  onRenderTarget?: (path: string) => void
+  signal?: AbortSignal
+  /** The plan's run at the gateway, which knows what the film is to look like. */
+  requestId?: string | null
+}
+
+interface Film {
+  video: RenderedVideo | null
+  videoError: string | null
+}
+
+async function lookedAt(videoPath: string, work: FilmWork): Promise<ResultCheckOutcome | null> {
+  const { project, onStatus, signal, requestId } = work
+  signal?.throwIfAborted()
+  onStatus?.('Fertiges Bild wird geprüft…')
+  try {
+    return await checkFinishedEdit({
+      state: await project.state(),
+      videoPath,
+      requestId: requestId!,
+      signal,
+    })
+  } catch (error) {
+    signal?.throwIfAborted()
+    console.warn('[runPlanIntoProject] result check:', messageOf(error))
+    return null
+  }
+}
+
+function verdict({ ok, faults, notes }: ResultCheckOutcome): string {
+  if (ok)
+    return 'Bildprüfung: in jedem Bild der Hauptspur ist jemand zu sehen, die Untertitel messen wie die der Referenz.'
+  return `Bildprüfung: ${faults} Abweichung(en) bleiben. ${notes.join(' ')}`.trim()
+}
+
+/** Makes the film, has it looked at, and makes it again where something can be put right. */
+export async function checkedFilm(work: FilmWork, report: string[]): Promise<Film> {
+  const { project, onStatus, onRenderTarget, signal, requestId } = work
+  const { projectPath, projectName } = project
+  const film: Film = { video: null, videoError: null }
+  const make = async () => {
+    signal?.throwIfAborted()
+    const name = projectName ?? undefined
+    const before = film.video
+    film.video = await renderProject(projectPath, { name, onStatus, onRenderTarget, signal })
+    if (before)
+      await desktop()
+        .exportAPI.removeRender(projectPath, before.outputPath)
+        .catch(() => {})
+  }
+  try {
+    await make()
+    for (let round = 1; requestId && film.video; round++) {
+      const outcome = await lookedAt(film.video.outputPath, work)
+      if (!outcome?.checked) break
+      const { ok, actions, faults } = outcome
+      if (ok || actions.length === 0 || round > CORRECTION_ROUNDS) {
+        report.push(verdict(outcome))
+        break
+      }
+      await project.change('Bildprüfung', () => actions)
+      report.push(
+        `Bildprüfung, Runde ${round}: ${faults} Abweichung(en) korrigiert, das Video wird neu erzeugt.`,
+      )
+      await make()
+    }
+  } catch (error) {
+    signal?.throwIfAborted()
+    film.videoError = messageOf(error)
+    console.error('[runPlanIntoProject] render failed, project is still on disk:', film.videoError)
+  }
+  return film
+}

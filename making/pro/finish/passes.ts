@@ -1,0 +1,89 @@
+import { messageOf } from '@/common/basics'
+import { cutsOnShotsActions, noFlashActions } from '@/common/editing'
+import type { TimelineClip } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { stillFitting } from '@/making/pro/plan/fresh'
+import type { RenderedVideo } from '@/making/pro/render'
+import { checkedFilm, type FilmWork } from './film'
+import { makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
+
+export interface Finishing extends FilmWork {
+  render?: boolean
+  sharpReady?: readonly SharpEntry[]
+}
+
+export interface Finished {
+  video: RenderedVideo | null
+  videoError: string | null
+  /** For the user. */
+  report: string[]
+  /** Lines of the plan without effect. */
+  unapplied: string[]
+}
+
+const isOurs = ({ runId }: TimelineClip) => runId !== undefined
+
+async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing, report: string[]) {
+  onStatus?.('Scharfe Ausschnitte werden gesucht…')
+  const { projectPath } = project
+  const made = await makeSharpPieces(await project.state(), {
+    projectPath,
+    onStatus,
+    signal,
+    ready: sharpReady,
+  })
+  if (made.pieces.length > 0)
+    await project.change('Scharfe Ausschnitte', (state) =>
+      made.pieces.flatMap((piece) => pieceActions(state, piece)),
+    )
+  report.push(...sharpReport(made))
+}
+
+/** Cuts within a take move onto the camera's own, so that no picture of the neighbour flashes up. */
+async function cutsOnShots({ project }: Finishing, report: string[]) {
+  const { shotStarts } = desktop().ffmpegEncodeAPI
+  const before = await project.state()
+  const { actions, moved } = await cutsOnShotsActions(before, { shotStarts, mayChange: isOurs })
+  if (moved.length === 0) return
+  await project.change('Schnitte auf Bildwechsel', (now) => stillFitting(actions, before, now))
+  report.push(`Schnitte: ${moved.length} liegen jetzt auf dem Bildwechsel der Aufnahme`)
+}
+
+async function flashClips({ project }: Finishing, report: string[]) {
+  let count = 0
+  await project.change('Blitzer entfernt', (state) => {
+    const { actions, removed } = noFlashActions(state, { mayChange: isOurs })
+    count = removed.length
+    return actions
+  })
+  if (count > 0) report.push(`Blitzer: ${count} Clip(s) unter 0,2 s entfernt`)
+}
+
+const PASSES = [
+  {
+    name: 'sharp pieces',
+    run: sharpPieces,
+    told: (reason: string) =>
+      `Scharfe Ausschnitte: ${reason} — der Schnitt bleibt auf den bisherigen Dateien.`,
+  },
+  { name: 'cuts on shots', run: cutsOnShots },
+  { name: 'flash clips', run: flashClips },
+]
+
+/** The last touches of a film, and the film itself. */
+export async function finishingPasses(work: Finishing): Promise<Finished> {
+  const { signal, render = true } = work
+  const report: string[] = []
+  for (const { name, run, told } of PASSES) {
+    signal?.throwIfAborted()
+    try {
+      await run(work, report)
+    } catch (error) {
+      signal?.throwIfAborted()
+      console.warn(`[runPlanIntoProject] ${name}:`, messageOf(error))
+      if (told) report.push(told(messageOf(error)))
+    }
+  }
+  const film = render ? await checkedFilm(work, report) : { video: null, videoError: null }
+  return { ...film, report, unapplied: [] }
+}

@@ -1,0 +1,72 @@
+import { type DesktopApi, desktop } from '@/host/bridge'
+import { persistFileToProject } from '@/making/world/media'
+import type { SharpPiece } from './types'
+
+type Files = DesktopApi['ffmpegEncodeAPI']
+
+interface Stretch {
+  startS: number
+  endS: number
+}
+
+type Imported = Pick<SharpPiece, 'saved' | 'width' | 'height' | 'fps'> & { duration: number | null }
+
+/** What sharp pieces are loaded, cut and put in place with. */
+export interface SharpDeps {
+  downloadSection(link: string, section: Stretch, signal?: AbortSignal): Promise<string>
+  cut(path: string, stretch: Stretch): Promise<string>
+  /** Width times height of a video; 0 when it is gone. */
+  pixelsOf(path: string): Promise<number>
+  audioOffset?: Files['audioOffset']
+  pictureOffset?: Files['pictureOffset']
+  deinterlaceIfNeeded?: Files['deinterlaceIfNeeded']
+  /** Takes a file over into the project. */
+  importFile(projectPath: string, path: string): Promise<Imported>
+  /** Removes what was only needed on the way. */
+  forget(path: string): Promise<unknown>
+}
+
+async function downloadSection(url: string, section: Stretch, signal?: AbortSignal): Promise<string> {
+  const { link } = desktop()
+  const jobId = `sharp-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
+  const stop = () => void link.cancel(jobId)
+  signal?.addEventListener('abort', stop)
+  try {
+    const { startS, endS } = section
+    const loaded = await link.download(url, { jobId, section: { startS, endS } })
+    if (loaded.success && loaded.path) return loaded.path
+    throw new Error((!loaded.success && loaded.error) || 'Download ohne Datei')
+  } finally {
+    signal?.removeEventListener('abort', stop)
+  }
+}
+
+export function realSharpDeps(): SharpDeps {
+  const { ffmpegEncodeAPI, ffmpeg, assetAPI, fs, link } = desktop() ?? {}
+  if (!ffmpegEncodeAPI?.extractVideoClip || !assetAPI?.import)
+    throw new Error('Scharfe Ausschnitte gehen nur in der Desktop-App.')
+  const { audioOffset, pictureOffset, deinterlaceIfNeeded } = ffmpegEncodeAPI
+  return {
+    downloadSection,
+    audioOffset,
+    pictureOffset,
+    deinterlaceIfNeeded,
+    async cut(path, { startS, endS }) {
+      const cut = await ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
+      if (cut.success && cut.path) return cut.path
+      throw new Error((!cut.success && cut.error) || 'Schnitt ohne Datei')
+    },
+    async pixelsOf(path) {
+      const facts = await ffmpeg.getMetadata(path).catch(() => null)
+      return facts?.success ? (facts.width ?? 0) * (facts.height ?? 0) : 0
+    },
+    async importFile(projectPath, path) {
+      const saved = await persistFileToProject(projectPath, path, 'video', 'sharp')
+      const found = await assetAPI.resolve(projectPath, saved.id, false).catch(() => null)
+      const facts = found?.success ? found.metadata : null
+      const { width = null, height = null, fps = null, duration = null } = facts ?? {}
+      return { saved, width, height, fps, duration }
+    },
+    forget: (path) => Promise.allSettled([fs.deleteTemp(path), link.forget(path)]),
+  }
+}

@@ -1,0 +1,5 @@
+export { makeSharpPieces, sharpReport } from './make'
+export { pieceActions } from './pieces'
+export { SHARP_AT_ONCE, type SharpPrefetch, sharpPrefetch } from './prefetch'
+export { sharpSpans } from './spans'
+export type * from './types'

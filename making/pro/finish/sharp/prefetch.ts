@@ -1,0 +1,86 @@
+import { messageOf } from '@/common/basics'
+import type { EditorState } from '@/common/project'
+import { clock } from '@/making/excerpts'
+import { realSharpDeps, type SharpDeps } from './deps'
+import { fetchSharpPiece, isWorthIt } from './fetch'
+import { piecesIn } from './pieces'
+import { covers, sharpSpans } from './spans'
+import type { SharpEntry, SharpPiece, SharpSpan } from './types'
+
+/** Pieces that are loaded at the same time. */
+export const SHARP_AT_ONCE = 4
+
+/** Lets so many work at once; the others wait in their order. */
+function gate(most: number) {
+  const waiting: (() => void)[] = []
+  let busy = 0
+  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (busy >= most) await new Promise<void>((enter) => waiting.push(enter))
+    else busy++
+    try {
+      return await work()
+    } finally {
+      // Whoever waits takes this place.
+      const next = waiting.shift()
+      if (next) next()
+      else busy--
+    }
+  }
+}
+
+export interface SharpPrefetch {
+  readonly entries: readonly SharpEntry[]
+  /** Begins to load what the cuts of a film need; answers how many pieces that are. */
+  add(state: EditorState, to: { projectPath: string; signal?: AbortSignal }): number
+}
+
+/** Loads sharp pieces while the rest of a run still works. */
+export function sharpPrefetch({
+  deps: given,
+  atOnce = SHARP_AT_ONCE,
+}: {
+  deps?: SharpDeps
+  atOnce?: number
+} = {}): SharpPrefetch {
+  const entries: SharpEntry[] = []
+  const enter = gate(atOnce)
+
+  async function load(span: SharpSpan, deps: SharpDeps, to: { projectPath: string; signal?: AbortSignal }) {
+    const name = `${span.media.name || 'Video'} ${clock(span.startS)}–${clock(span.endS)}`
+    const began = Date.now()
+    try {
+      if (to.signal?.aborted || !(await isWorthIt(span, deps))) return null
+      const piece = await fetchSharpPiece(span, deps, to)
+      const took = ((Date.now() - began) / 1000).toFixed(1)
+      console.log(`[sharpPieces] voraus geladen: ${name} in ${took} s`)
+      return piece
+    } catch (error) {
+      console.warn(`[sharpPieces] voraus nicht geladen: ${name}: ${messageOf(error)}`)
+      return null
+    }
+  }
+
+  return {
+    entries,
+    add(state, to) {
+      if (!to.projectPath) return 0
+      let deps: SharpDeps
+      try {
+        deps = given ?? realSharpDeps()
+      } catch {
+        return 0
+      }
+      const there = piecesIn(state)
+      const isThere = (span: SharpSpan) =>
+        entries.some((entry) => covers(entry, span)) ||
+        there.some((piece) => covers({ ...piece, endS: piece.startS + piece.duration }, span))
+      const spans = sharpSpans(state).filter((span) => !isThere(span))
+      for (const span of spans) {
+        const { mediaId, startS, endS } = span
+        const piece: Promise<SharpPiece | null> = enter(() => load(span, deps, to))
+        entries.push({ mediaId, startS, endS, piece })
+      }
+      return spans.length
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import { clamp } from '@/common/basics'
+import { isHeld } from '@/common/editing'
+import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
+import { groupUses, MARGIN_S, millis } from '@/making/excerpts'
+import type { SharpSpan } from './types'
+
+const TOLERANCE_S = 0.05
+
+const OUTSIDE = new Set([
+  ...['webSearch', 'webVideo', 'webImage', 'stockVideo', 'stockPhoto', 'aiVideo', 'aiImage'],
+  ...['stock', 'pexels', 'pixabay', 'web'],
+])
+
+type Outside = MediaItem & { webSource?: unknown }
+
+export const isOutsideClip = (medium: MediaItem): boolean =>
+  Boolean(medium.outsideClip || (medium as Outside).webSource) || OUTSIDE.has(medium.source ?? '')
+
+type Film = Pick<EditorState, 'tracks' | 'media'>
+
+export interface FootageUse {
+  clip: TimelineClip
+  /** The footage itself, also where the clip plays a piece of it. */
+  origin: MediaItem
+  /** Seconds of the footage. */
+  a: number
+  b: number
+  /** Where the piece begins in it. */
+  offset: number
+}
+
+/** Which footage of the user's the clips of a run show. Their own clips keep their files. */
+export function footageUses({ tracks, media }: Film): FootageUse[] {
+  const byId = new Map(media.map((item) => [item.id, item]))
+  return tracks.flatMap((track) =>
+    track.clips.flatMap((clip): FootageUse[] => {
+      const item = byId.get(clip.mediaId ?? '')
+      const isPlain = !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)
+      if (clip.type !== 'video' || !item || !clip.runId || !isPlain || isHeld(track, clip)) return []
+      const whole = byId.get(item.excerptOf ?? '')
+      const origin = whole ?? item
+      const window = clipWindow(clip, item.duration)
+      if (!window || isOutsideClip(origin) || !(origin.sourceUrl || origin.originalPath)) return []
+      const offset = whole ? (item.excerptStartS ?? 0) : 0
+      return [{ clip, origin, a: window.start + offset, b: window.end + offset, offset }]
+    }),
+  )
+}
+
+/** The stretches that are worth having in the best quality. */
+export function sharpSpans(film: Film): SharpSpan[] {
+  const uses = footageUses(film)
+  const origins = [...new Set(uses.map(({ origin }) => origin))]
+  return origins.flatMap((media) =>
+    groupUses(uses.filter(({ origin }) => origin === media)).map(({ a, b }) => ({
+      mediaId: media.id,
+      media,
+      startS: millis(Math.max(0, a - MARGIN_S)),
+      endS: millis(clamp(b + MARGIN_S, 0, media.duration || Number.POSITIVE_INFINITY)),
+      firstUseS: a,
+    })),
+  )
+}
+
+type Stretch = Pick<SharpSpan, 'mediaId' | 'startS' | 'endS'>
+
+export const covers = (there: Stretch, wanted: Stretch): boolean =>
+  there.mediaId === wanted.mediaId &&
+  there.startS <= wanted.startS + TOLERANCE_S &&
+  there.endS >= wanted.endS - TOLERANCE_S
+
+/** Whether a clip shows nothing outside of a piece. */
+export const liesIn = ({ a, b }: FootageUse, { startS, duration }: { startS: number; duration: number }) =>
+  a >= startS - TOLERANCE_S && b <= startS + duration + TOLERANCE_S

@@ -1,0 +1,41 @@
+import { messageOf } from '@/common/basics'
+import { withSlashes } from '@/common/media'
+import { findFreeName } from '@/common/names'
+import { desktop } from '@/host/bridge'
+import type { RenderedVideo } from '@/making/pro/render'
+import { canvasRasterize } from '@/making/research'
+
+const AT_S = 1
+
+async function pictureOf(videoPath: string) {
+  const { extractFrame } = desktop().ffmpegEncodeAPI
+  const frame = await extractFrame(videoPath, { atS: AT_S })
+  // A film may be over by then.
+  const found = frame.success && frame.base64 ? frame : await extractFrame(videoPath, { position: 'first' })
+  if (!found.success || !found.base64) throw new Error((!found.success && found.error) || 'kein Bild gelesen')
+  const bytes = Uint8Array.from(atob(found.base64), (letter) => letter.charCodeAt(0))
+  return (await canvasRasterize(bytes, found.mimeType || 'image/jpeg')).bytes
+}
+
+/** Writes a picture of a film beside it, under a name of its own; a failure becomes a line for the user. */
+export async function writeThumbnail(
+  { outputPath }: Pick<RenderedVideo, 'outputPath'>,
+  wished: string | undefined,
+  unapplied: string[],
+): Promise<{ path: string } | null> {
+  const file = (wished || 'thumbnail.png').replace(/[\\/]/g, '_')
+  try {
+    const { fs } = desktop()
+    const folder = withSlashes(outputPath).replace(/\/[^/]*$/, '')
+    const [base, extension] = /^(.*?)(\.\w+)?$/.exec(file)!.slice(1)
+    // The picture of an earlier film stays that film's.
+    const isTaken = async (name: string) => (await fs.exists(`${folder}/${name}`)).exists
+    const name = await findFreeName(base!, isTaken, { extension: extension ?? '.png' })
+    const written = await fs.writeFile(`${folder}/${name}`, (await pictureOf(outputPath)).buffer)
+    if (!written.success) throw new Error(written.error || 'nicht gespeichert')
+    return { path: `${folder}/${name}` }
+  } catch (error) {
+    unapplied.push(`Thumbnail: (${file}) — ${messageOf(error)}`)
+    return null
+  }
+}

@@ -1,0 +1,82 @@
+import { withComma } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { heldClip, lastMainClip } from './held'
+import { type EndingPlace, sparksLayer, stickerLayer, textLayer } from './layers'
+import { endingWish, strobeLoop } from './request'
+
+export { ENDING_SOURCE_S, lastMainClip } from './held'
+export { strobeLoop } from './request'
+
+/** How near its end music must end to go on with it. */
+const MUSIC_NEAR_S = 0.75
+const LEAST_MUSIC_S = 0.05
+
+interface Ending {
+  actions: EditorAction[]
+  /** For the user. */
+  report: string[]
+  /** Seconds; null when none was built. */
+  endsAt: number | null
+}
+
+/** Music of the run that ends with the film plays out over the ending. */
+function longerMusic({ tracks, media }: EditorState, end: number, holdS: number) {
+  const isMusic = (name: string) => /music|musik/i.test(name)
+  const near = tracks
+    .filter(({ type, name, locked }) => type === 'audio' && isMusic(name) && !locked)
+    .flatMap(({ clips }) => clips)
+    .filter((clip) => clip.runId !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S)
+  return near.flatMap((clip) => {
+    const length = media.find(({ id }) => id === clip.mediaId)?.duration
+    const more = length ? Math.max(0, Math.min(holdS, length - sourceRangeOf(clip).out)) : holdS
+    if (more <= LEAST_MUSIC_S) return []
+    const payload = { clipId: clip.id, newStart: clip.start, newDuration: clip.duration + more }
+    return [
+      {
+        action: actionWith('TRIM_CLIP', payload),
+        line: `Ende: Musik läuft ${withComma(more, 1)} s weiter`,
+      },
+    ]
+  })
+}
+
+/** Lets a film go out on its last picture, in place of an ending that a run has built before. */
+export function endingActions(state: EditorState, request: Readonly<Record<string, unknown>>): Ending {
+  const wish = endingWish(request)
+  const { holdS, strobePerS, sticker, text, sparks } = wish
+  const last = lastMainClip(state, { talk: true })
+  if (!(holdS > 0) || !last) return { actions: [], report: [], endsAt: null }
+  const endings = state.tracks.flatMap(({ clips }) => clips.filter(({ isEnding }) => isEnding))
+  if (endings.some(({ runId }) => runId === undefined))
+    return { actions: [], report: ['Ende: es wurde von Hand geändert und bleibt, wie es ist'], endsAt: null }
+
+  const mark = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('')
+  const start = clipEnd(last.clip)
+  const loop = strobeLoop(strobePerS, wish.strobeLow)
+  const place: EndingPlace = { mark, start, holdS, ...(loop && { animation: { loop } }) }
+  const length = state.media.find(({ id }) => id === last.clip.mediaId)?.duration
+  const held = heldClip(last.clip, length, { id: `ending_${mark}`, ...place })
+  const layers = [
+    sticker && stickerLayer(state, sticker, place),
+    text && textLayer(state, text, place),
+    sparks && sparksLayer(state, sparks, place, wish),
+  ].filter((layer) => layer !== null)
+  const music = longerMusic(state, start, holdS)
+  const flashes = loop ? `, Schleife „Stroboskop“ ${strobePerS}×/s` : ''
+  return {
+    actions: [
+      ...endings.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false })),
+      actionWith('ADD_CLIP_TO_TRACK', { trackId: last.track.id, clip: held }),
+      ...layers.flatMap(({ actions }) => actions),
+      ...music.map(({ action }) => action),
+    ],
+    report: [
+      `Ende: das letzte Bild läuft ${withComma(holdS, 1)} s weiter, stark verlangsamt${flashes}`,
+      ...layers.map(({ report }) => report),
+      ...music.map(({ line }) => line),
+    ],
+    endsAt: start + holdS,
+  }
+}

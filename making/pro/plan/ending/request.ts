@@ -1,0 +1,66 @@
+import { clamp01, isRecord } from '@/common/basics'
+import type { ClipAnimation } from '@/common/project'
+
+type Given = Readonly<Record<string, unknown>>
+
+/** A number of a plan, however it was written. */
+export function numberOf(value: unknown, fallback = 0): number {
+  const number = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
+  return Number.isFinite(number) ? number : fallback
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+const recordOf = (value: unknown): Given => (isRecord(value) ? value : {})
+
+/** The end that a plan wishes; sizes and places are shares of the frame. */
+export interface EndingWish {
+  holdS: number
+  strobePerS: number
+  /** 0 to 1: how dark it gets in between. */
+  strobeLow: number
+  sticker: { emoji: string; what: string; h: number; cx: number; cy: number } | null
+  text: { text: string; h: number; cx: number; cy: number } | null
+  sparks: { hex: string; share: number } | null
+}
+
+export function endingWish(request: Given): EndingWish {
+  const [sticker, text, sparks] = [request.sticker, request.text, request.sparks].map(recordOf) as [
+    Given,
+    Given,
+    Given,
+  ]
+  const [emoji, what, words] = [textOf(sticker.emoji), textOf(sticker.what), textOf(text.text)]
+  const hex = textOf(sparks.hex)
+  return {
+    holdS: numberOf(request.holdS),
+    strobePerS: numberOf(request.strobePerS),
+    strobeLow: clamp01(numberOf(request.strobeLow)),
+    sticker:
+      emoji || what
+        ? {
+            emoji,
+            what,
+            h: numberOf(sticker.h, 0.2),
+            cx: numberOf(sticker.cx, 0.5),
+            cy: numberOf(sticker.cy, 0.5),
+          }
+        : null,
+    text: words
+      ? { text: words, h: numberOf(text.h, 0.04), cx: numberOf(text.cx, 0.5), cy: numberOf(text.cy, 0.6) }
+      : null,
+    sparks: /^#[\da-f]{6}$/i.test(hex) ? { hex, share: numberOf(sparks.share) } : null,
+  }
+}
+
+/** Flashes so many times a second. */
+export function strobeLoop(perS: unknown, low: unknown): NonNullable<ClipAnimation['loop']> | null {
+  const rate = numberOf(perS)
+  if (!(rate > 0)) return null
+  return {
+    presetId: 'loop-strobe',
+    durationMs: Math.round(1000 / rate),
+    delayMs: 0,
+    intensity: Math.round((1 - clamp01(numberOf(low))) * 100),
+    startMs: 0,
+  }
+}

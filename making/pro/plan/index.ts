@@ -1,0 +1,3 @@
+export type { PlanAssets } from './assets'
+export { runPlanIntoProject } from './run'
+export type * from './types'

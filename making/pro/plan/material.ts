@@ -1,0 +1,154 @@
+import { withComma } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { toLocalMediaUrl } from '@/common/media'
+import type { AssetRecord, EditorState, MediaItem, MediaKind } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { resolveSourcePath, type SourceVideo } from '@/making/world/projects'
+import type { Narration, RunPlanInput } from './types'
+
+const FRAME_S = 1 / 24
+
+export interface Source {
+  file: SourceVideo
+  /** The plan calls it so. */
+  name: string
+  url: string | null
+}
+
+/** The videos that a plan is cut from, under the names by which it knows them. */
+export function sourcesOf({ sourceFiles = [], sourceUrls = [], uploadNames = [] }: RunPlanInput): Source[] {
+  return sourceFiles.flatMap((file, index) => {
+    if (!file) return []
+    const name = uploadNames[index] || ('name' in file && file.name) || `target ${index + 1}.mp4`
+    return [{ file, name, url: sourceUrls[index] || null }]
+  })
+}
+
+type Known = MediaItem & { original_path?: string | null }
+
+const isOfFile = ({ path, originalPath, original_path }: Known, file: string) =>
+  [path, originalPath, original_path].includes(file)
+
+const knownMedium = ({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) =>
+  media.find(
+    (item) => item.type === type && item.name === name && (item.duration ?? 0) > 0 && isOfFile(item, file),
+  )
+
+/** Copies a file into the project; `check` may still refuse it. */
+async function imported(
+  projectPath: string,
+  path: string,
+  failure: string,
+  check: (facts: AssetRecord) => void = () => {},
+): Promise<MediaItem> {
+  const { assetAPI } = desktop()
+  const answer = await assetAPI.import(projectPath, path, 'copy', {})
+  if (!answer.success) throw new Error(`${failure}: ${answer.error || 'unbekannter Fehler'}`)
+  const { uuid: id, metadata } = answer
+  try {
+    check(metadata)
+  } catch (error) {
+    await assetAPI.remove(projectPath, id, true).catch(() => {})
+    throw error
+  }
+  const copy = await assetAPI.resolve(projectPath, id, false).catch(() => null)
+  const place = (copy?.success && copy.path) || metadata.original_path || path
+  return {
+    id,
+    assetUUID: id,
+    name: metadata.filename,
+    type: metadata.type,
+    duration: metadata.duration ?? 0,
+    width: metadata.width ?? undefined,
+    height: metadata.height ?? undefined,
+    fps: metadata.fps ?? undefined,
+    path: place,
+    url: toLocalMediaUrl(place),
+  }
+}
+
+const seconds = (value: number) => withComma(value, 1)
+
+function lengthCheck(planned: number | undefined) {
+  return ({ duration }: AssetRecord) => {
+    if (!duration)
+      throw new Error(
+        'Die Länge des Videos konnte nicht ermittelt werden — ohne sie lassen sich die Schnittzeiten des Plans nicht auf die Timeline legen.',
+      )
+    if (planned && Number.isFinite(planned) && planned > 0 && Math.abs(planned - duration) > FRAME_S)
+      throw new Error(
+        `Der Schnittplan wurde für ein ${seconds(planned)} s langes Video berechnet, das Projekt wird aber auf einem ${seconds(duration)} s langen angelegt. Die Schnittzeiten würden an den falschen Stellen landen. (Meist: das hochgeladene Video wurde vor der Analyse gekürzt.)`,
+      )
+  }
+}
+
+interface Material {
+  /** Add them to the project's media. */
+  actions: EditorAction[]
+  sources: MediaItem[]
+  narration: MediaItem | null
+  /** One of the new videos stands upright. */
+  isUpright: boolean
+}
+
+interface Surroundings {
+  projectPath: string
+  state: EditorState
+  onStatus?: (text: string) => void
+  signal?: AbortSignal
+}
+
+async function importSource({ file, name, url }: Source, planned: number | undefined, to: Surroundings) {
+  const onDisk = await resolveSourcePath(file)
+  try {
+    const known = knownMedium(to.state, 'video', name, onDisk.path)
+    if (known) return { item: known, isNew: false }
+    const check = lengthCheck(planned)
+    const item = await imported(to.projectPath, onDisk.path, 'Import ins Projekt fehlgeschlagen', check)
+    const isKept = Boolean(file.path)
+    const more = { ...(isKept && { originalPath: onDisk.path }), ...(url && { sourceUrl: url }) }
+    return { item: { ...item, name, ...more }, isNew: true }
+  } finally {
+    await onDisk.release().catch(() => {})
+  }
+}
+
+async function importNarration({ wav }: Narration, to: Surroundings) {
+  const name = wav!.name || 'Sprecher.wav'
+  const known = knownMedium(to.state, 'audio', name, wav!.path)
+  if (known) return { item: known, isNew: false }
+  to.onStatus?.('Sprecher-Datei wird ins Projekt importiert…')
+  const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
+  const item = await imported(to.projectPath, wav!.path, failure)
+  const duration = wav!.durationS || item.duration || 0
+  const more = { name, duration, originalPath: wav!.path, source: 'narration' }
+  return { item: { ...item, ...more }, isNew: true }
+}
+
+/** Brings the videos and the voice of a run into its project, unless it has them already. */
+export async function importMaterial(
+  sources: readonly Source[],
+  { narration, plannedDurationS }: Pick<RunPlanInput, 'narration' | 'plannedDurationS'>,
+  to: Surroundings,
+): Promise<Material> {
+  const imports: { item: MediaItem; isNew: boolean }[] = []
+  if (sources.length > 0)
+    to.onStatus?.(
+      sources.length > 1 ? 'Videos werden ins Projekt importiert…' : 'Video wird ins Projekt importiert…',
+    )
+  // With several videos the plan's length says nothing about any of them.
+  const planned = sources.length === 1 ? plannedDurationS : undefined
+  for (const source of sources) {
+    to.signal?.throwIfAborted()
+    imports.push(await importSource(source, planned, to))
+  }
+  to.signal?.throwIfAborted()
+  const voice = narration?.wav?.path ? await importNarration(narration, to) : null
+  const fresh = [...imports, ...(voice ? [voice] : [])].filter(({ isNew }) => isNew)
+  return {
+    actions: fresh.map(({ item }) => actionWith('ADD_MEDIA', item)),
+    sources: imports.map(({ item }) => item),
+    narration: voice?.item ?? null,
+    isUpright: imports.some(({ item, isNew }) => isNew && (item.height ?? 0) > (item.width ?? 0)),
+  }
+}

@@ -1,0 +1,85 @@
+import { canvasOf, type EditorState } from '@/common/project'
+import { textStyleFromAnswer } from '@/making/craft'
+import { type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
+import type { RunPlanInput } from '../types'
+import type { Pass, PassWork } from './types'
+
+/** The look that the user has chosen goes before the plan's. */
+function chosenLook(craft: RunPlanInput['craft'], state: EditorState): CaptionRequest {
+  const style = textStyleFromAnswer(craft?.textStyle ?? null, { frameHeight: canvasOf(state).height })
+  if (!style) return {}
+  const { fontFamily, fontSize, bold, outline, at } = style
+  return {
+    ...(fontFamily && { font_family: fontFamily }),
+    ...(fontSize && { font_px: fontSize }),
+    ...(bold !== undefined && { font_weight: bold ? 700 : 400 }),
+    ...(outline !== undefined && { no_outline: outline === false }),
+    ...(at && { at }),
+  }
+}
+
+function wordsByMedia({ sources, narration, spoken, input }: PassWork) {
+  const words = new Map<string, readonly SpokenWord[]>(
+    sources.map(({ id }, index) => [id, spoken.lists[index] ?? []]),
+  )
+  if (narration) {
+    const heard = sources.length === 0 ? spoken.lists[0] : null
+    words.set(narration.id, heard?.length ? heard : (input.narration?.words ?? []))
+  }
+  return words
+}
+
+/** Why there are none, for the report. */
+function missingWords({ sources, spoken, input }: PassWork): string {
+  if (spoken.error) return `die Wörter konnten nicht geladen werden (${spoken.error})`
+  if (!input.loadSourceWords) return 'für diesen Lauf gibt es keine Wörter des Zielvideos'
+  const counts = sources.map(({ name }, index) => `${name}: ${spoken.lists[index]?.length ?? 0} Wörter`)
+  return `geladen: ${counts.join(', ') || 'nichts'}`
+}
+
+export const captions: Pass = {
+  name: 'subtitles',
+  onFailure: (reason, { unapplied }) => void unapplied.push(`Subtitles — ${reason}`),
+  async run(work) {
+    const { project, input, lowering, sources, narration, report, unapplied } = work
+    const isEmpty = ({ tracks }: EditorState) =>
+      tracks.every(({ type, name, clips }) => type !== 'text' || !/untertitel/i.test(name) || !clips.length)
+    const again = lowering.captionRequest ? null : input.captionRequestFallback
+    const isAgain = again && isEmpty(await project.state())
+    const request = lowering.captionRequest ?? (isAgain ? again : null)
+    if (!request) return
+    work.captionRequest = request
+    if (isAgain)
+      report.push(
+        'Untertitel: der Plan dieser Welle hat die Untertitel-Spur geleert — sie werden wie in der vorigen Welle neu gesetzt',
+      )
+    let cues = 0
+    let keptOut = 0
+    await project.change('Untertitel', (state) => {
+      const made = captionActions({
+        state,
+        wordsByMedia: wordsByMedia(work),
+        request: { ...request, ...chosenLook(input.craft, state) },
+        voiceMediaIds: narration && [narration.id],
+        runId: project.runId,
+        mayReplace: work.mayReplace,
+      })
+      cues = made.cues
+      keptOut = made.keptOut
+      return made.actions
+    })
+    if (cues === 0 && keptOut === 0) {
+      unapplied.push(
+        'Subtitles — keine Wörter des Zielvideos mit Zeiten gefunden, die in den Clips der Timeline liegen',
+      )
+      report.push(
+        `Untertitel: keine Wörter gefunden, die in den Clips der Timeline liegen — ${missingWords(work)}. Die Untertitel-Spur bleibt leer.`,
+      )
+      return
+    }
+    input.onStatus?.(`Untertitel: ${cues} Zeile(n) hinzugefügt`)
+    const speaker = narration && sources.length === 0 ? 'des Sprechers' : 'des Zielvideos'
+    report.push(`Untertitel: ${cues} Zeile(n) aus den Wörtern ${speaker}`)
+    if (keptOut > 0) report.push(`Untertitel: ${keptOut} Zeile(n) weichen eigenen Untertiteln`)
+  },
+}

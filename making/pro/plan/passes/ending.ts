@@ -1,0 +1,22 @@
+import { endingActions } from '../ending'
+import type { Pass } from './types'
+
+export const ending: Pass = {
+  name: 'the ending',
+  onFailure: (reason, { unapplied }) => void unapplied.push(`Ending — ${reason}`),
+  async run({ project, input, lowering: { endingRequest }, report, unapplied }) {
+    if (!endingRequest) return
+    let lines: string[] = []
+    let isBuilt = false
+    await project.change('Ende', (state) => {
+      const made = endingActions(state, endingRequest)
+      lines = made.report
+      isBuilt = made.endsAt !== null
+      return made.actions
+    })
+    report.push(...lines)
+    if (isBuilt) input.onStatus?.('Ende wie in der Referenz gebaut')
+    else if (lines.length === 0)
+      unapplied.push('Ending — kein Clip auf der Hauptspur, nach dem das Ende gebaut werden kann')
+  },
+}

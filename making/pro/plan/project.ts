@@ -1,0 +1,109 @@
+import { type EditorAction, syncedReducer } from '@/common/editing'
+import { takenNames } from '@/common/names'
+import type { EditorState, MediaItem } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import {
+  applyActionsToProjectOnDisk,
+  editorOf,
+  loadProjectState,
+  type ProjectStep,
+  uniqueName,
+} from '@/making/world/projects'
+import type { ProjectPlace, RunPlanInput } from './types'
+
+type ActionsFor = (state: EditorState) => readonly EditorAction[]
+
+/** The film that a run works on, whether an editor has it open or not, also when that changes. */
+export interface RunProject extends ProjectPlace {
+  runId: string
+  state(): Promise<EditorState>
+  /** One step of the history, made for the film as it is at that moment; answers the film afterwards. */
+  change(label: string, actionsFor: ActionsFor): Promise<EditorState>
+  /** For whoever takes the run back. */
+  readonly changes: EditorAction[]
+  readonly steps: ProjectStep[]
+}
+
+/** A project that is read from the disk has its new files among its media already. */
+export function listed({ media }: Pick<EditorState, 'media'>, actions: readonly EditorAction[]) {
+  const known = new Set(media.map(({ id }) => id))
+  return actions.map((action): EditorAction => {
+    if (action.type !== 'ADD_MEDIA') return action
+    const item = action.payload as MediaItem
+    return known.has(item.id)
+      ? { type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: item } }
+      : action
+  })
+}
+
+const ADDING = new Set(['ADD_CLIP_TO_TRACK', 'ADD_CLIP'])
+
+/** Later plans change only what carries such a mark. */
+const marked = (actions: readonly EditorAction[], runId: string) =>
+  actions.map((action) => {
+    if (!ADDING.has(action.type)) return action
+    const payload = action.payload as { clip: object }
+    return { ...action, payload: { ...payload, clip: { ...payload.clip, runId } } } as EditorAction
+  })
+
+export const reduced = (state: EditorState, actions: readonly EditorAction[]): EditorState =>
+  actions.reduce(syncedReducer, state)
+
+export function runProject(place: ProjectPlace, runId: string): RunProject {
+  const { projectPath } = place
+  const changes: EditorAction[] = []
+  const steps: ProjectStep[] = []
+  return {
+    ...place,
+    runId,
+    changes,
+    steps,
+    state: async () => editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state,
+    async change(label, actionsFor) {
+      let before: EditorState | undefined
+      const after = await applyActionsToProjectOnDisk({
+        projectPath,
+        label,
+        by: 'run',
+        actions(state) {
+          const actions = marked(listed(state, actionsFor(state)), runId)
+          if (actions.length === 0) return null
+          before = state
+          changes.push(...actions)
+          return actions
+        },
+      })
+      if (!before) return after
+      steps.push({ before, after })
+      const isSaved = await editorOf(projectPath)?.save(false)
+      if (isSaved === false) console.warn('[runPlanIntoProject] save after', label, 'failed')
+      return after
+    },
+  }
+}
+
+/** The project that the run was given, or a new one. */
+export async function openProject({
+  existingProject,
+  projectName,
+  runId,
+  onStatus,
+  onProject,
+}: RunPlanInput): Promise<RunProject> {
+  if (existingProject?.projectPath) {
+    const { projectPath, projectId = null, projectName: name = null } = existingProject
+    const place = { projectPath, projectId, projectName: name }
+    onProject?.({ ...place, existing: true })
+    return runProject(place, runId)
+  }
+  onStatus?.('Projekt wird angelegt…')
+  const { projectAPI } = desktop()
+  const listing = await projectAPI.listAll().catch(() => null)
+  const name = uniqueName(projectName, takenNames(listing))
+  const created = await projectAPI.create(name, { keepCurrentProject: true })
+  if (!created.success)
+    throw new Error(`Projekt konnte nicht angelegt werden: ${created.error || 'unbekannter Fehler'}`)
+  const place = { projectPath: created.projectPath, projectId: created.projectId, projectName: name }
+  onProject?.(place)
+  return runProject(place, runId)
+}

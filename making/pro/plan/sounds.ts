@@ -1,0 +1,116 @@
+import { messageOf, withComma } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import type { PlanLowering, PlanMusic } from '@/common/plan'
+import { clipEnd, type EditorState, type MediaItem } from '@/common/project'
+import { buildSfxClipActions, findSfxMedia, getSfxById, type SfxRequest } from '@/common/sfx'
+import { continuedMusic, type FoundMusic, findMusic, layMusic, musicTypeActions } from '@/making/music'
+import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
+import type { PlanAssets } from './assets'
+import type { PlanReady, RunPlanInput } from './types'
+
+type Status = Pick<RunPlanInput, 'onStatus' | 'signal'>
+
+/** "„Café“ von Ada (jamendo) von 0,0 s bis 18,0 s Lautstärke 35 % gesucht: "soft jazz"" */
+export function musicPlacedNote(
+  { track, clips, volume }: Pick<FoundMusic, 'track' | 'clips' | 'volume'>,
+  { search }: Pick<PlanMusic, 'search'>,
+): string {
+  const start = Math.min(...clips.map((clip) => clip.start))
+  const end = Math.max(...clips.map(clipEnd))
+  return [
+    `„${track.title || clips[0]?.title || '?'}“`,
+    track.artist && `von ${track.artist}`,
+    track.source && `(${track.source})`,
+    `von ${withComma(start, 1)} s bis ${withComma(end, 1)} s`,
+    `Lautstärke ${Math.round(volume)} %`,
+    search && `gesucht: "${search}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+export interface FoundSounds {
+  music: FoundMusic | null
+  effects: Record<string, MediaItem>
+  /** Lines of the plan without effect. */
+  failed: string[]
+}
+
+async function musicFor(
+  request: PlanMusic,
+  word: string | null | undefined,
+  plan: PlanReady,
+  { music: deps }: PlanAssets,
+  projectPath: string,
+): Promise<FoundMusic> {
+  if (!deps) throw new Error('die Musikbibliothek ist nicht eingerichtet')
+  const found = await findMusic({
+    request: {
+      ...request,
+      search: word || request.search,
+      // The user's own word goes alone.
+      searches: word ? [] : request.searches,
+      voiceLufs: plan.voice_lufs ?? null,
+      referenceClap: plan.music_clap ?? null,
+      referenceEnergy: plan.music_energy ?? null,
+    },
+    projectPath,
+    deps,
+  })
+  console.log('[runPlanIntoProject] music placed:', musicPlacedNote(found, request))
+  return found
+}
+
+/** Brings music and noises into the project; they are laid together with the cuts. */
+export async function findSounds(
+  { musicRequest, sfxRequests }: Pick<PlanLowering, 'musicRequest' | 'sfxRequests'>,
+  {
+    planReady,
+    craft,
+    assets = {},
+    onStatus,
+    signal,
+  }: Pick<RunPlanInput, 'planReady' | 'craft' | 'assets'> & Status,
+  { projectPath, state }: { projectPath: string; state: EditorState },
+): Promise<FoundSounds> {
+  const found: FoundSounds = { music: null, effects: {}, failed: [] }
+  if (musicRequest) {
+    signal?.throwIfAborted()
+    onStatus?.('Musik wird gesucht…')
+    try {
+      found.music = await musicFor(musicRequest, craft?.musicWord, planReady, assets, projectPath)
+      onStatus?.(`Musik: „${found.music.track.title}“ hinzugefügt`)
+    } catch (error) {
+      signal?.throwIfAborted()
+      const { search, clipName } = musicRequest
+      found.failed.push(`Musik: "${search}" → (${clipName}) — ${messageOf(error)}`)
+    }
+  }
+  for (const { sfx } of sfxRequests) {
+    const entry = getSfxById(sfx)
+    if (!entry) found.failed.push(`Sound [${sfx}] — dieses Geräusch gibt es hier nicht`)
+    else if (!found.effects[entry.id] && !findSfxMedia(state, entry.id))
+      found.effects[entry.id] = await resolveSfxMedia(entry, { projectPath })
+  }
+  return found
+}
+
+/** Lays the bed, what goes on with the same music later, and marks it as music where the plan asks for it. */
+export function musicActions(
+  state: EditorState,
+  found: FoundMusic,
+  { musicRequests, recognizedUnapplied }: PlanLowering,
+): { actions: EditorAction[]; unapplied: string[] } {
+  const [request, ...further] = musicRequests
+  const bed = layMusic(found, { state, track: request?.track })
+  const later = continuedMusic(found.clips, further)
+  const adding = later.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: bed.trackId, clip }))
+  const typed = musicTypeActions(bed.actions, request?.clipName, recognizedUnapplied)
+  return { actions: [...bed.actions, ...adding, ...typed.actions], unapplied: typed.unapplied }
+}
+
+export const effectActions = (
+  state: EditorState,
+  requests: readonly SfxRequest[],
+  media: FoundSounds['effects'],
+) => (requests.length > 0 ? buildSfxClipActions({ state, requests, media, urlOf: sfxPublicUrl }) : [])
