@@ -1,12 +1,16 @@
 import { messageOf } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
 import type { Picture } from '../deps'
-import type { StartPicture } from '../records'
+import type { AutoVideoManifest, StartPicture } from '../records'
 import { createShelf } from '../sheets'
 import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
 import { scheduleStartFrames } from '../waves'
 import { drawnStill, frameOf } from './pictures'
 import type { ClipWork } from './work'
+
+/** Shots whose first picture comes with their clip; of a clip that is made again it is there. */
+export const stillsToDraw = ({ waitingStills = [], references }: AutoVideoManifest): string[] =>
+  waitingStills.filter((id) => !references.stills[id]?.path)
 
 /** Makes clips whose first pictures wait for the clips before them, all scenes side by side. */
 export async function runInWaves(
@@ -17,7 +21,7 @@ export async function runInWaves(
   const { deps, ctl, planned, stills, tell } = work
   const shelf = createShelf(deps, ctl)
   const tried = new Set<string>()
-  const { waitingStills = [] } = ctl.state()
+  const waitingStills = stillsToDraw(ctl.state())
   tell({
     phase: 'warning',
     level: 'info',

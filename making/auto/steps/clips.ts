@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { createChains, engineDead } from '../clips/chain'
 import { tellWaiting } from '../clips/take'
-import { runInWaves } from '../clips/waiting'
+import { runInWaves, stillsToDraw } from '../clips/waiting'
 import { type ClipWork, RETAKE_SHARE, startWork } from '../clips/work'
 import type { AutoStep } from '../deps'
 import { clipParallelism, factsOf, missingShots, plannedShots } from '../facts'
@@ -71,7 +71,7 @@ export const clips: AutoStep = {
     try {
       const waiting = chainsOf(work.planned).filter((chain) => chain.some(({ id }) => !run.assets.shots[id]))
       const workers =
-        run.waitingStills?.length && engine.local
+        stillsToDraw(run).length > 0 && engine.local
           ? [runInWaves(waiting, chains.run, work)]
           : Array.from({ length: clipParallelism(engine) }, async () => {
               for (let chain = waiting.shift(); chain; chain = waiting.shift()) {

@@ -9,7 +9,9 @@ import {
   createShelf,
   drawSheets,
   findPhotos,
+  hasFilm,
   inheritPictures,
+  readFilm,
 } from '../sheets'
 
 /** A clip that is made once more takes the pictures that are there. */
@@ -43,11 +45,15 @@ export const sheets: AutoStep = {
       await ctl.keep({ changedSheets: redrawSheets, redrawSheets: [] })
     }
     await inheritPictures(ctl.state(), deps, shelf)
-    await findPhotos(deps, ctl, shelf, { hasFilm: false })
+    const isAfterFilm = hasFilm(ctl.state(), deps)
+    await findPhotos(deps, ctl, shelf, { hasFilm: isAfterFilm })
+    const film = await readFilm(deps, ctl, shelf)
+    // Models that see have looked at it; now the card is for those that draw.
+    if (isAfterFilm) await releaseEngines(deps, ctl, { chatModel: true })
 
     await deps.gpuBusy?.(true).catch(() => {})
     try {
-      const draw = () => drawSheets({}, deps, ctl, { painter, check, shelf })
+      const draw = () => drawSheets(film, deps, ctl, { painter, check, shelf })
       let { drawn, total } = await draw()
       while (total > 0 && drawn === 0 && (await painter.switchEngine())) ({ drawn, total } = await draw())
     } finally {

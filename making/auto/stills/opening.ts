@@ -5,7 +5,7 @@ import { releaseEngines } from '../room'
 import { drawStartFrame } from './attempts'
 import type { DrawnStill } from './draw'
 import { drawingFacts, keepStill, keepStillRecord } from './keep'
-import { chainedFrom, isLaterPart, type StillWork, shotBefore } from './work'
+import { chainedFrom, isLaterPart, type StillWork } from './work'
 
 /** Draws the first picture of a shot with whichever engine gives one. */
 async function drawSomehow(
@@ -35,8 +35,14 @@ async function standInFor(shot: PlannedShot, work: StillWork): Promise<StandIn |
   const { ctl, deps, planned } = work
   const { references, storyboard, referenceStyle, brief } = ctl.state()
   const sameScene = planned.filter(({ id, sceneId }) => id !== shot.id && sceneId === shot.sceneId)
-  for (const other of [...sameScene, shotBefore(shot, work)]) {
-    const picture = other && (await loadReferenceImage(deps.fs, references.stills[other.id]?.path))
+  const earlier = planned
+    .slice(
+      0,
+      planned.findIndex(({ id }) => id === shot.id),
+    )
+    .toReversed()
+  for (const other of [...sameScene, ...earlier]) {
+    const picture = await loadReferenceImage(deps.fs, references.stills[other.id]?.path)
     if (picture) return { picture, from: `still:${other.id}` }
   }
   const story = referenceStyle?.story

@@ -1,0 +1,68 @@
+import { messageOf, withComma } from '@/common/basics'
+import { isCancel } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import type { ReferenceStory } from '@/making/script'
+import type { AutoDeps, Picture } from '../../deps'
+import { factsOf, reducedSize } from '../../facts'
+import type { AutoVideoManifest } from '../../records'
+
+type FrameOptions = NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]>
+
+/** A reference film that pictures can be taken from. */
+export interface Film {
+  story: ReferenceStory
+  deps: AutoDeps
+  ctl: StepControl<AutoVideoManifest>
+  /** Of pictures that are no faces. */
+  size: { width: number; height: number }
+  /** Null, with a note on why, when there is no good picture at that moment. */
+  frameAt(
+    t: number,
+    about: string,
+    notes: string[],
+    options?: FrameOptions & { isLit?: boolean },
+  ): Promise<Picture | null>
+}
+
+/** Darker pictures show nothing that could be drawn after them. */
+const DARKEST = 30
+
+export const atSecond = (t: number): string => `${withComma(t, 1)} s`
+
+/** What keeps a film from being followed in its pictures; null when it can. */
+export function reasonAgainst({ brief, referenceStyle }: AutoVideoManifest, deps: AutoDeps): string | null {
+  if (!referenceStyle?.story)
+    return 'die Analyse der Vorlage hat keine Geschichte (Personen, Szenen) geliefert'
+  if (!brief.reference?.sourcePath) return 'die Vorlage hat keinen Dateipfad mehr (bitte neu anhängen)'
+  return deps.extractFrameAt ? null : 'diese App-Version kann keine Bilder aus Videos schneiden'
+}
+
+export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Film | null {
+  const run = ctl.state()
+  if (reasonAgainst(run, deps)) return null
+  const path = run.brief.reference!.sourcePath
+  return {
+    deps,
+    ctl,
+    story: run.referenceStyle!.story!,
+    size: reducedSize(factsOf(run).ratio),
+    async frameAt(t, about, notes, { isLit, ...options } = {}) {
+      ctl.throwIfStopped()
+      try {
+        const frame = await deps.extractFrameAt!(path, t, options)
+        if (!frame.base64) {
+          notes.push(`${about}: kein Bild`)
+          return null
+        }
+        const measured = isLit ? await deps.measureStill?.(frame).catch(() => null) : null
+        if (!measured || measured.mean >= DARKEST) return frame
+        notes.push(`${about}: zu dunkel`)
+      } catch (error) {
+        ctl.throwIfStopped()
+        if (isCancel(error)) throw error
+        notes.push(`${about}: ${messageOf(error)}`)
+      }
+      return null
+    },
+  }
+}

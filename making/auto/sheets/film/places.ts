@@ -1,0 +1,51 @@
+import { describeLook } from '@/making/lookup'
+import { type Entity, referenceFrameForPlace } from '@/making/script'
+import type { Picture } from '../../deps'
+import { describeEntity } from '../known/photos'
+import { atSecond, type Film } from './film'
+
+const SEEN = 'As the reference shows it:'
+const LONGEST = 900
+
+/** Puts what a picture shows before what the script says of it. */
+export async function describeAfter(picture: Picture, { id }: Entity, { deps, ctl }: Film): Promise<void> {
+  const { name, descriptor } = ctl.state().storyboard!.entities.find((one) => one.id === id)!
+  if (descriptor.startsWith(SEEN)) return
+  const look = await describeLook(picture, { subject: name, ask: deps.vision?.ask ?? null }).catch(() => '')
+  ctl.throwIfStopped()
+  if (look) await describeEntity(ctl, id, `${SEEN} ${look} ${descriptor}`.trim().slice(0, LONGEST))
+}
+
+/** How the places of the film look there: the one with most scenes is its main room. */
+export async function readPlaces(
+  film: Film,
+  places: readonly Entity[],
+  room: readonly Picture[],
+  notes: string[],
+): Promise<Record<string, Picture[]>> {
+  const { story, deps, ctl } = film
+  const { scenes } = ctl.state().storyboard!
+  const count = ({ id }: Entity) => scenes.filter(({ environmentId }) => environmentId === id).length
+  const looks: Record<string, Picture[]> = {}
+  for (const [index, place] of places.toSorted((a, b) => count(b) - count(a)).entries()) {
+    if (index === 0 && room.length > 0) {
+      looks[place.id] = [...room]
+      continue
+    }
+    const at = referenceFrameForPlace(story, place)
+    if (!at) {
+      notes.push(`${place.name}: keine passende Stelle in der Vorlage`)
+      continue
+    }
+    const picture = await film.frameAt(at.t, `${place.name} (bei ${atSecond(at.t)})`, notes)
+    if (picture) looks[place.id] = [picture]
+  }
+  const found = Object.keys(looks).length
+  if (found > 0)
+    deps.tell({
+      phase: 'packs',
+      status: 'reference',
+      message: `${found} ${found === 1 ? 'Ort wird' : 'Orte werden'} aus Bildern der Referenz gezeichnet (${room.length} ${room.length === 1 ? 'Ansicht' : 'Ansichten'} des Hauptraums).`,
+    })
+  return looks
+}

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { type JudgeExpectation, pictureJudge } from '.'
+
+const picture = { base64: 'QQ==' }
+
+async function judged(expectation: JudgeExpectation, answer: object) {
+  const ask = vi.fn(async (_: { question: string; images: string[] }) => ({
+    ok: true,
+    answer: `Sure: ${JSON.stringify(answer)}`,
+  }))
+  const judge = pictureJudge({ ask, onNotice() {} })
+  const fault = await judge.judge(picture, expectation, { label: 'x' })
+  return { fault: fault?.reason ?? null, note: judge.record()[0]!, asked: ask.mock.calls[0]![0] }
+}
+
+test.each([
+  [{ people: 1 }, { people: 3 }, 'zeigt 3 Personen statt 1'],
+  [{ people: 2 }, { people: '1' }, 'zeigt 1 Person statt 2'],
+  [{ people: 1 }, { people: 'two' }, null],
+  [{ people: 1 }, { people: 1, text: 'ja' }, 'enthält Schrift'],
+  [{ product: 'Senf' }, { product_visible: 'nein' }, 'zeigt „Senf" nicht'],
+  [{ product: 'Senf' }, {}, null],
+  [
+    { product: 'Senf', photo: 'QQ==' },
+    { product_visible: true, product_matches: false },
+    '„Senf" sieht nicht aus wie das echte Produkt',
+  ],
+])('of %j, %j is %s', async (expectation, answer, reason) => {
+  expect((await judged(expectation, answer)).fault).toBe(reason)
+})
+
+test('who stands on the wrong side is noted, and the picture still passes', async () => {
+  const placed = ['Anna', 'Ben'].map((name) => ({ name, look: 'tall', side: 'left' as const }))
+  const objects = [
+    { name: 'Senf', look: '' },
+    { name: 'Löffel', look: 'silver' },
+  ]
+  const answer = { person_1_side: 'center', person_2_side: 'right', object_1_visible: false }
+  const { fault, note, asked } = await judged({ placed, objects, product: 'Senf' }, answer)
+  expect(fault).toBeNull()
+  expect(note.placement).toEqual({ swapped: ['Ben'], missing: ['Löffel'] })
+  expect(asked.question).not.toContain('object_2_visible')
+})
+
+test('without a model all pictures pass, and that is told once', async () => {
+  const onNotice = vi.fn()
+  const ensure = async () => ({ ok: false, error: 'Ollama läuft nicht' })
+  const judge = pictureJudge({ ask: vi.fn(), ensure, onNotice })
+  const both = [1, 2].map(() => judge.judge(picture, { people: 1 }, { label: 'x' }))
+  expect(await Promise.all(both)).toEqual([null, null])
+  expect(onNotice.mock.calls).toEqual([
+    ['Bildprüfung nicht verfügbar (Ollama läuft nicht) — die Bilder werden ungeprüft übernommen.'],
+  ])
+})

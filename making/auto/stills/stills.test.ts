@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { drawAll } from '../sheets/testing'
+import { stills } from '../steps/stills'
+
+const steps = [stills]
+
+test('each scene gets its first picture; the others go on from the clips before them', async () => {
+  const { state, orders } = await drawAll({ steps })
+  expect(state.waitingStills).toEqual(['sc1_s2'])
+  expect(Object.keys(state.references.stills)).toEqual(['sc1_s1', 'sc2_s1'])
+  expect(state.endReasons).toEqual({ sc1_s2: 'later' })
+  // And the last one of each clip that can be held to it.
+  expect(state.references.stills.sc1_s1!.closing).toMatchObject({ path: expect.any(String), distance: 0.5 })
+  expect(orders).toHaveLength(4)
+  expect(orders[1]!.references![0]!.label).toMatch(/^the opening picture of this very shot/)
+})
+
+test('a picture in which somebody keeps appearing is drawn without the one of its place', async () => {
+  const yard = { master: { path: '/yard.png' } }
+  const state = { references: { packs: { yard }, stills: {} } }
+  const { orders, notes } = await drawAll({
+    steps,
+    state,
+    seen: ['{"people":2}', '{"people":2}', '{"people":1}'],
+  })
+  expect(orders.slice(0, 3).map(({ references }) => references!.length)).toEqual([1, 1, 0])
+  expect(notes).toEqual([
+    'Startbild für sc1_s1 zeigt 2 Personen statt 1 — noch ein Versuch.',
+    'Startbild für sc1_s1 zeigt 2 Personen statt 1 — letzter Versuch ohne das Bild des Ortes.',
+  ])
+})
+
+test('a clip whose picture stays black begins with another one, and no film is made without any', async () => {
+  const light = (number: number) => (number === 3 || number === 4 || number === 5 || number === 6 ? 2 : 100)
+  const { state } = await drawAll({ steps, light })
+  expect(state.references.stills.sc2_s1).toMatchObject({ standIn: 'still:sc1_s1' })
+  expect(state.failures).toMatchObject([{ shotId: 'sc2_s1', stage: 'still', standIn: 'still:sc1_s1' }])
+
+  const { error } = await drawAll({ steps, light: () => 0 })
+  expect(error).toMatchObject({ fault: { faultCode: 'no-keyframes' } })
+})
