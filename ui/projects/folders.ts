@@ -46,7 +46,7 @@ const whenIdle = <Answer>(folder: string, work: () => Promise<Answer> | undefine
     ? Promise.reject<Answer>(new Error(BUSY))
     : work()
 
-const folderActions = {
+export const projectFolders = {
   reload,
   /** Another folder is looked at, or the failure is told elsewhere. */
   forgetError: () => merge({ error: '' }),
@@ -68,5 +68,5 @@ export function useProjectFolders() {
     addEventListener('focus', onFocus)
     return () => removeEventListener('focus', onFocus)
   }, [])
-  return { ...state, ...folderActions, available: Boolean(api()?.folders) }
+  return { ...state, ...projectFolders, available: Boolean(api()?.folders) }
 }

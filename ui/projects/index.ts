@@ -3,7 +3,7 @@ export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudC
 export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
-export { useProjectFolders } from './folders'
+export { projectFolders, useProjectFolders } from './folders'
 export {
   changeProjects,
   loadProjects,
@@ -11,6 +11,7 @@ export {
   onProjectsLoaded,
   projectList,
 } from './list'
+export { folderName } from './names/folderName'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { isRemovalPending, onRemoval } from './removal'

@@ -23,6 +23,7 @@ import {
 import { craftQuestionBroker, runRegistry, type StartedRun } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
+import { mayMeanFolders, takeFolderWork } from '../folders'
 import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '../queue'
 import { NO_ATTACHMENTS, storedAttachments } from './attachments/types'
 import { orderAs, startAutoRun } from './auto'
@@ -258,7 +259,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   async function sendPrompt(given: string, _fromQueue = false, wanted: SendOptions = {}): Promise<void> {
-    const text = given.trim()
+    let text = given.trim()
     const command = parseSlashCommand(text)
     if (!_fromQueue && !command && answers(text)) return
     const hasVideos = state.get().attachments !== NO_ATTACHMENTS
@@ -280,6 +281,8 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
     }
     if (CONTINUE_PATTERN.test(text) && (await continues(text))) return
+    if (mayMeanFolders(text)) text = await whilePreparing(() => takeFolderWork(text), text)
+    if (!text && attachments.length === 0) return
     const asked = options.mode ?? modeFor(state.get(), attachments)
     const mode = asked === 'pro' && attachments.length === 0 ? 'standard' : asked
     rememberSentChatType(state.get().chatType)

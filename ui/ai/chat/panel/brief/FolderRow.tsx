@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
 import type { AutoBrief } from '@/making/auto'
-import { useProjectFolders } from '@/ui/projects'
+import { folderName, useProjectFolders } from '@/ui/projects'
 import { Button, cx, Dropdown, inputClass, LabeledRow } from '@/ui/shell/kit'
-import { folderName } from './folderName'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const NONE = ''

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '@/making/auto'
+import { folderName } from '@/ui/projects'
 import { engineFacts, type HasKey, ratioOptions, statusLines, videoOptions } from './engines'
-import { folderName } from './folderName'
 import { fitsSource, voiceChoices, voicesToInstall } from './voices'
 
 const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })

@@ -1,0 +1,79 @@
+import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
+import { inWords } from '@/common/reasons'
+import { loadProjects, projectFolders } from '@/ui/projects'
+import { allNamed, findNamed } from './names'
+import { askFolderPlan, folderPlanEntries, MOST_FOLDERS, recordsIn } from './plan'
+
+/** A request that may be about folders of projects. */
+export const FOLDER_REQUEST_PATTERN = /(?<![\p{L}\p{N}])(?:folders?(?![\p{L}\p{N}])|ordner|projekt-?ordner)/iu
+
+type Folder = ProjectFolderRecord | ListedProjectFolder
+
+export interface FolderOutcome {
+  created: Folder[]
+  moved: string[]
+  /** The next film goes there. */
+  useFolder: Folder | null
+  /** What else the request asks for. */
+  rest: string
+  errors: string[]
+}
+
+const MOST_TRIES = 50
+
+async function createFolderWithFreeName(name: string, kind: 'series' | 'style') {
+  for (let number = 1; ; number++) {
+    const answer = await projectFolders.create(number === 1 ? name : `${name} (${number})`, { kind })
+    const isTaken = !answer.success && /existiert bereits|already exists/i.test(answer.error ?? '')
+    if (!isTaken || number === MOST_TRIES) return answer
+  }
+}
+
+/** Does what a request wants done with folders; null when it wants nothing of the kind. */
+export async function organizeProjectFolders(
+  text: string,
+  onWork: () => void,
+  ask = askFolderPlan,
+): Promise<FolderOutcome | null> {
+  const api = globalThis.desktopApi?.projectAPI
+  if (!api?.folders || !FOLDER_REQUEST_PATTERN.test(text)) return null
+  const [known, { projects = [] }] = await Promise.all([projectFolders.reload(), api.listAll()])
+  const plan = await ask(text, { folders: known, projects })
+  if (!plan) return null
+
+  const entries = folderPlanEntries(plan)
+  const moves = recordsIn(plan.move)
+  const created: Folder[] = []
+  const moved: string[] = []
+  const errors: string[] = []
+  if (entries.length > 0 || moves.length > 0) onWork()
+  for (const { name, kind } of entries.slice(0, MOST_FOLDERS)) {
+    const answer = await createFolderWithFreeName(name, kind)
+    if (answer.success) created.push(answer.folder)
+    else errors.push(`„${name}“: ${inWords(answer.error) || 'nicht erstellt'}`)
+  }
+  if (entries.length > MOST_FOLDERS)
+    errors.push(`Auf einmal entstehen höchstens ${MOST_FOLDERS} Ordner, der Rest fehlt noch`)
+
+  const folders = [...created, ...known]
+  for (const { project, folder } of moves) {
+    const target = findNamed(folders, folder)
+    const meant = allNamed(projects, project)
+    if (!target || meant.length === 0)
+      errors.push(`Verschieben „${project || '?'}“ → „${folder || '?'}“: nicht gefunden`)
+    else
+      for (const { name, path } of meant) {
+        const answer = await projectFolders.moveProject(path, target.path)
+        if (answer.success) moved.push(`${name} → ${target.name}`)
+        else errors.push(`„${name}“: ${inWords(answer.error) || 'nicht verschoben'}`)
+      }
+  }
+  // What went wrong is told once, where it was asked for.
+  projectFolders.forgetError()
+  if (moved.length > 0) void loadProjects()
+
+  const useFolder = plan.use_folder ? findNamed(folders, plan.use_folder) : null
+  const rest = typeof plan.rest === 'string' ? plan.rest.trim() : ''
+  const isIdle = created.length + moved.length + errors.length === 0 && !useFolder
+  return isIdle ? null : { created, moved, useFolder, rest, errors }
+}
