@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
-import { loadImage, withVideoFrame } from './load'
+import { withVideoFrame } from './load'
 
 /** A picture of a film, as services take pictures. */
 interface FrameGrab {
