@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -45,42 +45,29 @@ test('three requests for one waveform get one answer from one decode', async () 
   expect(answers[2]).toEqual(answers[0])
 })
 
-test('a small copy for analysis reaches the page and leaves nothing behind', async () => {
-  const clip = join(folder, 'clip.mp4')
-  makeFilm(clip, 2, { size: '320x240' })
-  const answer = await app.page.evaluate(async (inputPath) => {
-    const made = await desktopApi!.ffmpegEncodeAPI.transcodeForAnalysis({
-      inputPath,
-      durationS: 2,
-      jobId: '../x',
-    })
-    return made.success ? [made.bytes.length, made.outputSize] : made
-  }, clip)
-  expect(answer).toEqual([expect.any(Number), (answer as number[])[0]])
-  const names = () => readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  await expect.poll(() => names().filter((name) => name.endsWith('_x.mp4'))).toEqual([])
-})
-
-test('a copy for analysis tells how far it is, and can be cancelled', async () => {
+test('a copy that travels has its sound, tells how far it is, can be cancelled and is found again', async () => {
   const clip = join(folder, 'long.mp4')
-  makeFilm(clip, 30, { size: '1280x720' })
-  const answers = await app.page.evaluate(async (inputPath) => {
-    const { transcodeForAnalysis, cancelTranscode, onTranscodeProgress } = desktopApi!.ffmpegEncodeAPI
-    const moving = new Promise<string>((resolve) => {
-      const stop = onTranscodeProgress(({ jobId, percent }) => {
-        if (percent === 0) return
-        stop()
-        resolve(jobId)
-      })
-    })
-    const running = transcodeForAnalysis({ inputPath, durationS: 30, jobId: 'chat-tx-1' })
-    return [await cancelTranscode(await moving), await running, await cancelTranscode('chat-tx-1')]
+  makeFilm(clip, 30, { size: '1280x720', hasSound: true })
+  const copy = await app.page.evaluate(async (inputPath) => {
+    const { ffmpegEncodeAPI, ffmpeg } = desktopApi!
+    const make = (options = {}) =>
+      ffmpegEncodeAPI.transcodeForAnalysis({ inputPath, targetBytes: 1_000_000 }, options)
+    const stop = new AbortController()
+    const stopped = await make({
+      signal: stop.signal,
+      onProgress: ({ percent }: { percent: number }) => percent > 0 && stop.abort(),
+    }).catch(() => 'stopped')
+    const made = await make()
+    const facts = await ffmpeg.getMetadata(made.path)
+    return { stopped, made, again: await make(), facts }
   }, clip)
-  expect(answers).toEqual([
-    { success: true, cancelled: true },
-    { success: false, error: 'cancelled', cancelled: true },
-    { success: true, cancelled: false },
-  ])
+  expect(copy).toMatchObject({
+    stopped: 'stopped',
+    again: copy.made,
+    facts: { success: true, audioCodec: 'aac' },
+  })
+  expect(copy.made.size).toBeLessThan(1_100_000)
+  expect(copy.made.size).toBeGreaterThan(200_000)
 })
 
 test('sound and pictures are measured while the host answers its pages', async () => {

@@ -16,6 +16,3 @@ export function insideTemp(folder: unknown, refusal: string): string {
   if (!isEqualOrUnder(path, tmpdir()) || isEqualOrUnder(tmpdir(), path)) throw new Error(refusal)
   return path
 }
-
-/** Text from a page as part of a file name. */
-export const safeFileName = (text: string) => text.replace(/[^A-Za-z0-9_.-]/g, '_')

@@ -329,34 +329,17 @@ export const ffmpegEncodeAPI = {
   onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
   onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
   onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
-  transcodeForAnalysis: request(
+  /**
+   * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
+   * video has the same copy for a week; one that is small enough stands for itself. Progress in percent.
+   */
+  transcodeForAnalysis: job(
     'ffmpeg:transcodeForAnalysis',
-    of<
-      (payload: {
-        inputPath?: string
-        fileBytes?: Uint8Array
-        fileName?: string
-        durationS: number
-        startTimeSec?: number
-        copyMode?: boolean
-        jobId?: string
-        targetBytes?: number
-      }) => HandlerResult<
-        {
-          bytes: Uint8Array
-          outputSize: number
-          videoKbps?: number
-          targetHeight?: number
-          copyMode?: boolean
-          elapsed_s: number
-        },
-        { cancelled: boolean }
-      >
-    >(),
-  ),
-  cancelTranscode: request(
-    'ffmpeg:cancelTranscode',
-    of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>(),
+    of<{
+      input: { inputPath: string; targetBytes?: number }
+      progress: ConversionProgress
+      result: { path: string; size: number; isCopy: boolean }
+    }>(),
   ),
   stillVideoFromImage: request(
     'ffmpeg:stillVideoFromImage',
@@ -366,10 +349,6 @@ export const ffmpegEncodeAPI = {
         seconds?: number
       }) => HandlerResult<{ bytes: Uint8Array; outputSize: number }>
     >(),
-  ),
-  onTranscodeProgress: notice(
-    'ffmpeg:transcode-progress',
-    of<ConversionProgress & { jobId: string } & OpenRecord>(),
   ),
 }
 

@@ -1,14 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
-import {
-  cancelTranscode,
-  conformVFR,
-  interpretFootage,
-  smoothMotion,
-  stillVideoFromImage,
-  transcodeForAnalysis,
-} from '.'
+import { conformVFR, interpretFootage, smoothMotion, stillVideoFromImage, transcodeForAnalysis } from '.'
 import { analysisBudget } from './analysis'
 
 const media = prepareTestMedia()
@@ -56,7 +49,6 @@ test('a copy for analysis fits its budget, however restless the picture', async 
   const path = media.path('small.mp4')
   const made = await transcodeForAnalysis(source, path, {
     durationS: 4,
-    startTimeSec: 1,
     targetBytes: 120_000,
   })
   expect(made).toMatchObject({ success: true, targetHeight: 240, codec: 'libx264' })
@@ -68,17 +60,10 @@ test('an encoder that the machine does not have gives way to software', async ()
   const source = await clip('c.mp4', '64x48', 1)
   const made = await transcodeForAnalysis(source, media.path('d.mp4'), {
     durationS: 1,
+    targetBytes: MIB,
     hwEncoder: 'h264_nvenc',
   })
-  expect(made).toMatchObject({ success: true, fellBackToCpu: true, originalEncoder: 'h264_nvenc' })
-})
-
-test('a cancelled copy says so', async () => {
-  const source = await clip('e.mp4', '1280x720', 20)
-  const running = transcodeForAnalysis(source, media.path('f.mp4'), { durationS: 20, jobId: 'x' })
-  expect(cancelTranscode('x')).toBe(true)
-  expect(await running).toEqual({ success: false, error: 'cancelled', cancelled: true })
-  expect(cancelTranscode('x')).toBe(false)
+  expect(made).toMatchObject({ success: true, codec: 'libx264' })
 })
 
 test('frame rates are made even, or finer', async () => {

@@ -1,4 +1,4 @@
-export { cancelTranscode, transcodeForAnalysis } from './analysis'
+export { transcodeForAnalysis } from './analysis'
 export { conformVFR, smoothMotion } from './frameRate'
 export { interpretFootage } from './interpret'
 export { stillVideoFromImage } from './still'

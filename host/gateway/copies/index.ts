@@ -1,0 +1,67 @@
+import { stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { Jobs } from '@/host/bridge'
+import { createSerialQueue, createSharedWork, ensureFolder } from '@/host/ground'
+import { detectHwEncoder, ffmpegHandler, SOFTWARE_ENCODER, writeWhole } from '@/host/media'
+import { fingerprintOf } from './fingerprint'
+import { copiesFolder, removeOldCopies, takeCopy } from './store'
+
+export { removeOldCopies } from './store'
+
+type Copy = Jobs['ffmpeg:transcodeForAnalysis']
+type Progress = Copy['progress']
+
+const TARGET_BYTES = 100 * 1024 * 1024
+/** The container takes its share, and no encoder keeps its rate to the bit. */
+const FILLED = 0.97
+
+const shared = createSharedWork<void, Progress>()
+/** A long film takes all cores as it is. */
+const encoding = createSerialQueue(2)
+
+async function lengthOf(path: string): Promise<number> {
+  const facts = await ffmpegHandler.getVideoMetadata(path)
+  if (facts.success && facts.duration > 0) return facts.duration
+  throw new Error(`„${basename(path)}“ lässt sich nicht lesen: Die Länge ist unbekannt.`)
+}
+
+async function encode(
+  input: string,
+  output: string,
+  targetBytes: number,
+  { signal, onProgress }: { signal: AbortSignal; onProgress(progress: Progress): void },
+) {
+  const durationS = await lengthOf(input)
+  const encoder = await detectHwEncoder().catch(() => SOFTWARE_ENCODER)
+  await writeWhole(output, async (partial) => {
+    const made = await ffmpegHandler.transcodeForAnalysis(input, partial, {
+      targetBytes: targetBytes * FILLED,
+      durationS,
+      hwEncoder: encoder === SOFTWARE_ENCODER ? null : encoder,
+      signal,
+      onProgress: ({ percent, timemark }) => onProgress({ percent: percent ?? 0, timemark }),
+    })
+    if (!made.success) throw new Error(made.error)
+  })
+}
+
+/** A copy of a video that is small enough to travel; a video that is so already stands for itself. */
+export async function uploadCopyOf(
+  { inputPath, targetBytes = TARGET_BYTES }: Copy['input'],
+  { progress, signal }: { progress(value: Progress): void; signal: AbortSignal },
+): Promise<Copy['result']> {
+  const { size } = await stat(inputPath)
+  if (size <= targetBytes) return { path: inputPath, size, isCopy: false }
+  await removeOldCopies()
+  const folder = copiesFolder()
+  await ensureFolder(folder)
+  const path = join(folder, `${await fingerprintOf(inputPath)}-${targetBytes}.mp4`)
+  const kept = await takeCopy(path)
+  if (kept) return { path, size: kept, isCopy: true }
+  await shared(
+    path,
+    (watch) => encoding.enqueue(() => encode(inputPath, path, targetBytes, watch), watch.signal),
+    { signal, onProgress: progress },
+  )
+  return { path, size: (await stat(path)).size, isCopy: true }
+}
