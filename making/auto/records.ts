@@ -118,9 +118,10 @@ export interface ReferenceStyle {
 
 /** What the footage says that the user has attached. */
 export interface MixReading {
-  script: { topic?: string } | null
+  /** How the film is built that the new one follows. */
+  script: { topic?: unknown; [more: string]: unknown } | null
   /** Words of the footage. */
-  said: readonly string[]
+  said: readonly { name: string; text: string }[]
   /** For whoever writes the script. */
   context: string
   subtitleStyle: SubtitleStyle
@@ -245,14 +246,19 @@ export interface AutoVideoManifest {
 
   reviews?: { stage: string; at: string; approved: boolean; flags: unknown[] }[]
   approved?: Record<string, boolean>
-  notes?: { sheets?: Record<string, string>; missing?: string[] }
+  notes?: { sheets?: Record<string, string>; voices?: Record<string, string>; missing?: string[] }
   missingDone?: number
   redrawSheets?: string[]
   redrawVoices?: string[]
   changedSheets?: string[]
   changedItems?: string[]
   changedScenes?: string[]
+  deletedEntities?: string[]
   voiceRounds?: Record<string, number>
+  /** Voices that somebody had before. */
+  triedVoices?: Record<string, string[]>
+  /** Whose lines were recorded before they got another voice. */
+  newVoices?: string[]
   voicePreviews?: Record<
     string,
     { url: string | null; path?: string; text?: string; label?: string; error?: string }

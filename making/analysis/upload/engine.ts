@@ -1,17 +1,12 @@
+import { type GatewayDiagnosis, probeGatewayDiagnose } from '@/making/backends'
+
 /** The engines that videos can be analysed by. */
 export const ENGINES = ['vdm2'] as const
 export const DEFAULT_ENGINE = 'vdm2'
 export const ANALYSIS_ENGINE_KEY = 'videoeditor_analysis_engine'
 
 /** What the gateway says of the analyses that it plans from. */
-interface Diagnosis {
-  ok: boolean
-  reason: string | null
-  analysisSource: string | null
-  analysisSources: string[] | null
-}
-
-type Diagnose = () => Promise<Diagnosis>
+type Diagnose = () => Promise<Pick<GatewayDiagnosis, 'ok' | 'reason' | 'analysisSource' | 'analysisSources'>>
 
 const isKnown = (engine: string | null): engine is (typeof ENGINES)[number] =>
   (ENGINES as readonly (string | null)[]).includes(engine)
@@ -29,7 +24,7 @@ export function readAnalysisEngine(storage?: Pick<Storage, 'getItem'>): (typeof 
 /** The engine to name to the gateway; null where it can't be chosen there. */
 export async function analysisSourceFieldFor(
   engine: string,
-  { diagnose, explicit = false }: { diagnose: Diagnose; explicit?: boolean },
+  { diagnose = probeGatewayDiagnose, explicit = false }: { diagnose?: Diagnose; explicit?: boolean } = {},
 ): Promise<string | null> {
   if (!isKnown(engine)) return null
   const diagnosis = await diagnose().catch(() => null)
@@ -38,7 +33,10 @@ export async function analysisSourceFieldFor(
 }
 
 /** Tells when the gateway may plan from something else than the analysis it gets. */
-export async function engineDeclarationWarning(engine: string, diagnose: Diagnose): Promise<string | null> {
+export async function engineDeclarationWarning(
+  engine: string,
+  diagnose: Diagnose = probeGatewayDiagnose,
+): Promise<string | null> {
   if (!isKnown(engine)) return null
   const name = engine.toUpperCase()
   const diagnosis = await diagnose().catch(() => null)

@@ -8,7 +8,7 @@ export {
   engineDeclarationWarning,
   readAnalysisEngine,
 } from './engine'
-export { clipDurationOf, fileKey } from './file'
+export { clipDurationOf, fileKey, fileOnDisk } from './file'
 export { keptRecordFor, keptRecordsFor } from './kept'
 export { FACE_EVERY_S, withWholeFileFaces } from './orders'
 export { analysePairForUpload, analyseSetForUpload, analyseSetSelective, type SetOrders } from './sets'

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { analysingHost, memoryStorage } from '../testing'
 import {
   analyseForUpload,
   analyseSetSelective,
@@ -10,57 +11,16 @@ import {
   withWholeFileFaces,
 } from '.'
 
-interface Asked {
-  jobId: string
-  source: string
-  mediaId: string
-  baseRecord?: string
-  only?: string[]
-}
-
-/** Records by their path, and what the engine was asked for. */
-let records: Map<string, string>
-let asked: Asked[]
-let modified: Record<string, number>
-let storage: Map<string, string>
-
 const film = (path: string, size = 7) => ({ path, name: path.split('/').at(-1)!, size })
 
+let host: ReturnType<typeof analysingHost>
+const storage = memoryStorage()
+
 beforeEach(() => {
-  records = new Map()
-  asked = []
-  modified = {}
-  storage = new Map()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, value: string) => storage.set(key, value),
-  })
-  const nothing = () => {}
-  vi.stubGlobal('desktopApi', {
-    fs: { stat: async (path: string) => ({ success: true, size: 7, mtimeMs: modified[path] ?? 1000 }) },
-    system: { getPath: async () => '/user' },
-    vdm2: {
-      ensureRuntime: async () => ({}),
-      onProgress: () => nothing,
-      onLog: () => nothing,
-      writeArtifact: async () => ({ path: '/report', bytes: 1 }),
-      async analyze(request: Asked) {
-        asked.push(request)
-        await new Promise((resolve) => setTimeout(resolve, 5))
-        const keptPath = `/user/vdm2/keep/${request.mediaId}/vdm2.json`
-        const stages = request.only ?? ['shots', 'music']
-        const run = { stagesPlanned: ['probe', ...stages], reusedStages: request.baseRecord ? stages : [] }
-        const source = { modified_ms: modified[request.source] ?? 1000 }
-        records.set(keptPath, JSON.stringify({ run, source }))
-        return { jsonPath: keptPath, keptPath, outDir: `/user/analysis/${request.mediaId}`, summary: {} }
-      },
-      async readRecord({ jsonPath }: { jsonPath: string }) {
-        const text = records.get(jsonPath)
-        if (!text) throw new Error('ENOENT')
-        return new TextEncoder().encode(text)
-      },
-    },
-  })
+  host = analysingHost()
+  storage.clear()
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('desktopApi', host.api)
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -70,7 +30,7 @@ test('two analyses of one file follow each other, and the second starts from the
     analyseForUpload(film('/a.mp4')),
   ])
   expect([first.cached, second.cached]).toEqual([false, true])
-  expect(asked[1]!.baseRecord).toBe(first.jsonPath)
+  expect(host.asked[1]!.baseRecord).toBe(first.jsonPath)
   expect(first.transport).toBe(`lokaler Sidecar (${fileKey(film('/a.mp4'))})`)
   expect(await first.reportBlob!.text()).toContain('analysis-format: vdm2-prose-v3')
 })
@@ -80,7 +40,7 @@ test('a second look beside the first waits for nobody', async () => {
     analyseForUpload(film('/a.mp4')),
     analyseForUpload(film('/a.mp4'), { alongside: true }),
   ])
-  expect(asked.map(({ mediaId }) => mediaId.endsWith('-look'))).toEqual([false, true])
+  expect(host.asked.map(({ mediaId }) => mediaId.endsWith('-look'))).toEqual([false, true])
   expect(look.jsonPath).toContain('-look')
 })
 
@@ -91,7 +51,7 @@ test('an analysis is kept until its file changes', async () => {
   storage.clear()
   expect(await keptRecordFor(film('/a.mp4'))).toMatchObject({ kept: true })
   // Another film of the same name and size.
-  modified['/a.mp4'] = 500
+  host.modified['/a.mp4'] = 500
   expect(await keptRecordFor(film('/a.mp4'))).toBeNull()
 })
 
@@ -149,7 +109,7 @@ test('only what the gateway orders is analysed, first quickly and then as planne
     onProgress,
   })
   expect(gateway.skim).toHaveBeenCalledWith([12], expect.anything())
-  expect(asked.map(({ only }) => only)).toEqual([['shots'], ['music'], undefined, undefined])
+  expect(host.asked.map(({ only }) => only)).toEqual([['shots'], ['music'], undefined, undefined])
   expect(set.analysisPlan).toMatchObject({ kind: 'vlog' })
   expect(onProgress).toHaveBeenCalledWith(
     expect.objectContaining({ clip: 'target', index: 0, phase: 'skim', why: 'Takt' }),
@@ -162,12 +122,12 @@ test('without an answer of the gateway everything is analysed, and a stop is non
   const keptTargets = [(await analyseForUpload(film('/t.mp4')))!]
   const set = (gateway: Parameters<typeof analyseSetSelective>[2]['gateway']) =>
     analyseSetSelective(film('/r.mp4'), [film('/t.mp4')], { gateway, keptTargets, durationOf: async () => 1 })
-  asked = []
+  host.asked.length = 0
   expect((await set({ skim: down, plan: down })).analysisPlan).toBeNull()
-  expect(asked.map(({ source }) => source)).toEqual(['/r.mp4', '/t.mp4'])
-  asked = []
+  expect(host.asked.map(({ source }) => source)).toEqual(['/r.mp4', '/t.mp4'])
+  host.asked.length = 0
   await set({ skim: async () => orders, plan: down })
-  expect(asked.map(({ source }) => source)).toEqual(['/r.mp4', '/r.mp4'])
+  expect(host.asked.map(({ source }) => source)).toEqual(['/r.mp4', '/r.mp4'])
   const stop = async () => Promise.reject(new DOMException('Abgebrochen', 'AbortError'))
   await expect(set({ skim: stop, plan: stop })).rejects.toThrow('Abgebrochen')
 })

@@ -1,13 +1,21 @@
+import { isRecord } from '@/common/basics'
 import { extractModelJson } from '@/making/model'
+import { buildReferenceStyleForm, postReferenceStyle } from '@/making/pro'
 import { parseStyleBible, type StyleBible } from '@/making/script'
+import type { VisionServices } from '../deps'
+import type { ReferenceStyle } from '../records'
+import type { LookFrame } from './frames'
+import type { AnalysedReference } from './record'
 
-/** What a model that sees answers; it may raise. */
-export type AskAboutPictures = (question: {
-  images: string[]
-  question: string
-  deep?: boolean
-  label: string
-}) => Promise<{ ok: boolean; answer?: string; error?: string }>
+export type AskAboutPictures = VisionServices['ask']
+
+/** How a reference looks, and who says so. */
+export type Look = Pick<
+  ReferenceStyle,
+  'styleBible' | 'category' | 'writtenBy' | 'requestId' | 'measured' | 'signals' | 'styleMoments'
+>
+
+export const HERE = 'lokales Modell'
 
 const LOOK = [
   'These pictures come from one film, or are one picture. Describe HOW they look, never what happens in them, so',
@@ -23,19 +31,72 @@ const CONTENT = [
 ].join(' ')
 
 async function asked(ask: AskAboutPictures, images: string[], question: string, label: string) {
+  if (images.length === 0) throw new Error('Aus der Datei lässt sich kein Bild lesen.')
   const answer = await ask({ images, question, deep: true, label })
   if (!answer.ok) throw new Error(answer.error || 'Das Modell, das Bilder ansieht, antwortet nicht.')
   return extractModelJson(answer.answer)
 }
 
-/** The look of some pictures, as a film is written in it. */
-export async function lookOf(images: string[], ask: AskAboutPictures): Promise<StyleBible> {
-  const style = parseStyleBible(await asked(ask, images, LOOK, 'reference-look'))
-  if (!style.look) throw new Error('Der Look ließ sich nicht beschreiben.')
-  return style
+const picturesOf = (frames: readonly LookFrame[]) => frames.map(({ base64 }) => base64)
+const momentsOf = (frames: readonly LookFrame[]) => frames.map(({ t, role }) => ({ t, role }))
+
+/** The look as a model on this computer sees it. */
+export async function lookSeenHere(frames: readonly LookFrame[], ask: AskAboutPictures): Promise<Look> {
+  const styleBible = parseStyleBible(await asked(ask, picturesOf(frames), LOOK, 'reference-look'))
+  if (!styleBible.look) throw new Error('Der Look ließ sich nicht beschreiben.')
+  return { styleBible, category: null, writtenBy: HERE, styleMoments: momentsOf(frames) }
 }
 
-export async function contentOf(images: string[], ask: AskAboutPictures): Promise<string> {
-  const answer = await asked(ask, images, CONTENT, 'footage')
-  return String((answer as { content?: unknown } | null)?.content ?? '').trim()
+export async function contentOf(frames: readonly LookFrame[], ask: AskAboutPictures): Promise<string> {
+  const answer = await asked(ask, picturesOf(frames), CONTENT, 'footage')
+  return isRecord(answer) && typeof answer.content === 'string' ? answer.content.trim() : ''
+}
+
+const TEXTS = [
+  'look',
+  'camera',
+  'grade',
+  'negative',
+  'medium',
+  'realism',
+  'lighting',
+  'lens',
+  'texture',
+  'films',
+]
+
+/** What the gateway says of a look, with everything that it left out empty. */
+export function styleBibleFromGateway(value: unknown): StyleBible {
+  const given = isRecord(value) ? value : {}
+  const texts = TEXTS.map((name) => [name, typeof given[name] === 'string' ? given[name] : ''])
+  return {
+    ...(Object.fromEntries(texts) as Omit<StyleBible, 'palette'>),
+    palette: Array.isArray(given.palette) ? given.palette.map(String) : [],
+  }
+}
+
+/** The look as the gateway writes it, from the analysis and some pictures. */
+export async function lookOfGateway(
+  { analysisBlob, reportBlob }: AnalysedReference,
+  frames: readonly LookFrame[],
+  { kind, analysisSource }: { kind: ReferenceStyle['kind']; analysisSource: string | null },
+  signal: AbortSignal,
+): Promise<Look> {
+  const form = await buildReferenceStyleForm({
+    referenceAnalysis: analysisBlob,
+    referenceReport: reportBlob,
+    analysisSource,
+    kind,
+    styleFrames: frames.map(({ base64, mimeType }) => ({ data: base64, mimeType })),
+  })
+  const answer = await postReferenceStyle(form, { signal })
+  return {
+    styleBible: styleBibleFromGateway(answer.style_bible),
+    category: answer.category ?? null,
+    writtenBy: answer.written_by || 'unbekannt',
+    requestId: answer.request_id ?? null,
+    measured: answer.measured ?? null,
+    signals: answer.signals ?? null,
+    styleMoments: momentsOf(frames),
+  }
 }

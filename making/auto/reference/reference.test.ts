@@ -1,9 +1,20 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Vdm2Record } from '@/common/analysis'
+import { analysingHost, memoryStorage } from '@/making/analysis/testing'
 import { DEFAULT_AUTO_BRIEF } from '..'
+import type { AutoPhaseEvent } from '../events'
 import { referenceReaders } from '.'
 
+const gateway = vi.hoisted(() => ({
+  diagnosis: { ok: false, code: 'unconfigured', reason: null as string | null, analysisSources: ['vdm2'] },
+  postReferenceStyle: vi.fn(),
+  buildReferenceStyleForm: vi.fn(async (options: object) => options),
+  runProPipeline: vi.fn(),
+}))
+vi.mock('@/making/backends', () => ({ probeGatewayDiagnose: async () => gateway.diagnosis }))
+vi.mock('@/making/pro', () => gateway)
+
 const LOOK = { look: 'Warm watercolour', palette: ['ochre'], camera: 'low', grade: 'soft', negative: 'neon' }
-const on = { signal: new AbortController().signal, onEvent() {} }
 const picture = {
   kind: 'image' as const,
   name: 'Look.png',
@@ -13,29 +24,71 @@ const picture = {
   durationS: 0,
   thumbnailUrl: 'data:x',
 }
+const film = { ...picture, kind: 'video' as const, name: 'Meer.mp4', sourcePath: '/meer.mp4' }
 
-afterEach(() => vi.unstubAllGlobals())
+/** Two shots of a film of 20 s, in the second of which somebody speaks. */
+const RECORD: Vdm2Record = {
+  media: { duration_s: 20 },
+  stages: {
+    shots: {
+      shots: [
+        { index: 1, start_s: 0, end_s: 8 },
+        { index: 2, start_s: 8, end_s: 20 },
+      ],
+    },
+    flow: {},
+    color: {},
+    music: {},
+    ocr: {},
+    scene: {
+      per_shot: [
+        { shot: 1, start_s: 0, end_s: 8, time_s: 4 },
+        { shot: 2, start_s: 8, end_s: 20, time_s: 14 },
+      ],
+    },
+    asr: { segments: [{ start: 9, end: 12, text: 'Das  Wasser steigt.' }], text: 'Das Wasser steigt.' },
+  },
+}
 
-/** A film of 20 s, whose pictures are named after their moment. */
-function stubHost(
-  analysis: object = { status: async () => ({ runtime: { isReady: false } }), analyze() {} },
-) {
+let host: ReturnType<typeof analysingHost>
+let told: AutoPhaseEvent[]
+const tell = (event: AutoPhaseEvent) => void told.push(event)
+const on = { signal: new AbortController().signal, onEvent() {} }
+const notes = () => told.map(({ message }) => message).join('\n')
+
+/** A model that sees answers by what it is asked. */
+const ask = vi.fn(async ({ question }: { images: string[]; question: string }) => {
+  let answer: object = LOOK
+  if (question.includes('"caption"'))
+    answer = { caption: 'An old man with a grey beard stands in a harbour.' }
+  if (question.includes('"content"')) answer = { content: 'A dog on a beach.' }
+  return { ok: true, answer: JSON.stringify(answer) }
+})
+const readers = () => referenceReaders(ask, tell)
+
+beforeEach(() => {
+  host = analysingHost(() => RECORD)
+  told = []
+  ask.mockClear()
+  gateway.diagnosis = { ...gateway.diagnosis, ok: false, code: 'unconfigured', reason: null }
+  host.files.set('/look.png', 'a picture')
+  vi.stubGlobal('localStorage', memoryStorage())
   vi.stubGlobal('desktopApi', {
+    ...host.api,
     ffmpeg: { getMetadata: async () => ({ success: true, duration: 20, width: 1600, height: 800 }) },
     ffmpegEncodeAPI: {
       extractFrame: async (_: string, { atS, width }: { atS: number; width: number }) => ({
         success: true,
         base64: `${atS}/${width}`,
       }),
+      transcodeForAnalysis: async () => ({ path: '/small.mp4' }),
     },
-    vdm2: analysis,
   })
-}
+})
+afterEach(() => vi.unstubAllGlobals())
 
-test('a picture gives its look; the record keeps no copy of it', async () => {
-  stubHost()
-  const ask = vi.fn(async () => ({ ok: true, answer: JSON.stringify(LOOK) }))
-  const style = await referenceReaders(ask, vi.fn()).resolveReferenceStyle!(picture, on)
+test('a picture gives its look, which is asked for once; the record keeps no copy of it', async () => {
+  const style = await readers().resolveReferenceStyle(picture, on)
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ images: ['0/768'] }))
   expect(style).toMatchObject({
     styleBible: LOOK,
@@ -43,48 +96,110 @@ test('a picture gives its look; the record keeps no copy of it', async () => {
     story: null,
     reference: { thumbnailUrl: null },
   })
+  await readers().resolveReferenceStyle({ ...picture, name: 'Kopie.png' }, on)
+  expect(ask).toHaveBeenCalledTimes(1)
+  expect(notes()).toContain('aus einem früheren Lauf')
+  expect(host.asked).toHaveLength(0)
+})
+
+test('a film gives its look, its rhythm and who is in it; the second run starts no engine until the file changes', async () => {
+  const read = () => readers().resolveReferenceStyle(film, on)
+  const first = await read()
+  expect(first).toMatchObject({ styleBible: LOOK, engine: 'vdm2', rhythm: { shotCount: 2 } })
+  expect(first.story!.people).toMatchObject([{ looks: 'old man with a grey beard' }])
+  expect(host.asked).toMatchObject([{ source: '/meer.mp4', skip: ['depth'] }])
+  expect(notes()).not.toContain('aus einem früheren Lauf')
+  ask.mockClear()
+
+  expect(await read()).toMatchObject({ styleBible: LOOK, transport: 'gespeichert', story: first.story })
+  expect(notes()).toContain('Analyse dieses Videos aus einem früheren Lauf wird verwendet')
+  expect(host.asked).toHaveLength(1)
+  expect(ask).not.toHaveBeenCalled()
+
+  host.modified['/meer.mp4'] = 2000
+  told = []
+  expect(await read()).toMatchObject({ engine: 'vdm2', transport: expect.stringContaining('Sidecar') })
+  expect(host.asked).toHaveLength(2)
+  expect(notes()).not.toContain('aus einem früheren Lauf')
 })
 
 test('without the analysis a film lends only its look, and that is told', async () => {
-  stubHost()
-  const tell = vi.fn()
-  const ask = async () => ({ ok: true, answer: JSON.stringify(LOOK) })
-  const film = { ...picture, kind: 'video' as const }
-  const style = await referenceReaders(ask, tell).resolveReferenceStyle!(film, on)
+  host.api.vdm2.status = async () => ({ runtime: { isReady: false } })
+  const style = await readers().resolveReferenceStyle(film, on)
   expect(style.styleMoments!.map(({ t }) => t)).toEqual([3, 8, 13, 17])
-  expect(tell).toHaveBeenCalledWith(
-    expect.objectContaining({ message: expect.stringContaining('nur dem Look') }),
-  )
+  expect(notes()).toContain('nur dem Look')
 })
 
 test('a saved analysis is read in place of a new one', async () => {
-  const analyze = vi.fn()
-  stubHost({ status: async () => ({ runtime: { isReady: true } }), analyze })
-  const record = { media: { duration_s: 20 }, stages: { shots: { shots: [{ start_s: 0, end_s: 20 }] } } }
-  const readPayload = vi.fn(async () => ({ success: true, text: JSON.stringify(record) }))
+  const readPayload = vi.fn(async () => ({ success: true, text: JSON.stringify(RECORD) }))
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, library: { readPayload } })
-  const ask = async () => ({ ok: true, answer: JSON.stringify(LOOK) })
   const saved = { id: 'x', kind: 'target_analysis', name: 'Meer' }
-  const film = { ...picture, kind: 'video' as const, saved }
-  const style = await referenceReaders(ask, vi.fn()).resolveReferenceStyle!(film, on)
-  expect(style).toMatchObject({ engine: 'gespeichert', rhythm: { shotCount: 1 } })
+  const style = await readers().resolveReferenceStyle({ ...film, saved }, on)
+  expect(style).toMatchObject({ engine: 'gespeichert', rhythm: { shotCount: 2 } })
   expect(readPayload).toHaveBeenCalledWith('x', { which: 'payload' })
-  expect(analyze).not.toHaveBeenCalled()
+  expect(host.asked).toHaveLength(0)
 })
 
-test('a model that is missing is no look', async () => {
-  stubHost()
-  const ask = async () => ({ ok: false, error: 'Ollama läuft nicht.' })
-  await expect(referenceReaders(ask, vi.fn()).resolveReferenceStyle!(picture, on)).rejects.toThrow(
-    'Ollama läuft nicht.',
+test('a model that is missing shows before any analysis', async () => {
+  ask.mockResolvedValueOnce({ ok: false, error: 'Ollama läuft nicht.' } as never)
+  await expect(readers().resolveReferenceStyle(film, on)).rejects.toThrow('Ollama läuft nicht.')
+  await expect(referenceReaders(null, tell).resolveReferenceStyle(film, on)).rejects.toThrow('Weder')
+  expect(host.asked).toHaveLength(0)
+})
+
+test('the gateway describes the look from the analysis; when it fails, a model here does', async () => {
+  gateway.diagnosis.ok = true
+  gateway.postReferenceStyle.mockResolvedValueOnce({
+    style_bible: { look: 'Grainy', palette: 7 },
+    written_by: 'm',
+  })
+  const style = await readers().resolveReferenceStyle(film, on)
+  expect(style).toMatchObject({ writtenBy: 'm', analysisSource: 'vdm2' })
+  expect(style.styleBible).toMatchObject({ look: 'Grainy', palette: [], lens: '' })
+  expect(gateway.buildReferenceStyleForm).toHaveBeenCalledWith(
+    expect.objectContaining({ kind: 'video', analysisSource: 'vdm2' }),
   )
+  gateway.postReferenceStyle.mockRejectedValueOnce(new Error('reference-style returned 502: down'))
+  const other = await readers().resolveReferenceStyle({ ...film, sourcePath: '/fluss.mp4' }, on)
+  expect(other).toMatchObject({ styleBible: LOOK, writtenBy: 'lokales Modell' })
+  expect(notes()).toContain('502')
 })
 
-test('own footage tells the script what it shows', async () => {
-  stubHost()
-  const ask = async () => ({ ok: true, answer: '{"content":"A dog on a beach."}' })
-  const { thumbnailUrl: _, ...source } = { ...picture, name: 'Hund.mp4' }
-  const brief = { ...DEFAULT_AUTO_BRIEF, mix: { sources: [source], saved: null } }
-  const mix = await referenceReaders(ask, vi.fn()).resolveMix!(brief, on)
-  expect(mix!.context).toContain('- "Hund.mp4": A dog on a beach.')
+const withMix = (...sources: object[]) => ({
+  ...DEFAULT_AUTO_BRIEF,
+  prompt: 'Über das Meer',
+  mix: { sources: sources as never, saved: null },
+})
+
+test('own videos tell the script what is said and shown in them, whatever the gateway does', async () => {
+  const mix = await readers().resolveMix(withMix(film, picture), on)
+  expect(mix!.said).toEqual([{ name: 'Meer.mp4', text: 'Das Wasser steigt.' }])
+  expect(mix!.context).toContain('Aus dem Video „Meer.mp4“ (das wird darin gesagt):\nDas Wasser steigt.')
+  expect(mix!.context).toContain('- „Look.png“: A dog on a beach.')
+
+  gateway.diagnosis.ok = true
+  gateway.runProPipeline.mockImplementationOnce(async function* () {
+    yield { event: 'error', data: { message: 'Überlastet' } }
+  })
+  expect((await readers().resolveMix(withMix(film), on))!.said[0]!.text).toBe('Das Wasser steigt.')
+  expect(notes()).toContain('Der Aufbau der Referenz ist nicht bekannt: Überlastet')
+  expect(host.asked).toHaveLength(1)
+})
+
+test('the gateway tells how the film is built that the new one follows', async () => {
+  gateway.diagnosis.ok = true
+  gateway.runProPipeline.mockImplementationOnce(async function* () {
+    const generation = { cuts_per_sec: 0.4, source_size: { w: 1080, h: 1920 } }
+    yield { event: 'narration_script', data: { parts: [{ job: 'Frage', seconds: 3.4 }], generation } }
+  })
+  const mix = await readers().resolveMix(withMix(film), on)
+  expect(gateway.runProPipeline).toHaveBeenLastCalledWith(
+    expect.objectContaining({
+      referenceVideo: { path: '/small.mp4', name: 'Meer.mp4' },
+      research: expect.stringContaining('Das Wasser steigt.'),
+      clips: 'generated',
+    }),
+  )
+  expect(mix).toMatchObject({ ratioId: '9:16' })
+  expect(mix!.context).toContain('  1. Frage (3 s)\n- Schnitttempo: ein Schnitt etwa alle 2,5 s')
 })

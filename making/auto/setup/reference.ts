@@ -6,6 +6,7 @@ import type { AutoBrief } from '../brief'
 import type { AutoDeps, Listening } from '../deps'
 import { RunFault } from '../events'
 import type { MixReading, ReferenceStyle } from '../records'
+import { referenceStyleNotice } from '../reference'
 import { releaseEngines } from '../room'
 
 const FOOTAGE = { kind: 'video', name: 'Angehängte Videos' }
@@ -32,7 +33,8 @@ export async function readReference(
   await releaseEngines(deps, ctl)
   try {
     const style = await resolveReferenceStyle(reference, listening(deps, ctl))
-    tell({ phase: 'analyse', status: 'done', done: 1, total: 1, engine: style.engine })
+    const notice = referenceStyleNotice(style)
+    tell({ phase: 'analyse', status: 'done', done: 1, total: 1, engine: style.engine, notice })
     const line = referenceStyleLine(style.rhythm)
     if (line) tell({ phase: 'warning', level: 'info', message: `Die Referenz wird nachgeahmt: ${line}.` })
     return style
@@ -73,7 +75,8 @@ export async function readMix(
 /** The order with what the footage adds to it. */
 export function withMix(brief: AutoBrief, mix: MixReading | null): AutoBrief {
   if (!mix) return brief
-  const subject = mix.said.length > 0 ? SAID : (mix.script?.topic?.trim() ?? '')
+  const topic = mix.script?.topic
+  const subject = mix.said.some(({ text }) => text) ? SAID : typeof topic === 'string' ? topic.trim() : ''
   return {
     ...brief,
     prompt: brief.prompt.trim() || subject,

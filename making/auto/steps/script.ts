@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { applyMisheard, stripRealNames, type WorldContext } from '@/making/lookup'
 import { askWorldJson, isCancel, type QwenTransport, stoppable } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -17,6 +18,7 @@ import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
+import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
 import { type ResearchResults, researchFor } from './research'
 
@@ -36,8 +38,16 @@ async function write(
   ctl: StepControl,
   research: ResearchResults,
 ) {
-  const { brief, referenceStyle, mix, details, series, census } = run
+  const { brief, referenceStyle, mix, details, series, census, referenceItems } = run
   const { engine, style } = factsOf(run)
+  const world = run.worldContext as WorldContext | null | undefined
+  const story = referenceStyle?.story
+  const facts = [
+    mix?.context,
+    census && referenceCastText(census),
+    world?.text,
+    referenceItems && referenceItemsText(referenceItems),
+  ]
   const onProgress: ScriptProgress = (stage, done, total, { attempt, attempts } = {}) =>
     deps.tell({ phase: 'script', status: 'running', stage, done, total, attempt, attempts })
   try {
@@ -49,9 +59,9 @@ async function write(
       styleLocked: Boolean(referenceStyle?.styleBible),
       projectDetails: details,
       series,
-      referenceStory: referenceStyle?.story,
-      referenceContinues: Boolean(referenceStyle?.story && detectEpisodeRequest(brief.prompt)),
-      worldContext: [mix?.context, census && referenceCastText(census)].filter(Boolean).join('\n\n'),
+      referenceStory: story && { ...story, text: applyMisheard(story.text, world?.misheard ?? []) },
+      referenceContinues: Boolean(story && detectEpisodeRequest(brief.prompt)),
+      worldContext: facts.filter(Boolean).join('\n\n'),
       research: researchFor(run, deps, ctl, research),
       onProgress,
       throwIfCancelled: ctl.throwIfStopped,
@@ -63,6 +73,16 @@ async function write(
       faultCode: 'script',
     })
   }
+}
+
+/** No picture is drawn after a real person whom the reference film only plays with. */
+function withoutRealNames(
+  storyboard: Storyboard,
+  { worldContext, referenceStyle }: AutoVideoManifest,
+): Storyboard {
+  const entities = storyboard.entities.map((entity) => ({ ...entity }))
+  if (worldContext) stripRealNames(entities, worldContext as WorldContext, referenceStyle?.story?.people)
+  return { ...storyboard, entities }
 }
 
 /** People of a reference film look as they do there. */
@@ -103,12 +123,13 @@ export const script: AutoStep = {
     const note = (message: string) => deps.tell({ phase: 'reference', message })
     if (counted.added.length > 0) note(`Eigene Bögen auch für: ${counted.added.join(', ')}.`)
     if (counted.renamed.length > 0) note(`Namen aus der Vorlage: ${counted.renamed.join(', ')}.`)
-    const looking = withLooks(counted.storyboard, run)
+    const looking = withLooks(withoutRealNames(counted.storyboard, run), run)
     const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
     const joined = assignShotJoins(
       {
         ...looking,
         scenes: fit.scenes,
+        ...(run.referenceItems?.length && { referenceItems: run.referenceItems }),
         // The look of a reference goes before what the model makes of it.
         styleBible: referenceStyle?.styleBible ? { ...style } : looking.styleBible,
       },

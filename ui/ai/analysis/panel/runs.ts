@@ -8,10 +8,10 @@ import {
   type AnalysisPreset,
   analyzeClipLocal,
   readAnalysisRecord,
+  stageWords,
 } from '@/making/analysis'
 import { globalToast } from '@/ui/shell/toast'
 import { noteFindings } from './knowledge'
-import { stageWords } from './words'
 
 /** What is known about the analysis of one medium. */
 interface AnalysisRunState {

@@ -1,0 +1,105 @@
+import { isRecord } from '@/common/basics'
+import { extractModelJson, isCancel } from '@/making/model'
+import type { ReferenceItem, ReferenceStory } from '@/making/script'
+import type { FootageServices, VisionServices } from '../../deps'
+import { itemsQuestion } from './questions'
+import { itemSampleTimes } from './times'
+
+/** What one picture of a film shows. */
+export interface SeenThings {
+  t: number
+  items: ReferenceItem[]
+}
+
+export interface SampledFrame {
+  t: number
+  base64: string
+}
+
+export interface LookingRequest {
+  story: ReferenceStory
+  sourcePath: string
+  extractFrameAt: FootageServices['extractFrameAt']
+  ask: VisionServices['ask']
+  context: string
+  onProgress?: (done: number, total: number) => void
+  throwIfCancelled?: () => void
+}
+
+const ROLES: readonly ReferenceItem['role'][] = [
+  'furniture',
+  'held',
+  'worn',
+  'room',
+  'vehicle',
+  'screen',
+  'other',
+]
+export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+export const roleIn = (value: unknown): ReferenceItem['role'] | undefined =>
+  ROLES.find((role) => role === textIn(value).toLowerCase())
+
+/** A thing as a model describes it; null for one without a name. */
+export function itemFrom(value: unknown): ReferenceItem | null {
+  if (!isRecord(value) || !textIn(value.name)) return null
+  const { views, confidence } = value
+  return {
+    name: textIn(value.name),
+    what: textIn(value.what),
+    role: roleIn(value.role) ?? 'other',
+    where: textIn(value.where),
+    usedBy: textIn(value.usedBy),
+    look: textIn(value.look),
+    views: Array.isArray(views) ? views.filter(Number.isFinite) : [],
+    confidence: typeof confidence === 'number' && Number.isFinite(confidence) ? confidence : 0,
+    touchesPerson: value.touchesPerson === true,
+  }
+}
+
+export const itemsIn = (answer: unknown): ReferenceItem[] =>
+  isRecord(answer) && Array.isArray(answer.items) ? answer.items.flatMap((item) => itemFrom(item) ?? []) : []
+
+/** What a model that sees answers; null for nothing of use. Only a cancel ends the run. */
+export async function askAboutPictures(
+  ask: VisionServices['ask'],
+  images: string[],
+  question: string,
+): Promise<unknown> {
+  try {
+    const answer = await ask({ images, question, deep: true, label: 'reference-items' })
+    return answer.ok ? extractModelJson(answer.answer) : null
+  } catch (error) {
+    if (isCancel(error)) throw error
+    return null
+  }
+}
+
+/** Looks at pictures from all of the film, and notes the things in each. */
+export async function lookForThings({
+  story,
+  sourcePath,
+  extractFrameAt,
+  ask,
+  context,
+  onProgress,
+  throwIfCancelled,
+}: LookingRequest): Promise<{ seen: SeenThings[]; frames: SampledFrame[] }> {
+  const times = itemSampleTimes(story)
+  const seen: SeenThings[] = []
+  const frames: SampledFrame[] = []
+  onProgress?.(0, times.length)
+  for (const [index, t] of times.entries()) {
+    throwIfCancelled?.()
+    const picture = await extractFrameAt(sourcePath, t).catch((error: unknown) => {
+      if (isCancel(error)) throw error
+      return null
+    })
+    if (picture?.base64) {
+      frames.push({ t, base64: picture.base64 })
+      const items = itemsIn(await askAboutPictures(ask, [picture.base64], itemsQuestion(context)))
+      if (items.length > 0) seen.push({ t, items })
+    }
+    onProgress?.(index + 1, times.length)
+  }
+  return { seen, frames }
+}

@@ -1,0 +1,32 @@
+import { isRecord } from '@/common/basics'
+
+export interface Said {
+  /** Of the video. */
+  name: string
+  text: string
+}
+
+const segmentsOf = (record: Record<string, unknown>): unknown => {
+  const { stages, audio, asr_segments } = record
+  const asr = isRecord(stages) && isRecord(stages.asr) ? stages.asr.segments : undefined
+  return asr ?? (isRecord(audio) ? audio.asr_segments : undefined) ?? asr_segments
+}
+
+/** All that is said in a film, from its analysis. */
+export function spokenTextOfRecord(record: unknown): string {
+  if (!isRecord(record)) return ''
+  const segments = segmentsOf(isRecord(record.analysis) ? record.analysis : record)
+  return (Array.isArray(segments) ? segments : [])
+    .map((segment: unknown) =>
+      isRecord(segment) && typeof segment.text === 'string' ? segment.text.trim() : '',
+    )
+    .filter(Boolean)
+    .join(' ')
+    .replace(/\s+/g, ' ')
+}
+
+export const saidText = (said: readonly Said[]): string =>
+  said
+    .filter(({ text }) => text)
+    .map(({ name, text }) => `Aus dem Video „${name}“ (das wird darin gesagt):\n${text}`)
+    .join('\n\n')

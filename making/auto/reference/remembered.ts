@@ -1,0 +1,43 @@
+import { isRecord } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import type { Look } from './look'
+
+/** What was found out about a reference beside its analysis; it holds for the same film wherever it lies. */
+export interface Remembered {
+  look?: Look
+  /** What the shots show, by their number. */
+  captions?: Record<string, string>
+}
+
+const folderOf = async () => `${await desktop().system.getPath('userData')}/reference-analysis-cache`
+
+export async function recall(digest: string | undefined): Promise<Remembered> {
+  if (!digest) return {}
+  try {
+    const answer = await desktop().fs.readFile(`${await folderOf()}/${digest}.json`)
+    const found: unknown = answer.success && JSON.parse(new TextDecoder().decode(answer.data))
+    return isRecord(found) ? found : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Without it the next run only asks again. */
+export async function remember(digest: string | undefined, known: Remembered): Promise<void> {
+  if (!digest) return
+  try {
+    const { fs } = desktop()
+    const folder = await folderOf()
+    await fs.mkdir(folder, { recursive: true })
+    await fs.writeFile(`${folder}/${digest}.json`, JSON.stringify(known))
+  } catch (error) {
+    console.warn('[autovideo] the look of the reference is not remembered:', error)
+  }
+}
+
+export async function digestOfPicture(path: string): Promise<string | undefined> {
+  const answer = await desktop().fs.readFile(path)
+  if (!answer.success) return undefined
+  const digest = await crypto.subtle.digest('SHA-256', new Uint8Array(answer.data))
+  return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
+}
