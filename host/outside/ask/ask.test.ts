@@ -41,6 +41,17 @@ test('a question goes out with the pictures that the model can read, under their
   await llm.close()
 })
 
+test('when the model that looks at finds is missing, the large one does it and says so', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const llm = await startLlm([{ status: 404, error: "model 'own:4b' not found" }, '{}'])
+  vi.stubEnv('OLLAMA_BASE_URL', llm.url)
+  vi.stubEnv('LOOK_MODEL', 'own:4b')
+  const answer = await askLocally({ model: 'look', prompt: '?' })
+  expect(answer).toMatchObject({ success: true, model: 'gemma4:12b', insteadOf: 'own:4b' })
+  expect(warn).toHaveBeenCalled()
+  await llm.close()
+})
+
 test('an answer that only repeats itself is ended and closed', async () => {
   let heard = 0
   const row = '{"id": "c1", "note": "a boat"}, '

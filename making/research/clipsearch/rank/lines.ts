@@ -5,7 +5,8 @@ const LONGEST_DESCRIPTION = 160
 
 /** What a model has to know of an insert. */
 export function slotLines(slot: InsertSlot): string[] {
-  const { research, seconds, named, named_kind, one_subject, topic, context, said, job } = slot
+  const sentence = slot.context || slot.sentence
+  const { research, seconds, named, named_kind, one_subject, topic, said, job } = slot
   const terms = subjectTerms(slot).join(', ')
   const knows = research?.title && research.matched
   const summary = knows && research.summary ? ` — ${research.summary}` : ''
@@ -19,7 +20,7 @@ export function slotLines(slot: InsertSlot): string[] {
     knows && `Looked up on Wikipedia: "${research.title}"${summary}`,
     topic && `Topic of the edit: ${topic}`,
     terms && `What the picture must be of (country, place, person, time): ${terms}`,
-    context && `The whole sentence spoken there in the edit: "${context}"`,
+    sentence && `The whole sentence spoken there in the edit: "${sentence}"`,
     said && `Said while it is on screen: "${said}"`,
     `Search phrases: ${slotQueries(slot).join(' | ')}`,
     `Preferred kind: ${kind}; length on screen: ${Number(seconds) || 0} s`,

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { isAbort } from '../../abort'
 import type { SearchDeps } from '../deps/types'
-import { refusalOf } from '../fit'
+import { NOT_RELEVANT, refusalOf, relevantToSlot } from '../fit'
 import type { Looked } from '../look'
 import { candidateAddress, isUnused, settleShown, unusedFirst } from '../session'
 import type { ClipCandidate, SlotPick } from '../types'
@@ -24,6 +24,9 @@ export async function takeForSlot(
   const search: Search = { ...about, ordered, looked, taken, tried: [] }
   const { tried } = search
   const refusal = async (candidate: ClipCandidate) => {
+    const known = looked.find(({ c }) => c === candidate)
+    // Nothing that a closer look finds would help.
+    if (known && !relevantToSlot(slot, known)) return NOT_RELEVANT
     const record = await closeLook(candidate)
     deps.signal?.throwIfAborted()
     return refusalOf(slot, candidate, record, canSee())
