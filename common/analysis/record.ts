@@ -56,6 +56,10 @@ interface AnalysisRun {
   timings_s?: Record<string, number>
   stageLabels?: Record<string, string>
   stageCoverage?: Record<string, { ranges: [number, number][] | null; every_s?: number }>
+  /** Stretches that were seen in a better picture, closely at both ends, and those that a cut is made from. */
+  sharpWindows?: [number, number][]
+  edgeWindows?: [number, number][]
+  directorParts?: [number, number][]
   engine?: {
     python?: string
     platform?: string

@@ -2,8 +2,8 @@ import { realpathSync, statSync } from 'node:fs'
 import { relative, resolve, sep } from 'node:path'
 import { systemFolder } from './folders'
 
-/** Folders in the user-data folder with page storage, cookies and memory of crashed pages. */
-const CLOSED_FOLDERS = /^(browser|Crashpad)/i
+/** Folders in the user-data folder with page storage, cookies, memory of crashed pages, and where runs stood. */
+const CLOSED_FOLDERS = /^(browser|Crashpad|pro-runs)/i
 
 const realPaths = new Map<string, string>()
 

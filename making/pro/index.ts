@@ -1,6 +1,8 @@
+export { outsideAssets, type RunSearch } from './assets'
 export { type CaptionRequest, captionActions, type WordsByMedia, wordsOfAnalysis } from './captions'
 export { readableTextActions } from './contrast'
 export { finishProject, type SharpPrefetch, sharpPrefetch } from './finish'
 export * from './gateway'
 export { type PlanReady, type RunPlanInput, type RunPlanResult, runPlanIntoProject } from './plan'
 export { type RenderedVideo, renderProject, renderTimelineVideo } from './render'
+export { runBackgroundPro } from './run'

@@ -1,4 +1,5 @@
-import { job, of } from '../kinds'
+import type { HandlerResult } from '@/common/results'
+import { job, of, request } from '../kinds'
 
 /** A field of a form: a text, bytes, or a file that the host reads from the disk. */
 export type GatewayField =
@@ -20,4 +21,7 @@ export const gateway = {
       result: { status: number }
     }>(),
   ),
+  /** Where a run stood, by the key of its request; null for one that nobody knows. */
+  readCheckpoint: request('gateway:readCheckpoint', of<(key: string) => unknown>()),
+  writeCheckpoint: request('gateway:writeCheckpoint', of<(key: string, record: unknown) => HandlerResult>()),
 }

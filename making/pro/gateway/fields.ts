@@ -10,7 +10,9 @@ export async function fileField(
   fileName: string,
   type = JSON_TYPE,
 ): Promise<GatewayField> {
-  if (!(content instanceof Blob)) return { field, fileName, type, path: content.path }
+  // A file that names its place may have been made without its bytes.
+  if ('path' in content && content.path) return { field, fileName, type, path: content.path }
+  if (!(content instanceof Blob)) throw new Error(`„${fileName}“ hat weder Inhalt noch Pfad.`)
   const isAsNamed = content instanceof File && content.name === fileName && content.type
   const bytes = new Uint8Array(await content.arrayBuffer())
   return { field, fileName, type: isAsNamed ? content.type : type, bytes }

@@ -37,6 +37,8 @@ export interface PlanReady {
   /** 0 to 1. */
   reference_picture_text_share?: number
   stickers?: WantedSticker[]
+  /** What the gateway has decided by itself. */
+  decisions?: Record<string, unknown>
   voice_lufs?: number
   music_clap?: number[]
   music_energy?: Record<string, unknown>

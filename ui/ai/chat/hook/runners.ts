@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { finishChatRun, startChatRun } from '@/making/chat/records'
 import { type Runner, type RunnerArguments, type RunOutcome, runRegistry } from '@/making/runs'
+import { noteHeldUp } from './pro'
 
 const ENDED = { done: 'done', error: 'error', cancelled: 'stopped' } as const
 
@@ -32,6 +33,12 @@ export function registerRunners(): void {
     // The request that asked for it remembers its films.
     if (run.job.parentRunId) return runBackgroundAuto(run)
     return remembered('auto', run, (args) => runBackgroundAuto(args))
+  })
+  runRegistry.setRunner('pro', async (run) => {
+    const { runBackgroundPro } = await import('@/making/pro')
+    const result = await remembered('pro', run, runBackgroundPro)
+    noteHeldUp(run.job.chatId, result?.duzPreflight)
+    return result
   })
   runRegistry.setRunner('standard', async (run) => {
     const [{ runWithTurnUndo }, { runBackgroundStandard }] = await Promise.all([

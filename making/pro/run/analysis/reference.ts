@@ -1,0 +1,67 @@
+import { messageOf } from '@/common/basics'
+import { analyseForUpload, type UploadFile } from '@/making/analysis'
+import { type Analysed, type Directed, mergeEdgeLook } from '../director'
+import { isAbort, type RunChat } from '../progress'
+
+const LABEL = 'Analyse — Referenz vollständig (VDM2)'
+
+/** Everything about the reference; null when it fails, and the director's own looks have to do. */
+export async function fullReferenceAnalysis(reference: UploadFile, chat: RunChat): Promise<Analysed | null> {
+  const { signal } = chat
+  const id = chat.card({
+    role: 'pro_analysis_pending',
+    ephemeral: true,
+    engine: 'VDM2',
+    clip: 'Referenz',
+    startedAt: Date.now(),
+    statusText: 'Referenz vollständig (VDM2): Schriften, Bilder-Box, eingeblendete Clips…',
+  })
+  const end = (status: 'done' | 'error', label: string, detail: string[]) =>
+    chat.card({ id, role: 'run_step', status, label, detail })
+  try {
+    const analysis = await analyseForUpload(reference, {
+      label: 'reference',
+      signal,
+      onProgress({ summary, progress }) {
+        const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
+        const statusText = `Referenz vollständig (VDM2) — ${summary || 'läuft'}${percent}`
+        chat.patch(id, { statusText })
+      },
+    })
+    end('done', LABEL, ['Stil der Referenz für den Schnittplan: Schriften, Aufteilung, eingeblendete Clips'])
+    return analysis
+  } catch (error) {
+    if (isAbort(error, signal)) {
+      end('error', `${LABEL} abgebrochen`, [])
+      throw error
+    }
+    end('error', `${LABEL} fehlgeschlagen`, [
+      messageOf(error),
+      'Der Plan nimmt die kurzen Blicke des Regisseurs.',
+    ])
+    return null
+  }
+}
+
+interface ReferenceWork {
+  chat: RunChat
+  director(full: Promise<Analysed | null> | null): Promise<Directed>
+  full: (() => Promise<Analysed | null>) | null
+  pictureBox: (() => Promise<object | null>) | null
+}
+
+/** Has the director ask while the reference is analysed in full and its boxes are measured. */
+export async function runReferenceWork(work: ReferenceWork): Promise<Directed> {
+  const { clock } = work.chat
+  const full = work.full && clock.time('Referenz vollständig', work.full)
+  const box = work.pictureBox && clock.time('Bilder-Box der Referenz', work.pictureBox)
+  // A stop of theirs is heard below, also when the director fails first.
+  for (const side of [full, box]) side?.catch(() => {})
+  const directed = await clock.time('Regisseur', () => work.director(full))
+  const [reference, pictureBox] = await Promise.all([full, box])
+  const results = await mergeEdgeLook(
+    { ...directed.results, reference: reference ?? directed.results.reference },
+    directed.edge,
+  )
+  return { ...directed, results: { ...results, pictureBox } }
+}

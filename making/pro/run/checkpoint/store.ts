@@ -1,0 +1,37 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import type { CheckpointFields, ProCheckpoint } from './types'
+
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000
+
+/** False when it could not be kept; the run goes on without. */
+export async function writeCheckpoint(key: string | null, fields: CheckpointFields): Promise<boolean> {
+  if (!key) return false
+  const record: ProCheckpoint = { v: 1, key, savedAt: Date.now(), ...fields }
+  try {
+    const answer = await desktop().gateway.writeCheckpoint(key, record)
+    if (!answer.success) throw new Error(answer.error)
+    return true
+  } catch (error) {
+    console.warn('[proCheckpoint] not written:', messageOf(error))
+    return false
+  }
+}
+
+export const markCheckpointDone = (key: string | null) => writeCheckpoint(key, { phase: 'done' })
+
+/** A record that a run can go on from; null for one that is done, foreign or older than a week. */
+export function validCheckpoint(record: unknown, key: string, now = Date.now()): ProCheckpoint | null {
+  if (!isRecord(record)) return null
+  const { v, key: own, phase, savedAt } = record
+  const isFresh = typeof savedAt === 'number' && now - savedAt <= WEEK_MS
+  return v === 1 && own === key && phase !== 'done' && isFresh ? (record as unknown as ProCheckpoint) : null
+}
+
+export async function readCheckpoint(key: string | null): Promise<ProCheckpoint | null> {
+  if (!key) return null
+  const record = await desktop()
+    .gateway.readCheckpoint(key)
+    .catch(() => null)
+  return validCheckpoint(record, key)
+}

@@ -1,0 +1,28 @@
+import type { DirectorMove, DirectorState } from '../director'
+import type { ProBuiltCut } from '../wave'
+
+/** Where a run stands: what would otherwise have to be found out and paid for again. */
+export interface ProCheckpoint {
+  v: 1
+  key: string
+  savedAt: number
+  phase: 'planned' | 'built' | 'finishing' | 'done'
+  /** From 1. */
+  waveNo?: number
+  directorState?: DirectorState | null
+  move?: DirectorMove | null
+  pictureBox?: object | null
+  built?: ProBuiltCut | null
+}
+
+export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt'>
+
+/** Where a run goes on. */
+export type ProResumePoint =
+  | { from: 'start' }
+  /** Only the film is missing. */
+  | { from: 'finish'; built: ProBuiltCut }
+  /** A cut stands in the project that nobody has judged yet. */
+  | { from: 'review'; wave: number; built: ProBuiltCut }
+  /** With `replan` the project has gone: what was found out stays, the cut is planned anew. */
+  | { from: 'plan'; wave: number; built: ProBuiltCut | null; replan: boolean }

@@ -1,0 +1,116 @@
+import { messageOf } from '@/common/basics'
+import type { UploadFile } from '@/making/analysis'
+import type { ReadRequest } from '@/making/pro/gateway'
+import { abortError, isAbort, type RunChat } from '../progress'
+import { askAhead, startEarlyLooks } from './early'
+import { type EdgeLook, startEdgeLook } from './edge'
+import { type DirectorServices, look, realServices, type Sight } from './look'
+import { recordOf } from './records'
+import { firstState, type StyleSeed } from './state'
+import type { Analysed, DirectorMove, DirectorResults, DirectorState } from './types'
+
+/** A director that never stops looking would cost without end. */
+const MOST_LOOKS = 20
+
+interface DirectorOptions {
+  chat: RunChat
+  reference: UploadFile | null
+  targets: readonly UploadFile[]
+  sourceUrls: Sight['sourceUrls']
+  prompt: string
+  /** None begins a run. */
+  state?: DirectorState | null
+  /** The cut that was just built, in words. */
+  timeline?: string | null
+  results?: DirectorResults | null
+  seed?: StyleSeed | null
+  request?: ReadRequest | null
+  referenceFull?: Promise<Analysed | null> | null
+  services?: Partial<DirectorServices>
+}
+
+export interface Directed {
+  move: DirectorMove
+  state: DirectorState
+  results: DirectorResults
+  edge: EdgeLook | null
+}
+
+/** Shows the director what it wants to see, until it knows what to do next. */
+export async function runDirector(options: DirectorOptions): Promise<Directed> {
+  const { chat, reference, targets, prompt, timeline = null, referenceFull = null } = options
+  const { signal } = chat
+  const services = { ...realServices(), ...options.services }
+  const isFresh = !options.state
+  let state =
+    options.state ??
+    (await firstState({
+      prompt,
+      reference,
+      targets,
+      durationOf: services.durationOf,
+      request: options.request,
+      seed: options.seed,
+    }))
+  const results = options.results ?? { reference: null, targets: targets.map(() => null) }
+  const sight: Sight = {
+    chat,
+    reference,
+    targets,
+    results,
+    referenceFull,
+    services,
+    sourceUrls: options.sourceUrls,
+    referenceSeconds: state.reference.duration_s,
+  }
+  let edge: EdgeLook | null = null
+
+  const ask = async (seen: object | null): Promise<DirectorMove> => {
+    if (signal.aborted) throw abortError()
+    const answer = await services.step({ state, look: seen, timeline }, { signal })
+    state = answer.state ?? state
+    return answer
+  }
+
+  let move = await ask(null)
+  const isReferenceFirst = move.move === 'look' && move.video !== 'target'
+  const takeEarly = isFresh && isReferenceFirst && targets.length > 0 ? startEarlyLooks(sight, state) : null
+
+  async function looked(wanted: DirectorMove): Promise<Analysed> {
+    const early = wanted.video === 'target' ? await takeEarly?.(wanted) : null
+    if (!early) return look(sight, wanted)
+    let seen: Analysed
+    try {
+      seen = await early.result
+    } catch (error) {
+      if (isAbort(error, signal)) throw error
+      console.warn('[proDirector] erster Blick aufs Ziel fehlgeschlagen, wird neu gemacht:', messageOf(error))
+      return look(sight, wanted)
+    }
+    const more = (wanted.wants ?? []).filter((want) => !early.move.wants?.includes(want))
+    if (more.length === 0) return seen
+    const index = wanted.index ?? 0
+    const added = await askAhead(sight, state, index, more)
+    return look(sight, added ? { ...added, say: `Ziel ${index + 1}: dazu ${more.join(', ')}` } : wanted)
+  }
+
+  for (let looks = 1; move.move === 'look'; looks++) {
+    if (looks > MOST_LOOKS) {
+      chat.notice(
+        `Der Regisseur hat ${MOST_LOOKS}-mal hingesehen und noch nichts entschieden. Es geht mit dem weiter, was er bis hierhin weiß.`,
+      )
+      move = timeline ? { move: 'done' } : { move: 'plan', prompt }
+      break
+    }
+    const record = await recordOf(await looked(move))
+    const isOverview = move.video !== 'target' && move.look === 'quick'
+    if (isFresh && isOverview && !edge) {
+      const known = record?.media?.duration_s ?? Number(record?.analysis?.duration_s ?? 0)
+      edge = startEdgeLook(sight, state.reference.duration_s || known)
+    }
+    const { video, index = 0, look: kind, wants = [], windows = [] } = move
+    move = await ask({ video, index, look: kind, wants, windows, record })
+  }
+  if (move.say) chat.notice(move.say)
+  return { move, state, results, edge }
+}

@@ -1,0 +1,188 @@
+import { messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import { type AnalysisOrder, analyseForUpload, clipDurationOf, type UploadFile } from '@/making/analysis'
+import { fetchDirectorStep } from '@/making/pro/gateway'
+import { abortError, isAbort, type RunChat } from '../progress'
+import { mergeWindowRecord } from './mergeRecords'
+import { recordOf, saveRecord, withRecord } from './records'
+import type { Analysed, DirectorMove, DirectorResults, Windows } from './types'
+
+type SourceUrls = { reference: string | null; targets: readonly (string | null)[] } | null
+
+/** What the director's eyes are made of. */
+export interface Sight {
+  chat: RunChat
+  reference: UploadFile | null
+  targets: readonly UploadFile[]
+  sourceUrls: SourceUrls
+  results: DirectorResults
+  /** Everything about the reference, still being found out. */
+  referenceFull: Promise<Analysed | null> | null
+  referenceSeconds: number
+  services: DirectorServices
+}
+
+export interface DirectorServices {
+  step: typeof fetchDirectorStep<DirectorMove>
+  analyse: typeof analyseForUpload
+  durationOf: typeof clipDurationOf
+  loadSection(
+    url: string,
+    section: { startS: number; endS: number },
+    signal: AbortSignal,
+  ): Promise<{ path: string }>
+}
+
+export const realServices = (): DirectorServices => ({
+  step: fetchDirectorStep,
+  analyse: analyseForUpload,
+  durationOf: clipDurationOf,
+  async loadSection(url, section, signal) {
+    const { link } = desktop()
+    const jobId = `look-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
+    const cancel = () => void link.cancel(jobId).catch(() => {})
+    signal.addEventListener('abort', cancel)
+    try {
+      const answer = await link.download(url, { jobId, section })
+      if (!answer.success) throw new Error(answer.error)
+      return answer
+    } finally {
+      signal.removeEventListener('abort', cancel)
+    }
+  },
+})
+
+/** Up to this length a reference is analysed once, in full, and that answers every look at it. */
+export const SHORT_REFERENCE_S = 180
+
+const LOOKS: Readonly<Record<string, string>> = {
+  quick: 'Überblick',
+  broad: 'Überblick aus der Ferne',
+  detail: 'genauer',
+  deep: 'genau',
+}
+
+interface LookOptions {
+  /** Beside the conversation: it leaves the run's status alone. */
+  isAside?: boolean
+  /** Does not become what is known of the video. */
+  isLoose?: boolean
+  /** Beside another analysis of the same file. */
+  alongside?: boolean
+}
+
+const isShort = (seconds: number) => seconds > 0 && seconds <= SHORT_REFERENCE_S
+
+/** Looks at one video as the director asks for, and shows it as a step. */
+export async function look(sight: Sight, move: DirectorMove, options: LookOptions = {}): Promise<Analysed> {
+  const { chat, reference, targets, sourceUrls, results, referenceFull, services } = sight
+  const { signal } = chat
+  const { index = 0, windows = [], wants = [], say } = move
+  const isReference = move.video !== 'target'
+  const file = isReference ? reference : targets[index]
+  if (!file)
+    throw new Error(`Der Regisseur will ein Video sehen, das es nicht gibt (${move.video} ${index + 1}).`)
+  const title = `${isReference ? 'Referenz' : `Ziel ${index + 1}`} — ${LOOKS[move.look ?? ''] ?? move.look}`
+  const label = isReference ? 'reference' : `target ${index + 1}`
+  const id = chat.card({
+    role: 'pro_analysis_pending',
+    ephemeral: true,
+    engine: 'VDM2',
+    clip: title,
+    startedAt: Date.now(),
+    statusText: `${title}: ${say || 'läuft…'}`,
+  })
+  if (!options.isAside) chat.label(`${title}…`)
+  const telling =
+    (prefix = title) =>
+    ({ summary, progress }: { summary?: string; progress?: number }) => {
+      const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
+      chat.patch(id, { statusText: `${prefix}: ${summary || 'läuft'}${percent}` })
+    }
+  const before = isReference ? results.reference : results.targets[index]
+  const analyse = (order: AnalysisOrder['vdm2']) =>
+    services.analyse(file, {
+      label,
+      signal,
+      order: { vdm2: order },
+      onProgress: telling(),
+      alongside: options.alongside || (!before && (move.look === 'quick' || move.look === 'broad')),
+    })
+
+  /** The stretches from the net, where they are better than the file that was loaded for analysis. */
+  async function sharply(url: string): Promise<Analysed> {
+    const wanted = windows.filter(([from, to]) => to > from)
+    const seen: { record: NonNullable<Analysed['record']>; window: Windows[number] }[] = []
+    let isWhole = true
+    for (const [at, window] of wanted.entries()) {
+      signal.throwIfAborted()
+      const [startS, endS] = window
+      const place = `Stelle ${at + 1}/${wanted.length}`
+      chat.patch(id, { statusText: `${title}: ${place} wird scharf geladen…` })
+      try {
+        const { path } = await services.loadSection(url, { startS, endS }, signal)
+        const { ranges: _, ...order } = move.vdm2 ?? {}
+        const { record } = await services.analyse(
+          { path, name: `${file!.name || 'video'} ${startS.toFixed(1)}-${endS.toFixed(1)}` },
+          {
+            label: `${label} ${Math.round(startS)}–${Math.round(endS)} s`,
+            signal,
+            order: { vdm2: { ...order, timeOffset_s: startS } },
+            onProgress: telling(`${title} (scharf, ${place})`),
+          },
+        )
+        seen.push({ record, window })
+      } catch (error) {
+        if (isAbort(error, signal)) throw error
+        isWhole = false
+        chat.notice(
+          `Scharfer Blick (${title}, ${Math.round(startS)}–${Math.round(endS)} s) nicht geladen: ${messageOf(error) || 'kein Ergebnis'} — diese Stelle wird auf der Analysedatei angesehen.`,
+        )
+      }
+    }
+    const base = before && isWhole ? before : await analyse(move.vdm2)
+    let record = await recordOf(base)
+    if (!record) return base
+    for (const one of seen) record = mergeWindowRecord(record, one.record, [one.window])!
+    await saveRecord(base, record)
+    return withRecord(base, record)
+  }
+
+  async function found(): Promise<Analysed> {
+    const isHigh = move.quality === 'high'
+    if (isReference && referenceFull && !isHigh && isShort(sight.referenceSeconds)) {
+      const full = await referenceFull
+      if (full) return full
+    }
+    const url = isReference ? sourceUrls?.reference : sourceUrls?.targets[index]
+    return isHigh && url && windows.length > 0 ? sharply(url) : analyse(move.vdm2)
+  }
+
+  try {
+    signal.throwIfAborted()
+    const result = await found()
+    if (!options.isLoose) {
+      if (isReference) results.reference = result
+      else results.targets[index] = result
+    }
+    const places = windows.length > 0 ? `${windows.length} Stelle(n)` : 'ganzes Video'
+    const detail = [say, wants.length > 0 && `Gefragt: ${wants.join(', ')}`, places].filter(
+      (line) => typeof line === 'string' && line !== '',
+    ) as string[]
+    chat.card({ id, role: 'run_step', status: 'done', label: `Analyse — ${title}`, detail })
+    return result
+  } catch (error) {
+    const isStopped = isAbort(error, signal)
+    const state = isStopped ? 'abgebrochen' : 'fehlgeschlagen'
+    chat.card({
+      id,
+      role: 'run_step',
+      status: 'error',
+      label: `Analyse — ${title} ${state}`,
+      detail: isStopped ? [] : [messageOf(error)],
+    })
+    throw isStopped ? abortError() : error
+  } finally {
+    if (!options.isAside) chat.label('')
+  }
+}

@@ -1,0 +1,89 @@
+import type { Vdm2Record } from '@/common/analysis'
+import { isRecord } from '@/common/basics'
+import type { Windows } from './types'
+import { joined, meets } from './windows'
+
+type Fields = Record<string, unknown>
+
+const firstNumber = (entry: unknown, names: readonly string[]) =>
+  isRecord(entry) ? (names.map((name) => entry[name]).find(Number.isFinite) as number | undefined) : undefined
+const startOf = (entry: unknown) => firstNumber(entry, ['start_s', 'time_s', 'start', 't', 'first_read_s'])
+const endOf = (entry: unknown) => firstNumber(entry, ['end_s', 'end', 'last_read_s'])
+
+const isNumbers = (list: readonly unknown[]): list is number[] =>
+  list.length > 0 && list.every((entry) => typeof entry === 'number')
+const isTimed = (list: readonly unknown[]) =>
+  list.length > 0 && list.every((entry) => startOf(entry) !== undefined)
+
+/** What was known outside of the windows, then what is new. */
+function mergedList(before: unknown[], after: unknown[], windows: Windows): unknown[] {
+  if (isNumbers(before)) {
+    const kept = before.filter((at) => !meets(at, undefined, windows))
+    return [...kept, ...(after as number[])].sort((a, b) => a - b)
+  }
+  if (!isTimed(before)) return after
+  const kept = before.filter((entry) => !meets(startOf(entry)!, endOf(entry), windows))
+  return [...kept, ...after].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
+}
+
+/** Groups of both keep apart: those of the part are counted on. */
+function renumbered(base: Fields, part: Fields): Fields {
+  const [groups, more, tracks] = [base.groups, part.groups, part.tracks]
+  if (![groups, more, tracks, base.tracks].every(Array.isArray)) return part
+  const ids = (groups as Fields[]).map(({ id }) => (typeof id === 'number' ? id + 1 : 0))
+  const shift = Math.max((groups as Fields[]).length, ...ids)
+  const shifted = (value: unknown) => (typeof value === 'number' ? value + shift : value)
+  return {
+    ...part,
+    groups: (more as Fields[]).map((group) => ({ ...group, id: shifted(group.id) })),
+    tracks: (tracks as Fields[]).map((track) => ({ ...track, style_group: shifted(track.style_group) })),
+  }
+}
+
+function merged(base: unknown, given: unknown, windows: Windows): unknown {
+  if (!isRecord(base)) return given
+  if (!isRecord(given)) return given ?? base
+  const part = renumbered(base, given)
+  const result: Fields = { ...base, ...part }
+  for (const [name, before] of Object.entries(base)) {
+    const after = part[name]
+    if (isRecord(before) && isRecord(after)) result[name] = merged(before, after, windows)
+    else if (Array.isArray(before) && Array.isArray(after))
+      result[name] =
+        name === 'groups' && part !== given ? [...before, ...after] : mergedList(before, after, windows)
+    else result[name] = after ?? before
+  }
+  return result
+}
+
+type Coverage = NonNullable<NonNullable<Vdm2Record['run']>['stageCoverage']>
+
+/** Lays what was seen at some windows into what is known of the whole video. */
+export function mergeWindowRecord(
+  base: Vdm2Record | null | undefined,
+  part: Vdm2Record | null | undefined,
+  windows: Windows,
+): Vdm2Record | null {
+  if (!base || !part) return base ?? part ?? null
+  const stages: Fields = { ...base.stages }
+  const coverage: Coverage = { ...base.run?.stageCoverage }
+  for (const [stage, found] of Object.entries(part.stages ?? {})) {
+    if (stage === 'probe') continue
+    stages[stage] = stage in stages ? merged(stages[stage], found, windows) : found
+    // Null: the whole video has been looked at.
+    if (coverage[stage]?.ranges !== null)
+      coverage[stage] = {
+        ...coverage[stage],
+        ranges: joined([...(coverage[stage]?.ranges ?? []), ...windows]),
+      }
+  }
+  const analysis = merged(base.analysis, part.analysis, windows) as Vdm2Record['analysis']
+  const { duration_s } = base.analysis ?? {}
+  const sharp = base.run?.sharpWindows ?? []
+  return {
+    ...base,
+    stages: stages as Vdm2Record['stages'],
+    ...(analysis && { analysis: duration_s === undefined ? analysis : { ...analysis, duration_s } }),
+    run: { ...base.run, stageCoverage: coverage, sharpWindows: [...sharp, ...windows] },
+  }
+}

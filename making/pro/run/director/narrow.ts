@@ -1,0 +1,71 @@
+import type { Vdm2Record } from '@/common/analysis'
+import { isRecord } from '@/common/basics'
+import { recordOf, withRecord } from './records'
+import type { Analyses, DirectorMove, DirectorResults, Windows } from './types'
+import { isIn } from './windows'
+
+/** Who speaks, and what, is told by the whole video. */
+const WHOLE_STAGES = new Set(['asr', 'speakers'])
+
+const timeOf = (entry: unknown): number | undefined => {
+  if (!isRecord(entry)) return undefined
+  const time = entry.start_s ?? entry.start ?? entry.time_s
+  return typeof time === 'number' && Number.isFinite(time) ? time : undefined
+}
+
+function inside(value: unknown, windows: Windows): unknown {
+  if (!Array.isArray(value)) return value
+  if (timeOf(value[0]) !== undefined)
+    return value.filter((entry) => timeOf(entry) !== undefined && isIn(timeOf(entry)!, windows))
+  return value
+}
+
+const fieldsInside = (fields: object, windows: Windows) =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, inside(value, windows)]))
+
+/** What a cut needs of a video's record when it is made from some of its stretches. */
+export function recordForWindows(record: Vdm2Record, windows: Windows | undefined): Vdm2Record {
+  if (!windows?.length) return record
+  const { stages = {}, analysis = {}, run } = record
+  const covered = Object.entries(run?.stageCoverage ?? {}).map(([stage, coverage]) => [
+    stage,
+    stage === 'probe' || WHOLE_STAGES.has(stage) ? coverage : { ...coverage, ranges: windows },
+  ])
+  return {
+    ...record,
+    stages: Object.fromEntries(
+      Object.entries(stages).map(([stage, found]) => [
+        stage,
+        isRecord(found) && !WHOLE_STAGES.has(stage) ? fieldsInside(found, windows) : found,
+      ]),
+    ),
+    analysis: Object.fromEntries(
+      Object.entries(analysis).map(([name, value]) => {
+        const isMoments = Array.isArray(value) && value.length > 0 && value.every(Number.isFinite)
+        if (name === 'audio') return [name, value]
+        return [name, isMoments ? value.filter((at) => isIn(at, windows)) : inside(value, windows)]
+      }),
+    ),
+    run: {
+      ...run,
+      directorParts: windows,
+      ...(run?.stageCoverage && { stageCoverage: Object.fromEntries(covered) }),
+    },
+  }
+}
+
+/** What travels with the next request: of each target the stretches that the cut is made from. */
+export async function analysesForWave(
+  results: DirectorResults,
+  use: DirectorMove['use'] = [],
+): Promise<Analyses> {
+  const targets = await Promise.all(
+    results.targets.map(async (analysed, index) => {
+      const windows = use.find(({ target }) => target === index)?.windows
+      const record = windows?.length ? await recordOf(analysed) : null
+      return analysed && record ? withRecord(analysed, recordForWindows(record, windows)) : analysed
+    }),
+  )
+  const { reference, pictureBox } = results
+  return { reference, targets, target: targets[0] ?? null, ...(pictureBox && { pictureBox }) }
+}

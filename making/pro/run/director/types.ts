@@ -1,0 +1,85 @@
+import type { Vdm2Record } from '@/common/analysis'
+import type { AnalysisOrder } from '@/making/analysis'
+import type { ReadRequest } from '@/making/pro/gateway'
+
+export type Windows = [number, number][]
+
+/** What is known of a video, as it travels to the gateway. */
+export interface Analysed {
+  analysisBlob: Blob
+  reportBlob: Blob | null
+  record?: Vdm2Record
+  jsonPath?: string
+  transport?: string
+  cached?: boolean
+  kept?: boolean
+}
+
+interface Brief {
+  look: string
+  wants: string[]
+  windows: Windows
+  brief: string
+}
+
+interface KnownVideo {
+  filename: string
+  /** Seconds. */
+  duration_s: number
+  briefs?: Brief[]
+}
+
+interface Wave {
+  applied?: boolean
+  timeline?: string
+  [field: string]: unknown
+}
+
+/** Belongs to the director; a run sends back what it got. */
+export interface DirectorState {
+  prompt: string
+  request?: ReadRequest
+  reference: KnownVideo
+  targets: KnownVideo[]
+  decisions?: Record<string, unknown>
+  queue?: unknown
+  waves?: Wave[]
+  [field: string]: unknown
+}
+
+interface Use {
+  target: number
+  windows?: Windows
+}
+
+export interface DirectorMove {
+  /** "look" wants to know more, "plan" another cut; all else ends the planning. */
+  move: string
+  state?: DirectorState
+  video?: 'reference' | 'target'
+  /** Which target, from 0. */
+  index?: number
+  look?: 'quick' | 'broad' | 'detail' | 'deep' | (string & {})
+  wants?: string[]
+  /** Seconds; none means the whole video. */
+  windows?: Windows
+  /** "high" asks for the best picture that there is. */
+  quality?: string
+  vdm2?: AnalysisOrder['vdm2']
+  /** For the user. */
+  say?: string
+  prompt?: string
+  use?: Use[]
+}
+
+export interface DirectorResults {
+  reference: Analysed | null
+  targets: (Analysed | null)[]
+  pictureBox?: object | null
+}
+
+/** What a cut is planned from. */
+export interface Analyses extends DirectorResults {
+  target: Analysed | null
+  analysisPlan?: unknown
+}

@@ -1,0 +1,47 @@
+import type { AnalysisOrder } from '@/making/analysis'
+import type { Windows } from './types'
+
+const TOLERANCE_S = 0.01
+const EDGE_SHARE = 0.15
+/** What is looked at closely where a film begins and ends. */
+export const EDGE_STAGES = ['shots', 'ocr', 'typography', 'scene', 'detect', 'faces']
+
+export const isIn = (seconds: number, windows: Windows) =>
+  windows.some(([from, to]) => seconds >= from - TOLERANCE_S && seconds <= to + TOLERANCE_S)
+
+/** Whether a stretch and a window share a moment. */
+export const meets = (start: number, end: number | undefined, windows: Windows) =>
+  end !== undefined && end > start
+    ? windows.some(([from, to]) => start < to + TOLERANCE_S && end > from - TOLERANCE_S)
+    : isIn(start, windows)
+
+/** Joins stretches that touch. */
+export function joined(windows: Windows): Windows {
+  const result: Windows = []
+  for (const [from, to] of [...windows].sort((a, b) => a[0] - b[0])) {
+    const last = result.at(-1)
+    if (last && from <= last[1] + TOLERANCE_S) last[1] = Math.max(last[1], to)
+    else result.push([from, to])
+  }
+  return result
+}
+
+const round = (seconds: number) => Math.round(seconds * 100) / 100
+
+/** Where a film begins and ends; all of it when it is short. */
+export function edgeWindows(durationS: number): Windows {
+  if (!(durationS > 0)) return []
+  const edge = round(durationS * EDGE_SHARE)
+  const whole = round(durationS)
+  if (2 * edge >= whole) return [[0, whole]]
+  return [
+    [0, edge],
+    [round(durationS - durationS * EDGE_SHARE), whole],
+  ]
+}
+
+export const edgeOrder = (windows: Windows): AnalysisOrder['vdm2'] => ({
+  only: ['probe', ...EDGE_STAGES],
+  sampleEvery_s: { ocr: 0.5, detect: 1, faces: 1 },
+  ranges: Object.fromEntries(EDGE_STAGES.map((stage) => [stage, windows])),
+})

@@ -1,0 +1,85 @@
+import { refusedSources, sourcesLine } from '@/making/research'
+import { loadProjectState } from '@/making/world/projects'
+import { type CheckpointFields, markCheckpointDone, writeCheckpoint } from '../checkpoint'
+import { runDirector, sameCutTwice, timelineSummary } from '../director'
+import { finishBuiltCut, nextWaveInput, type ProBuiltCut, type ProWaveInput, type RunWork } from '../wave'
+import type { Direction } from './directed'
+
+/** Each wave is a paid request with all videos. */
+const MOST_WAVES = 4
+
+async function summaryOf(projectPath: string): Promise<string | null> {
+  const state = await loadProjectState(projectPath).catch(() => null)
+  if (!state) return null
+  return [timelineSummary(state.state), sourcesLine(refusedSources(projectPath))].filter(Boolean).join('\n')
+}
+
+/** Keeps where the run stands. */
+export const noteProgress = (
+  { key, directed }: Direction,
+  fields: Pick<CheckpointFields, 'phase' | 'waveNo' | 'built'>,
+) =>
+  writeCheckpoint(key, {
+    ...fields,
+    directorState: directed.state,
+    move: directed.move,
+    pictureBox: directed.results.pictureBox ?? null,
+  })
+
+/** Makes the film of the last cut; answers why there is none, or null. */
+export async function finish(cut: ProBuiltCut, direction: Direction, work: RunWork): Promise<string | null> {
+  await noteProgress(direction, { phase: 'finishing', built: cut })
+  const { chat, runId, sharp } = work
+  const failure = await finishBuiltCut(cut, { chat, runId, sharp })
+  // A film that failed is made by the next try, without another cut.
+  if (!failure) await markCheckpointDone(direction.key)
+  return failure
+}
+
+/** Shows a cut to the director; answers the next request, or null when the cut is the last. */
+export async function reviewCut(
+  cut: ProBuiltCut,
+  wave: number,
+  input: ProWaveInput,
+  direction: Direction,
+  work: RunWork,
+): Promise<ProWaveInput | null> {
+  const { chat, turn } = work
+  const summary = await summaryOf(cut.projectPath)
+  const { state, results } = direction.directed
+  const waves = state.waves ?? []
+  const before = waves.at(-2)?.timeline ?? null
+  const seen = waves.map((one, at) =>
+    at === waves.length - 1 ? { ...one, applied: true, ...(summary && { timeline: summary }) } : one,
+  )
+  direction.directed = { ...direction.directed, state: { ...state, waves: seen } }
+  await noteProgress(direction, { phase: 'built', waveNo: wave, built: cut })
+  const directed = await chat.clock.time(`Regisseur nach Welle ${wave}`, () =>
+    runDirector({
+      ...direction.videos,
+      chat,
+      results,
+      prompt: turn.text,
+      state: direction.directed.state,
+      timeline: summary,
+    }),
+  )
+  const { pictureBox } = results
+  direction.directed = { ...directed, results: { ...directed.results, pictureBox } }
+  if (directed.move.move !== 'plan') return null
+  if (sameCutTwice(before, summary)) {
+    chat.notice(
+      `Welle ${wave} brachte denselben Schnitt wie die Welle davor — mehr gibt das Material nicht her. Der Lauf wird mit diesem Schnitt fertiggestellt.`,
+    )
+    return null
+  }
+  if (wave >= MOST_WAVES) {
+    chat.notice(
+      `Der Regisseur wollte nach ${wave} Wellen noch eine. Der Lauf wird mit dem letzten Schnitt fertiggestellt; schreib, was dir daran fehlt.`,
+    )
+    return null
+  }
+  const next = await nextWaveInput(input, direction.directed, cut)
+  await noteProgress(direction, { phase: 'planned', waveNo: wave + 1, built: cut })
+  return next
+}

@@ -1,0 +1,146 @@
+import { messageOf } from '@/common/basics'
+import type { CraftSession } from '@/making/craft'
+import { clearCardForQwen } from '@/making/generation'
+import { sharpPrefetch } from '@/making/pro/finish'
+import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
+import { proTopicLine, startProCraft } from '../craft'
+import { duzPreflight, readRequestAhead } from '../preflight'
+import { createRunChat, describeSilence, isAbort, type RunChat, type Stall } from '../progress'
+import { finishBuiltCut, type ProBuiltCut, type RunWork } from '../wave'
+import { analyseVideos, type Known } from './analyse'
+import { runAssets } from './assets'
+import { factsOf } from './facts'
+import { StepFailure } from './failure'
+import { firstWaveInput } from './firstInput'
+import { createTurn } from './lane'
+import { type End, runWaves } from './waves'
+
+/** Questions need a language model; a run gets along without them. */
+function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunChat): CraftSession | null {
+  if (turn.auto || turn.parentRequestId !== null) return null
+  try {
+    return startProCraft({
+      runId,
+      prompt: turn.text,
+      hasTargets: turn.proTargetFiles.length > 0,
+      language,
+      chat,
+    })
+  } catch (error) {
+    console.warn('[craft] no questions for this run:', messageOf(error))
+    return null
+  }
+}
+
+/** Everything that the local language model is to know is known: it may have the card. */
+const isAllAnalysed = ({ analyses, uploads }: Known, hasStyle: boolean) =>
+  !analyses ||
+  ((analyses.reference || hasStyle) && uploads.uploadTargets.every((_, index) => analyses.targets[index]))
+
+/** Has the user's videos cut after a reference, by way of the gateway. */
+export async function runBackgroundPro({
+  job,
+  turn,
+  io,
+  ctl,
+}: RunnerArguments): Promise<Partial<RunOutcome>> {
+  if (!turn || !('proTargetFiles' in turn)) throw new Error('Ein Pro-Lauf braucht Videos.')
+  let stall: Stall | null = null
+  let lastCut: ProBuiltCut | null = null
+  let preflight: string | undefined
+  const chat = createRunChat(io, ctl, (found) => {
+    stall = found
+    ctl.stopStuck()
+  })
+  const { signal, clock } = chat
+  const lane = createTurn(chat)
+  const work: RunWork = {
+    runId: job.id,
+    chatId: job.chatId,
+    turn,
+    chat,
+    craft: null,
+    sharp: sharpPrefetch(),
+    assets: {},
+    principles: { keys: [], text: null },
+    videoType: { id: null, text: '' },
+    changes: [],
+    steps: [],
+    away: lane.away,
+  }
+
+  async function phases(run: ProRunTurn): Promise<End> {
+    if (run.text) chat.label('Auftrag lesen …')
+    const request = await readRequestAhead(run.text, signal)
+    work.craft = craftOf(job.id, run, String(request.sound_language ?? ''), chat)
+    chat.label('DUZ-Erreichbarkeit prüfen…')
+    const check = await clock.time('DUZ-Prüfung', () => duzPreflight({ override: run.duzOverride }))
+    chat.label('')
+    preflight = check.stamp
+    for (const card of check.cards) chat.card(card)
+    if (check.blocked) return { outcome: 'error', error: 'DUZ nicht erreichbar' }
+    signal.throwIfAborted()
+    await lane.enter()
+    const facts = await factsOf(run, request, chat)
+    const known = await analyseVideos(run, facts, request, chat)
+    if (isAllAnalysed(known, facts.style !== null)) {
+      chat.label('Grafikkarte wird für Qwen freigegeben…')
+      await clock.time('Grafikkarte freigeben', () => clearCardForQwen()).catch(() => {})
+      chat.label('')
+    }
+    signal.throwIfAborted()
+    if (work.craft) chat.label('Wartet auf deine Antwort zum Thema …')
+    const topic = await work.away(() => proTopicLine(work.craft))
+    chat.label('')
+    work.assets = runAssets(work)
+    const input = await firstWaveInput(run, facts, known, { chat, topic })
+    return runWaves(input, known.direction, work, (cut) => {
+      lastCut = cut
+    })
+  }
+
+  /** Nothing moved any more: what was cut so far still becomes a film. */
+  async function stuck({ silentMs, what }: Stall): Promise<Partial<RunOutcome>> {
+    const last = what ? ` (zuletzt: ${what})` : ''
+    console.warn(`[ProPipeline] stuck: no sign of life for ${Math.round(silentMs / 1000)} s${last}`)
+    const next = lastCut
+      ? 'Der zuletzt fertige Schnitt wird noch als Video erzeugt.'
+      : 'Bitte den Lauf neu starten.'
+    chat.error(
+      'pipeline',
+      `Der Lauf hat seit ${describeSilence(silentMs)} nichts mehr getan${last} und wurde deshalb gestoppt. ${next}`,
+    )
+    if (!lastCut) return { outcome: 'error', error: 'stuck', stopped: true }
+    const fresh = new AbortController().signal
+    const failure = await finishBuiltCut(lastCut, { chat, runId: job.id, signal: fresh }).catch(messageOf)
+    if (!failure) return { outcome: 'done', error: null, stopped: true }
+    chat.error('pipeline', `Der letzte Schnitt ließ sich nicht fertigstellen: ${failure}`)
+    return { outcome: 'error', error: 'stuck', stopped: true }
+  }
+
+  async function failed(error: unknown): Promise<Partial<RunOutcome>> {
+    if (stall && !ctl.isCancelled()) return stuck(stall)
+    if (isAbort(error, signal)) {
+      chat.notice('Pro-Modus abgebrochen.')
+      return { outcome: 'cancelled', error: null }
+    }
+    console.error('[ProPipeline] failed:', error)
+    const message = messageOf(error)
+    chat.error(error instanceof StepFailure ? error.step : 'pipeline', message)
+    return { outcome: 'error', error: message }
+  }
+
+  const end: Partial<RunOutcome> = await phases(turn)
+    .then((done) => ({ ...done }))
+    .catch(failed)
+  chat.watchdog.stop()
+  chat.label('')
+  work.craft?.close()
+  lane.leave()
+  clock.closeAll()
+  const times = clock.summary()
+  console.log(`[ProPipeline] ${times}`)
+  if (end.outcome === 'done') chat.notice(times)
+  const { changes, steps, chatId } = work
+  return { ...end, chatId, duzPreflight: preflight, ...(steps.length > 0 && { changes, steps }) }
+}

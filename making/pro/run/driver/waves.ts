@@ -1,0 +1,101 @@
+import { answersFromBoard } from '../craft'
+import { abortError } from '../progress'
+import {
+  ANSWERED,
+  nextWaveInput,
+  type ProBuiltCut,
+  type ProWaveInput,
+  type QuestionCard,
+  type RunWork,
+  runWave,
+} from '../wave'
+import type { Direction } from './directed'
+import { StepFailure } from './failure'
+import { finish, reviewCut } from './review'
+
+/** How a run ends: without a word, or with what went wrong. */
+export interface End {
+  outcome: 'done' | 'error'
+  error: string | null
+  /** It only made the film of an earlier run's cut. */
+  resumed?: true
+}
+
+const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
+
+const NO_VOICE =
+  'Dieser Film bräuchte einen gesprochenen Text oder Clips aus dem Netz in Ihrem Namen. Häng eigene Videos an, aus denen er geschnitten werden kann.'
+
+/** The gateway goes on with what the user has answered. */
+async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork): Promise<ProWaveInput> {
+  const { chat, craft, runId } = work
+  chat.label('Wartet auf deine Antworten …')
+  const given = await work.away<{ answers: Record<string, unknown>; auto?: boolean; text: string } | null>(
+    () => (craft ? answersFromBoard(runId, card.questions) : chat.io.awaitAnswers(card)),
+  )
+  chat.label('')
+  if (!given) throw abortError()
+  return {
+    ...input,
+    ...ANSWERED,
+    text: given.text.trim() || 'ok',
+    parentRequestId: card.requestId ?? input.parentRequestId,
+    answers: given.answers,
+    auto: given.auto ?? input.auto,
+    projectState: null,
+    narration: null,
+    research: '',
+  }
+}
+
+/** Asks for cuts and builds them until one is the film. */
+export async function runWaves(
+  first: ProWaveInput,
+  direction: Direction | null,
+  work: RunWork,
+  /** Hears of each cut: should the run hang, the last one still becomes a film. */
+  onBuilt: (cut: ProBuiltCut) => void,
+): Promise<End> {
+  const point = direction?.resumed
+  let input = first
+  let wave = 0
+  let waiting: ProBuiltCut | null = null
+  if (direction && point?.from === 'finish') {
+    onBuilt(point.built)
+    return { ...ended(await finish(point.built, direction, work)), resumed: true }
+  }
+  if (point?.from === 'review') {
+    waiting = point.built
+    wave = point.wave - 1
+    input = { ...input, existingProject: { ...point.built, fresh: false } }
+  } else if (direction && point?.from === 'plan' && point.built) {
+    wave = point.wave - 1
+    input = await nextWaveInput(input, direction.directed, point.built)
+  }
+
+  for (;;) {
+    wave++
+    const result = waiting
+      ? ({ outcome: 'done', built: waiting, videoError: null } as const)
+      : await runWave(input, work, { number: wave, finishLater: direction !== null })
+    waiting = null
+    switch (result.outcome) {
+      case 'done': {
+        const { built, videoError } = result
+        onBuilt(built)
+        if (!direction) return ended(videoError)
+        const next = await reviewCut(built, wave, input, direction, work)
+        if (!next) return ended(await finish(built, direction, work))
+        input = next
+        break
+      }
+      case 'waiting':
+        input = await answered(input, result.card, work)
+        break
+      case 'error':
+        return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
+      default:
+        throw new StepFailure('pipeline', new Error(NO_VOICE))
+    }
+  }
+}

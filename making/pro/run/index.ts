@@ -1,0 +1,1 @@
+export { runBackgroundPro } from './driver'

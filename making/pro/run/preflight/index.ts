@@ -1,0 +1,2 @@
+export { duzPreflight } from './duz'
+export { readRequestAhead, soundLanguageOf } from './request'

@@ -1,0 +1,68 @@
+const two = (value: number) => String(value).padStart(2, '0')
+
+const timeOfDay = (at: number) => {
+  const date = new Date(at)
+  return [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
+}
+
+/** 1:02:03 or 2:03. */
+export function clockDuration(ms: number): string {
+  const all = Math.max(0, Math.round(ms / 1000))
+  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60]
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(seconds)}` : `${minutes}:${two(seconds)}`
+}
+
+interface ClockOptions {
+  now?: () => number
+  /** Hears of each step as it begins and ends. */
+  onStep?: (name: string) => void
+}
+
+/** Notes how long the steps of a run take; several may be open at once. */
+export function stepClock({ now = Date.now, onStep }: ClockOptions = {}) {
+  const began = now()
+  const open = new Map<string, number>()
+  const done: { name: string; start: number; end: number }[] = []
+  const tell = (name: string, text: string) => {
+    onStep?.(name)
+    console.log(`[ProPipeline Schritt] ${name}: ${text}`)
+  }
+
+  const clock = {
+    start(name: string) {
+      if (open.has(name)) return
+      open.set(name, now())
+      tell(name, `Start ${timeOfDay(now())}`)
+    },
+    end(name: string) {
+      const start = open.get(name)
+      if (start === undefined) return
+      open.delete(name)
+      const end = now()
+      done.push({ name, start, end })
+      tell(name, `Ende ${timeOfDay(end)} (${clockDuration(end - start)})`)
+    },
+    async time<T>(name: string, task: () => T | Promise<T>): Promise<T> {
+      clock.start(name)
+      try {
+        return await task()
+      } finally {
+        clock.end(name)
+      }
+    },
+    closeAll() {
+      for (const name of [...open.keys()]) clock.end(name)
+    },
+    summary(): string {
+      const between = (start: number, end: number) =>
+        `${clockDuration(end - start)} (${timeOfDay(start)}–${timeOfDay(end)})`
+      const steps = [...done]
+        .sort((a, b) => a.start - b.start)
+        .map(({ name, start, end }) => `${name} ${between(start, end)}`)
+      return `Zeiten der Schritte — gesamt ${between(began, now())}: ${steps.join(' · ')}`
+    },
+  }
+  return clock
+}
+
+export type StepClock = ReturnType<typeof stepClock>

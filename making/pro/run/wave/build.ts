@@ -1,0 +1,190 @@
+import { messageOf } from '@/common/basics'
+import { patchChatRun } from '@/making/chat/records'
+import { attachEditedVideo, keepRunParts, keepStylePack, type SaveRef } from '@/making/chat/saved'
+import { wordsOfAnalysis } from '@/making/pro/captions'
+import { duzProjectNameFromPrompt, fetchRunPart } from '@/making/pro/gateway'
+import { type PlanReady, type RunPlanResult, runPlanIntoProject } from '@/making/pro/plan'
+import { proCraftOverrides } from '../craft'
+import { recordOf } from '../director'
+import { abortError, isAbort } from '../progress'
+import { mayReplace } from './askReplace'
+import { decisionsCard, tellDropped, videoFields } from './cards'
+import { settleInProject } from './place'
+import { STEP_NAMES, stepStatus } from './status'
+import type { ProBuiltCut, ProWaveInput } from './types'
+import type { RunWork } from './work'
+
+const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
+
+interface Build {
+  plan: PlanReady
+  wave: number
+  finishLater: boolean
+  /** Its text, for the chat's memory of the run. */
+  planText: string
+  /** The card that lets people save the plan. */
+  planCard: { id: string; saveRef: SaveRef } | null
+}
+
+type Built = { built: ProBuiltCut; videoError: string | null } | { error: string }
+
+/** What is said in each target: it was found out here, or the gateway remembers. */
+const spokenWords = (input: ProWaveInput, requestId: string | null) => (count: number) =>
+  Promise.all(
+    Array.from({ length: count }, async (_, index) => {
+      const known = wordsOfAnalysis(await recordOf(input.analyses?.targets[index]))
+      if (known.length > 0 || !requestId) return known
+      const part = index === 0 ? 'target' : `target-${index + 1}`
+      return fetchRunPart(requestId, part)
+        .then(wordsOfAnalysis)
+        .catch((error) => {
+          console.warn('[ProPipeline] target words for the subtitles:', messageOf(error))
+          return []
+        })
+    }),
+  )
+
+function startingStatus(project: ProWaveInput['existingProject']): string {
+  if (!project) return 'Projekt wird angelegt…'
+  return project.fresh ? 'Projekt wird eingerichtet…' : 'Projekt wird bearbeitet…'
+}
+
+const placeOf = ({ projectPath, projectId }: Pick<RunPlanResult, 'projectPath' | 'projectId'>) => ({
+  path: projectPath,
+  ...(projectId && { id: projectId }),
+})
+
+/** Builds a plan into the project, with a card that becomes the finished film's. */
+export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: Build): Promise<Built> {
+  const { chat, sharp } = work
+  const { plan, wave, finishLater, planText, planCard } = build
+  const { signal, clock } = chat
+  const project = input.existingProject
+  const requestId = plan.request_id ?? null
+  const decisions = decisionsCard(plan)
+  if (decisions) chat.card(decisions)
+  const isReplay = input.replay !== null
+  const store = { fetchPart: fetchRunPart }
+  const keeping = isReplay ? Promise.resolve(null) : keepStylePack(requestId, input.styleInfo, store)
+  if (requestId && !isReplay) {
+    const about = { targets: input.uploadTargets.length, hasReference: !input.referenceStyle }
+    void keepRunParts(requestId, about, store).catch(() => {})
+  }
+  const ids = { ...(requestId && { proRequestId: requestId }) }
+  const id = chat.card({
+    role: 'pro_render_pending',
+    ...ids,
+    statusText: startingStatus(project),
+    localProject: project && placeOf(project),
+  })
+  void keeping.then((styleRef) => styleRef && chat.patch(id, { styleRef })).catch(() => {})
+  const stepName = (step: keyof typeof STEP_NAMES) => `${STEP_NAMES[step]} (Welle ${wave})`
+  const onStatus = stepStatus(
+    (text, status) => {
+      chat.label(text)
+      chat.patch(id, { ...status })
+    },
+    (step, before) => {
+      if (before) clock.end(stepName(before))
+      clock.start(stepName(step))
+    },
+  )
+  try {
+    const craft = await work.away(() => proCraftOverrides(work.craft))
+    const result = await runPlanIntoProject({
+      planReady: plan,
+      runId: work.runId,
+      sourceFiles: input.sourceFiles,
+      sourceUrls: input.sourceUrls,
+      uploadNames: input.uploadNames,
+      narration: input.narrationMedia,
+      captionRequestFallback: input.captionRequestFallback,
+      loadSourceWords: spokenWords(input, requestId),
+      craft,
+      projectName: duzProjectNameFromPrompt(work.turn.text),
+      existingProject: project,
+      exportVideo: true,
+      finishLater,
+      assets: work.assets,
+      askReplace: (tracks) => mayReplace(work, tracks),
+      signal,
+      onStatus,
+      onProject(place) {
+        if (!place.existing) settleInProject(work, place)
+        chat.ctl.setProject(place)
+        chat.patch(id, { localProject: placeOf(place) })
+      },
+      onCuts(state, { projectPath }) {
+        const count = sharp.add(state, { projectPath, signal })
+        if (count > 0)
+          console.log(`[ProPipeline] Welle ${wave}: ${count} scharfe(r) Ausschnitt(e) werden schon geladen`)
+      },
+      sharpReady: sharp.entries,
+      onRenderTarget: (outputPath) => chat.patch(id, { outputPath }),
+    })
+    clock.closeAll()
+    work.changes.push(...result.changes)
+    work.steps.push(...result.steps)
+    const { lowering, planRestored: restored, video, appliedCount, report } = result
+    if (restored)
+      chat.notice(
+        `Das Gateway hatte den Schnittplan auf ${restored.gatewayChars} Zeichen gekürzt — die App hat den vollständigen Plan (${restored.sentChars} Zeichen) wiederhergestellt. Der Schnitt führt den ganzen Plan aus.`,
+      )
+    const droppedLines = [
+      ...lowering.unrecognizedLines,
+      ...lowering.recognizedUnapplied,
+      ...lowering.featureFlagDisabled,
+    ]
+    tellDropped(chat, droppedLines, 'Der Rest des Plans steckt im Projekt.')
+    const projectName =
+      project?.projectName ?? (work.turn.text ? duzProjectNameFromPrompt(work.turn.text) : null)
+    const { projectPath, projectId } = result
+    const existing = project !== null && !project.fresh
+    const summary = { plan: planText, appliedCount, droppedLines, existing, projectName, projectPath }
+    patchChatRun(work.chatId, { summary })
+    if (planCard) {
+      const place = { path: projectPath, id: projectId }
+      const saveRef = { ...planCard.saveRef, project: place, outputPath: video?.outputPath ?? null }
+      chat.patch(planCard.id, { saveRef })
+    }
+    if (report.length > 0) chat.notice(report.join('\n'))
+    const styleRef = await keeping.catch(() => null)
+    chat.card({
+      id,
+      role: 'pro_video',
+      ...ids,
+      ...(styleRef && { styleRef }),
+      localProject: placeOf(result),
+      appliedCount,
+      ...videoFields(video),
+      videoError: result.videoError,
+    })
+    void attachEditedVideo(requestId, video?.outputPath).catch(() => {})
+    return {
+      videoError: result.videoError,
+      built: {
+        requestId,
+        projectPath,
+        projectId,
+        projectName,
+        finishLater,
+        appliedCount,
+        styleRef,
+        captionRequest: result.captionRequest,
+        thumbnailRequest: lowering.thumbnailRequest,
+        shouldExport: result.shouldExport,
+      },
+    }
+  } catch (error) {
+    if (isAbort(error, signal)) {
+      const localProject = project && placeOf(project)
+      chat.card({ id, role: 'pro_video', ...ids, localProject, isProcessing: false, videoError: STOPPED })
+      throw abortError()
+    }
+    const message = messageOf(error)
+    chat.error('plan_into_project', message, { id, ...ids })
+    return { error: message }
+  } finally {
+    chat.label('')
+  }
+}

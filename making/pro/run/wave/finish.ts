@@ -1,0 +1,76 @@
+import { messageOf } from '@/common/basics'
+import { attachEditedVideo } from '@/making/chat/saved'
+import { finishProject, type SharpPrefetch } from '@/making/pro/finish'
+import { abortError, isAbort, type RunChat } from '../progress'
+import { tellDropped, videoFields } from './cards'
+import { STEP_NAMES, stepStatus } from './status'
+import type { ProBuiltCut } from './types'
+
+const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
+
+interface Finish {
+  chat: RunChat
+  runId: string
+  /** Without it, nothing was loaded ahead. */
+  sharp?: SharpPrefetch
+  /** The run's own, unless the run was stopped and its film is still wanted. */
+  signal?: AbortSignal
+}
+
+/** Makes the film of a cut that was left for later; answers why there is none, or null. */
+export async function finishBuiltCut(
+  cut: ProBuiltCut,
+  { chat, runId, sharp, signal = chat.signal }: Finish,
+): Promise<string | null> {
+  const { projectPath, projectId, projectName, requestId, styleRef, thumbnailRequest, appliedCount } = cut
+  if (!projectPath || !cut.finishLater) return null
+  const { clock } = chat
+  const about = {
+    ...(requestId && { proRequestId: requestId }),
+    ...(styleRef && { styleRef }),
+    localProject: { path: projectPath, ...(projectId && { id: projectId }) },
+  }
+  const id = chat.card({ role: 'pro_render_pending', ...about, statusText: 'Video wird erzeugt…' })
+  const stepName = (step: keyof typeof STEP_NAMES) => `${STEP_NAMES[step]} (Ende)`
+  const onStatus = stepStatus(
+    (text, status) => {
+      chat.label(text)
+      chat.patch(id, { ...status })
+    },
+    (step, before) => {
+      if (before) clock.end(stepName(before))
+      clock.start(stepName(step))
+    },
+  )
+  const show = (videoError: string | null, video: Parameters<typeof videoFields>[0] = null) =>
+    chat.card({ id, role: 'pro_video', ...about, appliedCount, ...videoFields(video), videoError })
+  try {
+    const done = await finishProject({
+      projectPath,
+      projectName,
+      runId,
+      thumbnailRequest,
+      requestId,
+      signal,
+      onStatus,
+      render: cut.shouldExport !== false,
+      sharpReady: sharp?.entries,
+      onRenderTarget: (outputPath) => chat.patch(id, { outputPath }),
+    })
+    clock.closeAll()
+    if (done.report.length > 0) chat.notice(done.report.join('\n'))
+    tellDropped(chat, done.unapplied)
+    show(done.videoError, done.video)
+    void attachEditedVideo(requestId, done.video?.outputPath).catch(() => {})
+    return done.videoError
+  } catch (error) {
+    if (!isAbort(error, signal)) {
+      show(messageOf(error))
+      return messageOf(error)
+    }
+    show(STOPPED)
+    throw abortError()
+  } finally {
+    chat.label('')
+  }
+}

@@ -1,0 +1,59 @@
+import { messageOf } from '@/common/basics'
+import { canvasOf, type EditorState } from '@/common/project'
+import type { GatewayProjectState } from '@/making/pro/gateway'
+import { editorOf, loadProjectState } from '@/making/world/projects'
+
+const ms = (seconds: number) => Math.round(seconds * 1000) / 1000
+
+function kindOf(type: string | undefined, name: string): string {
+  if ((!type || type === 'audio') && name.trim().toLowerCase() === 'music') return 'music'
+  return type === 'caption' ? 'text' : type || 'video'
+}
+
+/** The project as the gateway reads it. */
+export function snapshotForGateway(state: EditorState): GatewayProjectState {
+  const names = new Map(state.media.map(({ id, name }) => [id, name]))
+  const { width, height } = canvasOf(state)
+  return {
+    tracks: state.tracks.map((track) => ({
+      id: track.id,
+      name: track.name ?? '',
+      kind: kindOf(track.type, track.name ?? ''),
+      clips: track.clips
+        .filter(({ disabled }) => !disabled)
+        .map((clip) => {
+          const { id, title, props, text, type, start, duration, mediaId, inPoint, outPoint } = clip
+          const source = mediaId ? names.get(mediaId) : undefined
+          const begin = inPoint ?? 0
+          return {
+            id,
+            title: title || props?.text || text || id,
+            kind: type || track.type || 'video',
+            start: ms(start),
+            end: ms(start + duration),
+            ...(source && { source }),
+            ...((inPoint !== undefined || outPoint !== undefined) && {
+              in: ms(begin),
+              out: ms(outPoint ?? begin + duration),
+            }),
+            props: {},
+          }
+        }),
+    })),
+    canvas: { aspect: state.canvasSettings?.aspectRatio || `${width}:${height}`, width, height },
+  }
+}
+
+/** Null without a project, or when it can't be read. */
+export async function snapshotProject(
+  project: { projectPath: string } | null,
+): Promise<GatewayProjectState | null> {
+  if (!project) return null
+  try {
+    const { projectPath } = project
+    return snapshotForGateway(editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state)
+  } catch (error) {
+    console.warn('[ProPipeline] could not snapshot the project:', messageOf(error))
+    return null
+  }
+}

@@ -1,0 +1,40 @@
+type BuildStep = 'build' | 'pictures' | 'sharp' | 'render'
+
+export const STEP_NAMES: Readonly<Record<BuildStep, string>> = {
+  build: 'Projekt bauen',
+  pictures: 'Bilder und Clips suchen',
+  sharp: 'Scharfe Ausschnitte',
+  render: 'Rendern',
+}
+
+/** To which step a line of the build belongs. */
+export function stepOfStatus(text: string): BuildStep {
+  if (/scharfe ausschnitte/i.test(text)) return 'sharp'
+  if (/einblendung|außenclip|gesucht: |^bild \d+\/\d+/i.test(text)) return 'pictures'
+  return /gerendert|exportiert|render/i.test(text) ? 'render' : 'build'
+}
+
+interface Status {
+  statusText: string
+  step: BuildStep
+  stepStartedAt: number
+}
+
+/** Hands on what a build says, with the step that it is in. */
+export function stepStatus(
+  tell: (text: string, status: Status) => void,
+  onChange?: (step: BuildStep, before: BuildStep | null) => void,
+  now = Date.now,
+): (text: string) => void {
+  let step: BuildStep | null = null
+  let stepStartedAt = now()
+  return (statusText) => {
+    const next = stepOfStatus(statusText)
+    if (next !== step) {
+      stepStartedAt = now()
+      onChange?.(next, step)
+      step = next
+    }
+    tell(statusText, { statusText, step: next, stepStartedAt })
+  }
+}

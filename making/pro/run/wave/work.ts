@@ -1,0 +1,28 @@
+import type { EditorAction } from '@/common/editing'
+import type { CraftSession } from '@/making/craft'
+import type { SharpPrefetch } from '@/making/pro/finish'
+import type { PlanAssets } from '@/making/pro/plan'
+import type { ProRunTurn } from '@/making/runs'
+import type { ProjectStep } from '@/making/world/projects'
+import type { RunChat } from '../progress'
+
+/** What the waves of one run share. */
+export interface RunWork {
+  runId: string
+  turn: ProRunTurn
+  chat: RunChat
+  craft: CraftSession | null
+  sharp: SharpPrefetch
+  /** Finds, draws and plays what plans only name. */
+  assets: PlanAssets
+  /** The rules of editing that the gateway names for this kind of film. */
+  principles: { keys: readonly string[]; text: string | null }
+  /** The chat that the run speaks in by now. */
+  chatId: string
+  videoType: { id: string | null; text: string }
+  /** For whoever takes the run back. */
+  changes: EditorAction[]
+  steps: ProjectStep[]
+  /** Waits for the user without holding up other runs. */
+  away<T>(wait: () => Promise<T>): Promise<T>
+}
