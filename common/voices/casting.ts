@@ -38,6 +38,8 @@ export interface CastEntry {
   convert?: boolean
   designed?: true
   protagonist?: true
+  /** The same voice speaks in another way in each round. */
+  retakeRound?: number
 }
 
 export type VoiceCast = Record<string, CastEntry>

@@ -63,6 +63,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
       ...(cast?.speed && { speed: cast.speed }),
       ...(cast?.refAudio && { refAudio: cast.refAudio }),
       ...(cast?.convert && { convert: true }),
+      ...(cast?.retakeRound && { retakeRound: cast.retakeRound + (options.retakeRound ?? 0) }),
     }
     return (dead.has(providerOf(voice)) && options.fallbackVoiceFor?.(line, voice, dead)) || voice
   }

@@ -10,7 +10,7 @@ import { roomPlanAtShot } from './atShot'
 import { shotSeconds } from './blocking'
 import type { BlockoutClient } from './blockout'
 
-const FPS = 24
+export const SKETCH_FPS = 24
 const LONG_SIDE = 1280
 const SHORT_SIDE = 704
 const NO_RENDERER =
@@ -19,7 +19,8 @@ const NO_RENDERER =
 type Ctl = StepControl<AutoVideoManifest>
 
 /** Engines take eight pictures at a time, and one to begin with. */
-export const sketchFrames = (seconds: number): number => Math.max(1, Math.round((seconds * FPS) / 8)) * 8 + 1
+export const sketchFrames = (seconds: number): number =>
+  Math.max(1, Math.round((seconds * SKETCH_FPS) / 8)) * 8 + 1
 
 const sketchFolder = ({ projectPath }: AutoDeps, { runId }: AutoVideoManifest) =>
   `${runFolder(projectPath, runId)}/sketches`
@@ -100,7 +101,7 @@ export async function drawSketches(
     else {
       const sketch = await blockout.render({
         layout: roomPlanAtShot(layouts[placeId]!, shot.layout!),
-        shot: { fps: FPS, frames, ...size, camera, moves, poses: poses ?? [] },
+        shot: { fps: SKETCH_FPS, frames, ...size, camera, moves, poses: poses ?? [] },
         outDir: `${sketchFolder(deps, run)}/${generateId(shot.id.replace(/[^\w-]+/g, '_'))}`,
         signal: ctl.signal,
       })

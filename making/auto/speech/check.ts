@@ -25,7 +25,6 @@ export async function checkRecordings(
   async function check() {
     for (const { id } of lines) {
       const asset = ctl.state().assets.lines[id]
-      // What was listened to in an earlier pass is fine.
       if (!probeAudio || !asset?.path || probes[id]) continue
       ctl.throwIfStopped()
       probes[id] = await probeAudio(asset.path).catch((error) => ({
@@ -33,7 +32,11 @@ export async function checkRecordings(
         error: messageOf(error),
       }))
     }
-    return checkTakes(lines, { assets: ctl.state().assets.lines, probes, language })
+    const { assets } = ctl.state()
+    // What was only odd when it was new has had its further takes.
+    return checkTakes(lines, { assets: assets.lines, probes, language }).filter(
+      ({ isDoubt, lineId }) => !isDoubt || !assets.lines[lineId]?.probed,
+    )
   }
 
   let paidLetters = lettersOf(lines) * RETAKE_SHARE

@@ -3,11 +3,37 @@ import { fnv1aHash32 } from '@/common/hash'
 import { languageName } from '@/common/speech'
 import { voiceDesignPrompt } from '@/common/voices'
 import type { StepControl } from '@/making/runs'
+import type { Entity } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { undesigned } from './lines'
 
 const LONGEST_NAME = 100
+
+interface Wish {
+  /** What the user wants of the voice. */
+  note?: string
+  /** Each gives another voice. */
+  round?: number
+}
+
+/** A voice made from how somebody is. */
+export async function designedVoice(
+  character: Entity,
+  { storyboard, brief, series }: Pick<AutoVideoManifest, 'storyboard' | 'brief' | 'series'>,
+  designVoice: NonNullable<AutoDeps['designVoice']>,
+  { note, round = 0 }: Wish = {},
+): Promise<NonNullable<AutoVideoManifest['designedVoices']>[string]> {
+  const language = languageName(brief.language)
+  const world = [storyboard!.styleBible.look, series?.premise].filter(Boolean).join('; ')
+  const title = series?.title || brief.prompt.slice(0, 30) || 'Serie'
+  const voiceQuality = [note, character.voiceQuality].filter(Boolean).join('; ')
+  const description = voiceDesignPrompt({ ...character, voiceQuality }, { language, world })
+  const name = `${character.name} (${title})`.slice(0, LONGEST_NAME)
+  const seed = fnv1aHash32(`${storyboard!.id}::${character.id}::voice${round > 0 ? `#${round}` : ''}`)
+  const { voiceId } = await designVoice(description, { name, seed })
+  return { voiceId, provider: 'elevenlabs', name, description, designedAt: new Date().toISOString() }
+}
 
 /** Makes voices for the characters of a series; who has one keeps it in every episode. */
 export async function designVoices(
@@ -16,26 +42,13 @@ export async function designVoices(
 ): Promise<void> {
   if (!designVoice) return
   const run = ctl.state()
-  const { storyboard, brief, series } = run
-  const language = languageName(brief.language)
-  const world = [storyboard!.styleBible.look, series?.premise].filter(Boolean).join('; ')
-  const title = series?.title || brief.prompt.slice(0, 30) || 'Serie'
   for (const character of undesigned(run)) {
     ctl.throwIfStopped()
-    const { id } = character
-    const description = voiceDesignPrompt(character, { language, world })
-    const name = `${character.name} (${title})`.slice(0, LONGEST_NAME)
     try {
-      const seed = fnv1aHash32(`${storyboard!.id}::${id}::voice`)
-      const { voiceId } = await designVoice(description, { name, seed })
-      const voice = {
-        voiceId,
-        provider: 'elevenlabs',
-        name,
-        description,
-        designedAt: new Date().toISOString(),
-      }
-      await ctl.keep(({ designedVoices }) => ({ designedVoices: { ...designedVoices, [id]: voice } }))
+      const voice = await designedVoice(character, run, designVoice)
+      await ctl.keep(({ designedVoices }) => ({
+        designedVoices: { ...designedVoices, [character.id]: voice },
+      }))
     } catch (error) {
       ctl.throwIfStopped()
       tell({

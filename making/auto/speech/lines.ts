@@ -7,9 +7,12 @@ import type { AutoVideoManifest } from '../records'
 /** What services take for a letter, in dollars. */
 const USD_PER_LETTER: Readonly<Record<string, number>> = { elevenlabs: 0.0003, openai: 0.000_02 }
 /** Describing a voice to one of them has it speak a sample. */
-const LETTERS_PER_DESIGN = 1000
+export const LETTERS_PER_DESIGN = 1000
 /** Of what was agreed to for the voices, so much more may be spent on lines that have to be spoken again. */
 export const RETAKE_SHARE = 0.25
+
+export const speechUsd = (provider: string, letters: number): number =>
+  letters * (USD_PER_LETTER[provider] ?? 0)
 
 export const isPaid = (provider?: string | null): boolean => !isLocalProvider(provider)
 
@@ -69,12 +72,12 @@ export function speechCosts(run: AutoVideoManifest): Cost[] {
     ...[...letters].map(([provider, count]) => ({
       what: 'Stimmen',
       provider: providerLabel(provider),
-      usd: count * (USD_PER_LETTER[provider] ?? 0) * (1 + RETAKE_SHARE),
+      usd: speechUsd(provider, count) * (1 + RETAKE_SHARE),
     })),
     {
       what: 'Eigene Stimmen der Figuren',
       provider: providerLabel('elevenlabs'),
-      usd: designs * USD_PER_LETTER.elevenlabs!,
+      usd: speechUsd('elevenlabs', designs),
     },
   ].filter(({ usd }) => usd > 0)
 }

@@ -7,6 +7,7 @@ import { finish } from './finish'
 import { music } from './music'
 import { plan } from './plan'
 import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
+import { reviewScript, reviewSheets } from './reviews'
 import { rooms } from './rooms'
 import { script } from './script'
 import { series } from './series'
@@ -15,6 +16,7 @@ import { sheets } from './sheets'
 import { sounds } from './sounds'
 import { speech } from './speech'
 import { stills } from './stills'
+import { things } from './things'
 import { voices } from './voices'
 
 /** An automatic film, from the order to the timeline. */
@@ -22,6 +24,7 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
   series,
   askTopic,
+  things,
   cast,
   script,
   askVoice,
@@ -31,6 +34,8 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   sounds,
   rooms,
   sheets,
+  reviewSheets,
+  reviewScript,
   stills,
   clips,
   finish,

@@ -1,0 +1,56 @@
+import type { ReviewAnswer, ReviewItem } from '@/making/chat/messages'
+import { cancelError } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { releaseEngines } from '../room'
+
+export type ReviewStage = 'sheets' | 'script'
+
+interface Shown {
+  stage: ReviewStage
+  title: string
+  intro: string
+  items: ReviewItem[]
+}
+
+/** Only films with drawn pictures are shown before they are made, and each stage until it is released. */
+export const isToReview = (
+  run: AutoVideoManifest,
+  { awaitReview }: Pick<AutoDeps, 'awaitReview'>,
+  stage: ReviewStage,
+): boolean =>
+  Boolean(awaitReview && run.storyboard) &&
+  !factsOf(run).isSimple &&
+  factsOf(run).startImages &&
+  !run.approved?.[stage]
+
+/** Shows what is planned and waits for the user; others have the lane and the card meanwhile. */
+export async function askForReview(
+  shown: Shown,
+  deps: AutoDeps,
+  ctl: StepControl<AutoVideoManifest>,
+): Promise<{ answer: ReviewAnswer; isReleased: boolean }> {
+  const { stage } = shown
+  deps.tell({ phase: 'review', stage, status: 'waiting' })
+  // From here on the script has the length that the user lets it have.
+  await ctl.keep({ isFitted: true })
+  await releaseEngines(deps, ctl)
+  const earlier = ctl.state().reviews ?? []
+  const round = 1 + earlier.filter((review) => review.stage === stage).length
+  const answer = await ctl.waitForUser(() => deps.awaitReview!({ ...shown, round }))
+  if (!answer) throw cancelError()
+  const { approved, flags } = answer
+  const isReleased = approved || flags.length === 0
+  await ctl.keep((run) => ({
+    reviews: [...earlier, { stage, at: new Date().toISOString(), approved, flags }],
+    ...(isReleased && { approved: { ...run.approved, [stage]: true } }),
+  }))
+  if (isReleased) deps.tell({ phase: 'review', stage, status: 'done' })
+  return { answer, isReleased }
+}
+
+/** A new note goes on from the older ones. */
+export const withNote = (earlier: string | undefined, note: string): string =>
+  [earlier, note].filter(Boolean).join(' — and: ')

@@ -1,0 +1,7 @@
+export { askForReview, isToReview } from './ask'
+export { sampleCosts, speakSamples } from './samples'
+export { joinSketches } from './scenes'
+export { applyScriptNotes } from './scriptAnswer'
+export { scriptItems } from './scriptItems'
+export { sheetItems } from './sheetItems'
+export { applyDeletions, applySheetNotes, forgetOldVoices } from './sheetsAnswer'

@@ -1,0 +1,227 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ReviewAnswer, ReviewCard } from '@/making/chat/messages'
+import { acquireRunLane } from '@/making/generation'
+import type { QwenTransport } from '@/making/model'
+import { runSteps } from '@/making/runs'
+import { allLines, allShots, storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps, AutoStep } from '../deps'
+import { createManifest } from '../manifest'
+import type { AutoVideoManifest, LineAsset } from '../records'
+import { normaliseRoomPlan } from '../rooms/normalise'
+import { reviewScript, reviewSheets } from '../steps/reviews'
+import { askedFor } from './sheetsAnswer'
+import { otherVoice } from './voices'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['Stimme tiefer', 'voice'],
+  ['nur die Stimme klingt zu jung', 'voice'],
+  ['rotes Kleid, und die Stimme ist zu hoch', 'both'],
+  ['Stimmen die Farben?', 'sheet'],
+  ['älter', 'sheet'],
+])('"%s" asks for another %s', (note, expected) => {
+  const { voice, sheet } = askedFor(note)
+  expect(voice && sheet ? 'both' : voice ? 'voice' : 'sheet').toBe(expected)
+})
+
+const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({
+  ...{ id, gender, age, provider },
+})
+test.each([
+  ['tiefer', 'old'],
+  ['jünger', 'young'],
+  ['lieber ein Mann', 'man'],
+])('a voice that shall be "%s" is the %s one', (note, expected) => {
+  const catalogue = [
+    voice('now', 'female'),
+    voice('had', 'female', 'old'),
+    voice('paid', 'female', 'old', 'elevenlabs'),
+    voice('young', 'female', 'young'),
+    voice('old', 'female', 'old'),
+    voice('man', 'male'),
+  ]
+  const voices = { anna: { voiceId: 'now', provider: 'chatterbox', speed: 0.9 } }
+  const character = { id: 'anna', voice: 'female' }
+  const other = otherVoice({ character, voices, catalogue, note, tried: ['had'] })
+  expect(other).toEqual({ voiceId: expected, provider: 'chatterbox', speed: 0.9 })
+})
+
+const brief = {
+  ...DEFAULT_AUTO_BRIEF,
+  prompt: 'Hof',
+  pipeline: 'advanced' as const,
+  speechSource: 'recorded' as const,
+}
+
+function planned(): AutoVideoManifest {
+  const say = (speaker: string, text: string) => ({ speaker, text })
+  const { storyboard } = storyboardFromModel(
+    {
+      title: 'Hof',
+      entities: [
+        { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a queen' },
+        { id: 'bote', kind: 'character', name: 'Bote', descriptor: 'a herald' },
+        { id: 'saal', kind: 'environment', name: 'Saal', descriptor: 'a hall' },
+      ],
+      scenes: [
+        {
+          id: 'sc1',
+          environment_id: 'saal',
+          narration: [say('anna', 'Wer ist da?'), say('bote', 'Nur ich, Hoheit.')],
+          shots: [1, 2].map((sentence) => ({
+            ...{ sentence, action: `Person ${sentence} speaks`, entity_ids: ['anna', 'bote'] },
+          })),
+        },
+      ],
+    },
+    { brief },
+  )
+  const layouts = { saal: normaliseRoomPlan({ people: [{ id: 'anna' }, { id: 'bote' }] }) }
+  const lines = allLines(storyboard!).map(({ id, speaker, text }) => {
+    const file = `/p/${id}.wav`
+    return [id, { mediaId: id, url: file, path: file, speaker, text } as LineAsset]
+  })
+  return {
+    ...createManifest({ runId: 'r', brief, storyboard: { ...storyboard!, layouts } }),
+    engineId: 'ltx-2.5-local',
+    imageEngineId: 'comfy:qwen-image-2.1-turbo',
+    assets: { shots: {}, sfx: {}, lines: Object.fromEntries(lines) },
+    voices: { anna: { voiceId: 'a', provider: 'piper' }, bote: { voiceId: 'b', provider: 'piper' } },
+    sketchFiles: Object.fromEntries(
+      allShots(storyboard!).map(({ id }) => [id, { video: `/p/${id}.mp4`, first: null, frames: 48 }]),
+    ),
+  }
+}
+
+/** A run from its speech to the second release, with a user who answers in turn. */
+async function review(answers: ReviewAnswer[], { replies = [] as object[] } = {}) {
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:x', revokeObjectURL() {} }))
+  const done: string[] = []
+  const cards: ReviewCard[] = []
+  const free: number[] = []
+  const step = (id: string): AutoStep => ({
+    id,
+    label: () => id,
+    async run({ redrawSheets = [] }) {
+      done.push([id, ...redrawSheets].join(' '))
+      return id === 'sheets' ? { redrawSheets: [] } : {}
+    },
+  })
+  const speak = vi.fn(async (_: string, __: object) => new Blob(['x']))
+  const asked: string[] = []
+  const qwen: QwenTransport = {
+    async chatBlocking({ messages }) {
+      asked.push(String(messages[1]?.content))
+      return { ok: true, fullText: JSON.stringify(replies.shift() ?? {}) } as never
+    },
+    cancelBlocking: async () => ({ ok: true }) as never,
+  }
+  const deps = {
+    projectPath: '/p',
+    tell() {},
+    fs: null,
+    qwen,
+    tts: { speak, preflight: async () => ({}) },
+    voiceCatalogue: [],
+    persist: async () => ({ mediaId: 'm', url: '/p/new.wav', path: '/p/new.wav', duration: 1 }),
+    hasKey: () => false,
+    async awaitReview(card: ReviewCard) {
+      cards.push(card)
+      const other = acquireRunLane()
+      free.push(other.ahead)
+      other.abandon()
+      return answers.shift() ?? null
+    },
+  } as unknown as AutoDeps
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [step('speech'), step('rooms'), step('sheets'), reviewSheets, reviewScript],
+    state: planned(),
+    world: deps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+    enterLane: acquireRunLane,
+  })
+  return { state, done, cards, speak, free, asked }
+}
+
+const released: ReviewAnswer = { approved: true, flags: [] }
+const marked = (itemId: string, note: string, atS?: number): ReviewAnswer => ({
+  approved: false,
+  flags: [{ itemId, note, ...(atS !== undefined && { atS }) }],
+})
+
+test('another voice is one request and no picture; released, her lines are spoken in it', async () => {
+  const { state, done, cards, speak, free } = await review([
+    marked('sheet:anna', 'Stimme tiefer'),
+    released,
+    released,
+  ])
+  expect(speak).toHaveBeenCalledTimes(1)
+  expect(speak.mock.calls[0]).toMatchObject(['Wer ist da?', { provider: 'piper', retakeRound: 1 }])
+  expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+  expect(Object.values(state.assets.lines).map(({ speaker }) => speaker)).toEqual(['bote'])
+  expect(state.voices!.anna).toMatchObject({ voiceId: 'a', retakeRound: 1 })
+  expect(cards.map(({ stage, round }) => [stage, round])).toEqual([
+    ['sheets', 1],
+    ['sheets', 2],
+    ['script', 1],
+  ])
+  // What the film itself says is heard at first.
+  expect(cards[0]!.items[0]!.audio).toMatchObject({ url: expect.stringContaining('.wav') })
+  expect(cards[1]!.items.map(({ id, changed }) => [id, changed ?? false])).toEqual([
+    ['sheet:anna', true],
+    ['sheet:bote', false],
+    ['sheet:saal', false],
+    ['missing', false],
+  ])
+  // Others could work while the user looked.
+  expect(free).toEqual([0, 0, 0])
+})
+
+test('only marked sheets are drawn again, after all that was said of them', async () => {
+  const { state, done, speak } = await review([
+    marked('sheet:saal', 'heller'),
+    marked('sheet:saal', 'mehr Gold'),
+    released,
+    released,
+  ])
+  expect(done).toEqual(['speech', 'rooms', 'sheets', 'sheets saal', 'sheets saal'])
+  expect(state.notes!.sheets).toEqual({ saal: 'heller — and: mehr Gold' })
+  expect(speak).not.toHaveBeenCalled()
+})
+
+test('who is deleted neither speaks nor stands anywhere any more', async () => {
+  const line = { id: 'sc1_l2', speaker: 'anna', kind: 'speech', text: 'Niemand.' }
+  const answer = { ...released, deleted: ['sheet:bote'] }
+  const { state, done } = await review([answer, released], { replies: [{ lines: [line] }] })
+  const { entities, scenes, layouts } = state.storyboard!
+  expect(entities.map(({ id }) => id)).toEqual(['anna', 'saal'])
+  expect(scenes[0]!.narration.map(({ speaker, text }) => [speaker, text])).toEqual([
+    ['anna', 'Wer ist da?'],
+    ['anna', 'Niemand.'],
+  ])
+  expect(scenes[0]!.shots.flatMap(({ entityIds }) => entityIds)).not.toContain('bote')
+  expect(layouts!.saal!.people.map(({ id }) => id)).toEqual(['anna'])
+  expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})
+
+test('a marked moment changes the room of its shot, a marked sentence is written anew', async () => {
+  const words = { lines: [{ id: 'sc1_l1', speaker: 'anna', kind: 'speech', text: 'Tritt ein!' }] }
+  const camera = { pos: [0, 1.5, 1], lookAt: [0, 1.5, 4] }
+  const { state, done, cards, asked } = await review(
+    // Each sketch is two seconds long.
+    [released, marked('scene:sc1', 'näher', 2.5), marked('line:sc1:sc1_l1', 'freundlicher'), released],
+    { replies: [{ layout: null, shot: { camera } }, words] },
+  )
+  expect(asked[0]).toContain("THE DIRECTOR'S NOTE: näher")
+  expect(state.layoutOverrides).toEqual({ sc1_s2: { camera: { ...camera, focalMm: 35 } } })
+  expect(state.sketchFiles).toEqual({})
+  expect(state.storyboard!.scenes[0]!.narration[0]!.text).toBe('Tritt ein!')
+  expect(Object.keys(state.assets.lines)).toEqual(['sc1_l2'])
+  const changed = cards.map(({ items }) => items.filter((item) => item.changed).map(({ id }) => id))
+  expect(changed.slice(1)).toEqual([[], [], ['line:sc1:sc1_l1']])
+  expect(done).toEqual(['speech', 'rooms', 'sheets', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})

@@ -1,0 +1,178 @@
+import type { ReviewAnswer, ReviewFlag } from '@/making/chat/messages'
+import type { QwenTransport } from '@/making/model'
+import type { StepControl } from '@/making/runs'
+import { assignShotJoins, reviseFlaggedScene, type Scene, type Storyboard } from '@/making/script'
+import { superviseContinuity } from '../bodies/supervise'
+import type { AutoDeps } from '../deps'
+import { factsOf, plannedShots } from '../facts'
+import type { AutoVideoManifest } from '../records'
+import { correctRoomPlan } from '../rooms'
+import { askJsonWith, runTransport } from '../transport'
+import { withNote } from './ask'
+import { episodeContext } from './remove'
+import { rewritten } from './rewrite'
+import { shotAt } from './scenes'
+
+type Ctl = StepControl<AutoVideoManifest>
+
+interface Changed {
+  items: string[]
+  scenes: Set<string>
+  /** Something is said otherwise, and has to be spoken. */
+  hasNewWords: boolean
+}
+
+const replaceScene = (storyboard: Storyboard, scene: Scene): Storyboard => ({
+  ...storyboard,
+  scenes: storyboard.scenes.map((one) => (one.id === scene.id ? scene : one)),
+})
+
+/** Has marked sentences and pictures written anew, scene by scene. */
+async function reviseWords(
+  flags: readonly ReviewFlag[],
+  transport: QwenTransport | null,
+  deps: AutoDeps,
+  ctl: Ctl,
+): Promise<Changed> {
+  const changed: Changed = { items: [], scenes: new Set(), hasNewWords: false }
+  const asked = new Map<string, { id: string; note: string }[]>()
+  for (const { itemId, note } of flags) {
+    const [kind, sceneId, id] = itemId.split(':')
+    if ((kind !== 'line' && kind !== 'shot') || !sceneId || !id) continue
+    asked.set(sceneId, [...(asked.get(sceneId) ?? []), { id, note }])
+  }
+  for (const [sceneId, notes] of asked) {
+    ctl.throwIfStopped()
+    const { storyboard } = ctl.state()
+    const place = storyboard!.scenes.findIndex(({ id }) => id === sceneId)
+    const scene = storyboard!.scenes[place]
+    if (!scene) continue
+    const context = episodeContext(ctl.state())
+    const changes = await reviseFlaggedScene({
+      transport,
+      storyboard: storyboard!,
+      scene,
+      flags: notes,
+      context,
+    })
+    const ids = changes ? [...changes.lines, ...changes.shots].map(({ id }) => id) : []
+    if (ids.length === 0) {
+      const message = `Szene ${place + 1}: Das Sprachmodell hat zu deinen Anmerkungen nichts geändert.`
+      deps.tell({ phase: 'warning', message })
+      continue
+    }
+    changed.items.push(...ids)
+    changed.scenes.add(sceneId)
+    if (changes!.lines.length > 0) changed.hasNewWords = true
+    await ctl.keep(({ assets }) => ({
+      storyboard: replaceScene(storyboard!, rewritten(scene, changes!)),
+      assets: {
+        ...assets,
+        lines: Object.fromEntries(Object.entries(assets.lines).filter(([id]) => !ids.includes(id))),
+      },
+    }))
+  }
+  return changed
+}
+
+/** The scene that a mark on a sketch or a floor plan speaks of. */
+function markedScene({ scenes }: Storyboard, itemId: string): Scene | undefined {
+  const [kind, id] = itemId.split(':')
+  if (kind === 'scene') return scenes.find((scene) => scene.id === id)
+  return kind === 'plan' ? scenes.find(({ environmentId }) => environmentId === id) : undefined
+}
+
+/** Changes rooms, or single shots in them, as the user has marked it in the sketches. */
+async function correctRooms(
+  flags: readonly ReviewFlag[],
+  transport: QwenTransport | null,
+  deps: AutoDeps,
+  ctl: Ctl,
+): Promise<Set<string>> {
+  const changed = new Set<string>()
+  for (const { itemId, note, atS } of flags) {
+    ctl.throwIfStopped()
+    const run = ctl.state()
+    const storyboard = run.storyboard!
+    const scene = markedScene(storyboard, itemId)
+    const placeId = scene?.environmentId
+    if (!scene || !placeId) continue
+    changed.add(scene.id)
+    const layout = storyboard.layouts?.[placeId]
+    if (!layout) {
+      await ctl.keep(({ layoutNotes }) => ({
+        layoutNotes: { ...layoutNotes, [placeId]: withNote(layoutNotes?.[placeId], note) },
+      }))
+      continue
+    }
+    const shot = shotAt(run, scene.id, atS)
+    const cast = storyboard.entities.filter(({ kind }) => kind === 'character')
+    const corrected = await correctRoomPlan({
+      layout,
+      shotLayout: atS === undefined ? null : shot?.layout,
+      note,
+      askJson: askJsonWith(transport),
+      cast,
+    })
+    if (!corrected) {
+      const message = `Der Grundriss blieb, wie er war: Das Sprachmodell hat zu „${note}“ nichts geändert.`
+      deps.tell({ phase: 'warning', message })
+      continue
+    }
+    if (corrected.layout) {
+      const room = corrected.layout
+      for (const { id, environmentId } of storyboard.scenes) if (environmentId === placeId) changed.add(id)
+      await ctl.keep(({ layoutPlans = {} }) => {
+        const { [placeId]: _, ...others } = layoutPlans
+        const layouts = { ...storyboard.layouts, [placeId]: room }
+        return { storyboard: { ...storyboard, layouts }, layoutPlans: others }
+      })
+    }
+    if (corrected.shot && shot)
+      await ctl.keep(({ layoutOverrides }) => ({
+        layoutOverrides: {
+          ...layoutOverrides,
+          [shot.id]: { ...layoutOverrides?.[shot.id], ...corrected.shot },
+        },
+      }))
+  }
+  return changed
+}
+
+/** Changes the script and the rooms as the user has marked them; true when words have to be spoken anew. */
+export async function applyScriptNotes(
+  { flags }: ReviewAnswer,
+  deps: AutoDeps,
+  ctl: Ctl,
+): Promise<{ hasNewWords: boolean }> {
+  const transport = runTransport(deps, ctl)
+  const noted = flags.filter(({ note }) => note.trim())
+  const { items, scenes, hasNewWords } = await reviseWords(noted, transport, deps, ctl)
+  for (const id of await correctRooms(noted, transport, deps, ctl)) scenes.add(id)
+
+  const run = ctl.state()
+  const stale = new Set(plannedShots(run).flatMap(({ id, sceneId }) => (scenes.has(sceneId) ? [id] : [])))
+  let storyboard = run.storyboard!
+  if (items.length > 0) {
+    const { throwIfStopped } = ctl
+    const followed = await superviseContinuity(storyboard, {
+      askJson: askJsonWith(transport),
+      throwIfStopped,
+    })
+    // What follows from the change in other scenes has changed as well.
+    for (const { shotId } of followed.fixed) {
+      items.push(shotId)
+      const scene = storyboard.scenes.find(({ shots }) => shots.some(({ id }) => id === shotId))
+      if (scene) scenes.add(scene.id)
+      stale.add(shotId)
+    }
+    storyboard = assignShotJoins(followed.storyboard, { cuts: !factsOf(run).seamless })
+  }
+  await ctl.keep(({ sketchFiles = {} }) => ({
+    storyboard,
+    changedItems: items,
+    changedScenes: [...scenes],
+    sketchFiles: Object.fromEntries(Object.entries(sketchFiles).filter(([id]) => !stale.has(id))),
+  }))
+  return { hasNewWords }
+}

@@ -1,0 +1,107 @@
+import type { ReviewAnswer } from '@/making/chat/messages'
+import type { StepControl } from '@/making/runs'
+import { wholeWords } from '@/making/script'
+import { addMissingEntities } from '../census'
+import type { AutoDeps } from '../deps'
+import type { AutoVideoManifest } from '../records'
+import { askJsonWith, runTransport } from '../transport'
+import { withNote } from './ask'
+import { removeEntitiesFromFilm } from './remove'
+import { entityOfItem, MISSING_ITEM } from './sheetItems'
+
+const OF_THE_VOICE = wholeWords('stimme voice klingt sound spricht sprechen akzent accent'.split(' '))
+/** It speaks of nothing but the voice. */
+const ONLY_THE_VOICE = /^(?:nur\s+)?(?:die\s+)?stimme(?!\p{L})/iu
+
+/** What a note asks to be made again. */
+export function askedFor(note: string): { voice: boolean; sheet: boolean } {
+  return { voice: OF_THE_VOICE.test(note), sheet: !ONLY_THE_VOICE.test(note.trim()) }
+}
+
+type Ctl = StepControl<AutoVideoManifest>
+
+/** Takes out of the film what the user doesn't want; false when nothing was. */
+export async function applyDeletions(
+  { deleted = [] }: ReviewAnswer,
+  deps: AutoDeps,
+  ctl: Ctl,
+): Promise<boolean> {
+  const known = new Set(ctl.state().storyboard!.entities.map(({ id }) => id))
+  const ids = deleted.map(entityOfItem).filter((id) => known.has(id))
+  if (ids.length === 0) return false
+  const names = await removeEntitiesFromFilm({ ids, transport: runTransport(deps, ctl), ctl })
+  const message = `Gelöscht: ${names.join(', ')} — die Szenen wurden ohne sie neu geschrieben.`
+  deps.tell({ phase: 'reference', message })
+  return true
+}
+
+/** Puts into the film what the user has missed since the last round. */
+async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
+  const { notes, missingDone = 0, storyboard, census, referenceStyle } = ctl.state()
+  const missing = notes?.missing ?? []
+  if (missing.length <= missingDone) return
+  const { storyboard: whole, added } = await addMissingEntities({
+    storyboard: storyboard!,
+    notes: missing.slice(missingDone),
+    story: referenceStyle?.story,
+    census,
+    askJson: askJsonWith(runTransport(deps, ctl)),
+  })
+  await ctl.keep({ storyboard: whole, missingDone: missing.length })
+  deps.tell(
+    added.length > 0
+      ? { phase: 'reference', message: `Nachgetragen: ${added.join(', ')}.` }
+      : {
+          phase: 'warning',
+          message: `Nichts nachgetragen zu: ${missing.slice(missingDone).join(' / ')} — beschreib es noch einmal genauer.`,
+        },
+  )
+}
+
+/** Notes what has to be made again: pictures, voices, or both; and nothing else. */
+export async function applySheetNotes(
+  { flags }: ReviewAnswer,
+  deps: AutoDeps,
+  ctl: Ctl,
+): Promise<{ sheets: string[]; voices: string[]; hasNew: boolean }> {
+  const { storyboard, notes = {}, voiceRounds = {} } = ctl.state()
+  const wishes = {
+    sheets: { ...notes.sheets },
+    voices: { ...notes.voices },
+    missing: [...(notes.missing ?? [])],
+  }
+  const rounds = { ...voiceRounds }
+  const sheets: string[] = []
+  const voices: string[] = []
+  for (const { itemId, note } of flags) {
+    const id = entityOfItem(itemId)
+    const entity = storyboard!.entities.find((one) => one.id === id)
+    if (!note.trim()) continue
+    if (itemId === MISSING_ITEM) wishes.missing.push(note)
+    if (!entity) continue
+    const { voice, sheet } = askedFor(note)
+    if (sheet) {
+      sheets.push(id)
+      wishes.sheets[id] = withNote(wishes.sheets[id], note)
+    }
+    if (voice && entity.kind === 'character') {
+      voices.push(id)
+      wishes.voices[id] = withNote(wishes.voices[id], note)
+      rounds[id] = (rounds[id] ?? 0) + 1
+    }
+  }
+  const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
+  const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
+  await ctl.keep({ notes: wishes, voiceRounds: rounds, ...again })
+  if (hasNew) await addMissing(deps, ctl)
+  return { sheets, voices, hasNew }
+}
+
+/** The lines of everybody who got another voice have to be spoken in it; false when there are none. */
+export async function forgetOldVoices(ctl: Ctl): Promise<boolean> {
+  const { newVoices = [], assets } = ctl.state()
+  const kept = Object.entries(assets.lines).filter(([, { speaker }]) => !newVoices.includes(speaker))
+  const isOld = kept.length < Object.keys(assets.lines).length
+  await ctl.keep({ newVoices: [], assets: { ...assets, lines: Object.fromEntries(kept) } })
+  return isOld
+}
