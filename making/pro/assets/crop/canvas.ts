@@ -1,0 +1,47 @@
+import { persistBlobToProjectPath } from '@/making/world/media'
+
+const QUALITY = 0.92
+const BLUR_PX = 24
+const BACKDROP = `blur(${BLUR_PX}px) brightness(0.6)`
+
+export interface Rect {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** A picture as large as it has to be for its blurred edge to lie outside. */
+export function backdropRect(
+  pictureW: number,
+  pictureH: number,
+  width: number,
+  height: number,
+  blur = BLUR_PX,
+) {
+  const scale = Math.max((width + 4 * blur) / pictureW, (height + 4 * blur) / pictureH)
+  const [w, h] = [pictureW * scale, pictureH * scale]
+  return { x: (width - w) / 2, y: (height - h) / 2, w, h }
+}
+
+/** Draws a part of a picture over everything, out of focus. */
+export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture: ImageBitmap, part: Rect) {
+  const { width, height } = context.canvas
+  const { x, y, w, h } = backdropRect(part.w, part.h, width, height)
+  context.filter = BACKDROP
+  context.drawImage(picture, part.x, part.y, part.w, part.h, x, y, w, h)
+  context.filter = 'none'
+}
+
+/** Keeps a file that only the page has in the project. */
+export async function saveFile(projectPath: string, file: Blob, kind: 'image' | 'video') {
+  const address = URL.createObjectURL(file)
+  const saved = await persistBlobToProjectPath(projectPath, address, kind).finally(() =>
+    URL.revokeObjectURL(address),
+  )
+  if (!saved?.id) throw new Error('could not save into the project')
+  return saved
+}
+
+export const saveCanvas = async (projectPath: string, canvas: OffscreenCanvas) =>
+  saveFile(projectPath, await canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY }), 'image')

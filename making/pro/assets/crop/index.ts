@@ -1,0 +1,10 @@
+import type { OutsideDeps } from '../types'
+import { cropClip } from './clip'
+import { cropPicture } from './picture'
+
+export { saveFile } from './canvas'
+export { faceBoxes } from './faces'
+export { talkStill } from './talkStill'
+
+export const cropToBox: OutsideDeps['cropToBox'] = (media, options) =>
+  media.type === 'image' ? cropPicture(media, options) : cropClip(media, options)

@@ -1,0 +1,44 @@
+import { cropWindow } from '@/making/research'
+import { world } from '@/making/world'
+import type { CropOptions, OutsideMedia } from '../types'
+import { drawBackdrop, saveCanvas } from './canvas'
+
+/** More is never seen of an insert. */
+const WIDEST = 1080
+/** Logos and words are kept at this distance, in shares of the frame. */
+export const CROP_PAD = 0.03
+
+async function pictureOf({ url }: OutsideMedia): Promise<ImageBitmap> {
+  const answer = url ? await fetch(url) : null
+  if (!answer?.ok) throw new Error(`picture not readable (${answer?.status ?? 'no address'})`)
+  const picture = await world.media.decode(await answer.blob())
+  if (!picture) throw new Error('picture not readable')
+  return picture
+}
+
+/** Cuts a picture to its box; what has to stay and doesn't fit is shown whole over a blurred copy. */
+export async function cropPicture(media: OutsideMedia, options: CropOptions): Promise<OutsideMedia> {
+  const { aspect, projectPath, marks, zoomPct, subject, keep, fill } = options
+  const picture = await pictureOf(media)
+  const of: [number, number] = [picture.width, picture.height]
+  const { x, y, w, h, fit } = cropWindow(...of, aspect, marks, {
+    zoomPct,
+    subject,
+    keep,
+    pad: CROP_PAD,
+    fill,
+  })
+  const isWhole = fit === 'contain'
+  const width = Math.min(WIDEST, Math.round(isWhole ? Math.max(w, h * aspect) : w))
+  const height = Math.round(isWhole ? width / aspect : (width * h) / w)
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  if (isWhole) drawBackdrop(context, picture, { x, y, w, h })
+  const scale = isWhole ? Math.min(width / w, height / h) : width / w
+  const [across, down] = isWhole ? [w * scale, h * scale] : [width, height]
+  context.drawImage(picture, x, y, w, h, (width - across) / 2, (height - down) / 2, across, down)
+  picture.close()
+  const saved = await saveCanvas(projectPath, canvas)
+  return { ...saved, type: 'image', width, height, window: { x, y, w, h, of }, ...(fit && { fit }) }
+}

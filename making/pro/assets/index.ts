@@ -1,0 +1,34 @@
+import type { PlanAssets } from '../plan/assets'
+import { fillWithTalk, standIns } from './inserts/cover'
+import { resolveOutsideClips } from './inserts/resolve'
+import { createRemovals } from './inserts/reuse'
+import { type RunSearch, realOutsideDeps } from './real'
+import type { StickerSlot } from './stickers/query'
+import { resolveStickers } from './stickers/resolve'
+import { unboxMissedStickers } from './stickers/unbox'
+import type { Slot } from './types'
+
+export type { RunSearch } from './real'
+
+/** Finds the pictures, clips and stickers of a run's plans. One record for all plans of a run: it knows what the user took out. */
+export function outsideAssets(
+  search: RunSearch = {},
+): Pick<
+  PlanAssets,
+  'resolveOutsideClips' | 'standIns' | 'fillWithTalk' | 'resolveStickers' | 'unboxMissedStickers'
+> {
+  const removals = createRemovals()
+  const depsFor = (signal = search.signal) => realOutsideDeps({ ...search, signal })
+  return {
+    resolveOutsideClips: (wish) =>
+      resolveOutsideClips({ ...wish, clips: wish.clips as Slot[], deps: depsFor(wish.signal), removals }),
+    standIns: ({ clips, missed, media }) =>
+      standIns({ clips: clips as Slot[], missed: missed as Slot[], media }),
+    fillWithTalk: (gaps) =>
+      fillWithTalk({ ...gaps, clips: gaps.clips as Slot[], left: gaps.left as Slot[], deps: depsFor() }),
+    resolveStickers: (wish) =>
+      resolveStickers({ ...wish, stickers: wish.stickers as StickerSlot[], deps: depsFor(wish.signal) }),
+    unboxMissedStickers: (plan, missed, found) =>
+      unboxMissedStickers(plan, missed as StickerSlot[], found as StickerSlot[]),
+  }
+}

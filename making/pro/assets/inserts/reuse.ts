@@ -1,0 +1,77 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import type { MediaItem } from '@/common/project'
+import type { Slot } from '../types'
+
+/** Finds the same insert again in a later plan, also under another name. */
+export function queryKey({ query, kind, box }: Slot): string {
+  const words = String(query ?? '')
+    .toLowerCase()
+    .replace(/[^a-z0-9äöüß ]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return [words, kind, box ? 'box' : ''].filter(Boolean).join('|')
+}
+
+export interface Reused {
+  item: MediaItem
+  /** A further medium with the slot's name, when the found one has another. */
+  actions: EditorAction[]
+}
+
+/**
+ * What the project has for a slot already. A name alone says little: another plan may have meant something else by
+ * it, and so may the user.
+ */
+export function alreadyInProject<Wanted extends Pick<Slot, 'name'>>(
+  slots: readonly Wanted[],
+  existing: readonly MediaItem[],
+  keyOf: (slot: Wanted) => string,
+): Map<string, Reused> {
+  const reused = new Map<string, Reused>()
+  const used = new Set<string>()
+  const known = existing.filter(({ outsideQuery, standInFor }) => outsideQuery && !standInFor)
+  const take = (slot: Wanted, item: MediaItem | undefined) => {
+    if (!item || reused.has(slot.name!)) return
+    used.add(item.id)
+    // Of two media with one name the newer counts.
+    const isFound = existing.findLast(({ name }) => name === slot.name)?.id === item.id
+    const alias = { ...item, id: `${item.id}_as_${slot.name}`, name: slot.name! }
+    reused.set(slot.name!, { item, actions: isFound ? [] : [actionWith('ADD_MEDIA', alias)] })
+  }
+  for (const slot of slots)
+    take(
+      slot,
+      known.findLast(({ name, outsideQuery }) => name === slot.name && outsideQuery === keyOf(slot)),
+    )
+  for (const slot of slots)
+    take(
+      slot,
+      known.find(({ id, outsideQuery }) => outsideQuery === keyOf(slot) && !used.has(id)),
+    )
+  return reused
+}
+
+/**
+ * What the user has taken out of the project between two plans of a run: it doesn't come back. A plan that was
+ * never applied has left none of its media there, which says nothing.
+ */
+export function createRemovals() {
+  const laid: { id: string; key: string }[][] = []
+  const seen = new Set<string>()
+  return {
+    add(media: readonly MediaItem[]) {
+      laid.push(media.map(({ id, outsideQuery = '' }) => ({ id, key: outsideQuery })))
+    },
+    keys(existing: readonly MediaItem[]): Set<string> {
+      const there = new Set(existing.map(({ id }) => id))
+      const gone = laid.flatMap((plan) => {
+        const isApplied = plan.some(({ id }) => there.has(id) || seen.has(id))
+        return isApplied ? plan.filter(({ id }) => !there.has(id)).map(({ key }) => key) : []
+      })
+      for (const { id } of laid.flat()) if (there.has(id)) seen.add(id)
+      return new Set(gone)
+    },
+  }
+}
+
+export type Removals = ReturnType<typeof createRemovals>

@@ -1,0 +1,92 @@
+import { messageOf } from '@/common/basics'
+import { isAbort, type SlotPick, withListNeighbours } from '@/making/research'
+import type { OutsideDeps, OutsideMedia, Slot } from '../types'
+import { chainFor } from './chain'
+import { SOURCES, type SourceContext, type SourceId } from './sources'
+
+const NOTHING_RELEVANT = 'no candidate was relevant to the spoken moment'
+
+export interface SlotResult {
+  slot: Slot
+  /** The first that was asked. */
+  asked: string
+  source: SourceId | null
+  media: OutsideMedia | null
+  /** What the web search found and refused. */
+  web: SlotPick | null
+  errors: string[]
+}
+
+export interface SearchPlace {
+  deps: OutsideDeps
+  projectPath: string
+  portrait: boolean
+  onStatus?: (text: string) => void
+}
+
+interface Place {
+  at: number
+  count: number
+}
+
+async function tryChain(slot: Slot, { at, count }: Place, context: SourceContext): Promise<SlotResult> {
+  const chain = chainFor(slot)
+  const kind = slot.kind ? 'Bild' : 'Außenclip'
+  const result: SlotResult = {
+    slot,
+    asked: SOURCES[chain[0]!].label,
+    source: null,
+    media: null,
+    web: context.found,
+    errors: [],
+  }
+  for (const source of chain) {
+    context.deps.signal?.throwIfAborted()
+    const { label, find } = SOURCES[source]
+    if (source !== 'webSearch' || !context.found)
+      context.onStatus?.(`${kind} ${at + 1}/${count}: ${label} für „${slot.query ?? ''}“…`)
+    try {
+      const media = await find(slot, context)
+      result.web = context.found
+      if (media?.id) return { ...result, source, media }
+    } catch (error) {
+      if (isAbort(error)) throw error
+      result.errors.push(`${label}: ${messageOf(error)}`)
+      continue
+    }
+    if (source === 'webSearch' && context.found?.decision.reject_fallback) {
+      // Whatever the words find elsewhere shows something else too.
+      result.errors.push(NOTHING_RELEVANT)
+      break
+    }
+  }
+  return result
+}
+
+/** Looks for all slots at once, each through its own sources. */
+export async function searchSlots(slots: readonly Slot[], place: SearchPlace): Promise<SlotResult[]> {
+  const { deps, projectPath, onStatus } = place
+  const known = withListNeighbours(slots) as Slot[]
+  const onWeb = known.filter((slot) => chainFor(slot)[0] === 'webSearch')
+  const picks =
+    onWeb.length > 0
+      ? await deps.webSearch(onWeb, projectPath, onStatus).catch((error) => {
+          if (isAbort(error)) throw error
+          console.warn(
+            '[proOutsideClips] web search failed, each slot searches on its own:',
+            messageOf(error),
+          )
+          return []
+        })
+      : []
+  const used = new Set<string>()
+  return Promise.all(
+    known.map((slot, at) =>
+      tryChain(
+        slot,
+        { at, count: known.length },
+        { ...place, used, found: picks[onWeb.indexOf(slot)] ?? null },
+      ),
+    ),
+  )
+}

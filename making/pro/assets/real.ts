@@ -1,0 +1,64 @@
+import { withSlashes } from '@/common/media'
+import { desktop } from '@/host/bridge'
+import {
+  closeLookAt,
+  type FindOptions,
+  findForSlots,
+  rankStockForSlot,
+  realWebSearchDeps,
+} from '@/making/research'
+import { importStockAsset } from '@/making/stock'
+import { fetchPrinciples } from '../gateway'
+import { cropToBox, faceBoxes, talkStill } from './crop'
+import { cutOut } from './sources/cutOut'
+import { aiImage, aiVideo } from './sources/drawn'
+import { webImage } from './sources/webImage'
+import type { OutsideDeps } from './types'
+
+/** What a run hands to all its searches. */
+export interface RunSearch {
+  /** The run's id: what a source refused counts for one run. */
+  run?: string
+  /** How pictures are chosen in this kind of film; the gateway's rules for `principleKeys` when left out. */
+  principles?: string
+  principleKeys?: readonly string[]
+  signal?: AbortSignal
+}
+
+/** The decisions of a plan, for whoever wonders why a picture was chosen. */
+async function saveDecisions(projectPath: string, decisions: readonly object[]) {
+  const now = Date.now()
+  const text = JSON.stringify({ at: new Date(now).toISOString(), slots: decisions }, null, 2)
+  const path = `${withSlashes(projectPath).replace(/\/+$/, '')}/logs/picture_choices_${now}.json`
+  const answer = await desktop().fs.writeFile(path, text)
+  if (!answer.success) throw new Error(answer.error)
+}
+
+export function realOutsideDeps({ run, principles, principleKeys, signal }: RunSearch = {}): OutsideDeps {
+  const web = realWebSearchDeps()
+  const search = { ...web, fetchPrinciples: () => fetchPrinciples(principleKeys, { signal }) }
+  const options: FindOptions = { run, principles, signal }
+  return {
+    signal,
+    searchPexelsImages: web.searchPexelsImages!,
+    searchPixabayImages: web.searchPixabayImages!,
+    searchPexelsVideos: web.searchPexelsVideos!,
+    searchPixabayVideos: web.searchPixabayVideos!,
+    importStockAsset,
+    webSearch: (slots, projectPath, onStatus) =>
+      findForSlots(slots, projectPath, search, { ...options, onStatus }),
+    rankStock: (slot, items) => rankStockForSlot(slot, items, search, options),
+    closeLook: (media) => closeLookAt(media, web, principles),
+    aiImage: (slot, projectPath) => aiImage(slot, projectPath, signal),
+    aiVideo: (slot, projectPath) => aiVideo(slot, projectPath, signal),
+    webImage,
+    cutOut,
+    faceBoxes,
+    cropToBox,
+    talkStill,
+    saveDecisions,
+    async removeAsset(projectPath, id) {
+      await desktop().assetAPI.remove(projectPath, id, true)
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import {
+  defaultFetchBytes,
+  type FetchBytes,
+  lookupCommons,
+  lookupWikipedia,
+  searchWikipedia,
+} from '@/making/lookup'
+import { downloadPicture, isAbort, listTitle, oneLine } from '@/making/research'
+import type { OutsideMedia, Slot } from '../types'
+
+const RETRY_MS = [2000, 4000, 8000]
+const TOO_MANY = /\b429\b|too many requests/i
+
+let last: Promise<unknown> = Promise.resolve()
+
+/** The encyclopedia answers one question at a time, and rests when it says so. */
+export function wikimediaTurn(
+  fetchBytes: FetchBytes,
+  sleep = (ms: number) => new Promise<unknown>((resolve) => setTimeout(resolve, ms)),
+): FetchBytes {
+  const ask = async (address: string) => {
+    for (const wait of RETRY_MS) {
+      const answer = await fetchBytes(address).catch((error: Error) => {
+        if (!TOO_MANY.test(error.message)) throw error
+        return { ok: false as const, error: error.message }
+      })
+      if (answer.ok || !TOO_MANY.test(answer.error)) return answer
+      await sleep(wait)
+    }
+    return fetchBytes(address)
+  }
+  return (address) => {
+    const answer = last.then(() => ask(address))
+    last = answer.catch(() => {})
+    return answer
+  }
+}
+
+/** A picture of the encyclopedia or its archive; null without one. */
+export async function webImage(slot: Slot, projectPath: string): Promise<OutsideMedia | null> {
+  const plain = defaultFetchBytes()
+  if (!plain) return null
+  const fetchBytes = wikimediaTurn(plain)
+  const query = slot.query ?? ''
+  const title = listTitle(slot)
+  const page = async (name: string) =>
+    name ? ((await lookupWikipedia(name, { fetchBytes }))?.picture ?? null) : null
+  const tries = [
+    async () => (title === oneLine(slot.list_item) ? null : page(title)),
+    () => page(oneLine(slot.named)),
+    () => lookupCommons(query, { fetchBytes, whole: false }),
+    async () => (await searchWikipedia(query, { fetchBytes }))?.picture ?? null,
+  ]
+  for (const look of tries) {
+    const found = await look().catch((error) => {
+      if (isAbort(error)) throw error
+      return null
+    })
+    if (!found?.url) continue
+    const file = await downloadPicture(projectPath, found.url, fetchBytes)
+    const { id, url, path, width, height } = file
+    return {
+      id,
+      url,
+      path,
+      width,
+      height,
+      type: 'image',
+      duration: 0,
+      title: query,
+      attribution: found.credit,
+    }
+  }
+  return null
+}

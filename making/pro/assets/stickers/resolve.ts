@@ -1,0 +1,92 @@
+import { messageOf } from '@/common/basics'
+import { actionWith } from '@/common/editing'
+import type { MediaItem } from '@/common/project'
+import { isAbort } from '@/making/research'
+import type { AssetSearch, FoundMedia } from '../../plan/assets'
+import { alreadyInProject } from '../inserts/reuse'
+import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
+import type { OutsideDeps, OutsideMedia } from '../types'
+import { type StickerSlot, stickerAspect, stickerKey, stickerQuery } from './query'
+
+const STICKER_SOURCES: readonly SourceId[] = ['webImage', 'stockPhoto', 'aiImage']
+
+async function pictureFor(slot: StickerSlot, context: SourceContext) {
+  const errors: string[] = []
+  for (const source of STICKER_SOURCES)
+    try {
+      const media = await SOURCES[source].find(slot, context)
+      if (media?.url) return { media, source, errors }
+    } catch (error) {
+      if (isAbort(error)) throw error
+      errors.push(`${source}: ${messageOf(error)}`)
+    }
+  return { media: null, source: null, errors }
+}
+
+const itemOf = (slot: StickerSlot, picture: OutsideMedia, from: OutsideMedia, source: string): MediaItem => ({
+  id: picture.id,
+  assetUUID: picture.id,
+  name: slot.name!,
+  type: 'image',
+  duration: 0,
+  width: picture.width ?? undefined,
+  height: picture.height ?? undefined,
+  url: picture.url,
+  path: picture.path,
+  source,
+  attribution: from.attribution,
+  sticker: true,
+  outsideQuery: stickerKey(slot),
+})
+
+interface Resolve extends AssetSearch {
+  stickers: readonly StickerSlot[]
+  deps: OutsideDeps
+}
+
+/** Finds a picture for each sticker of a plan and cuts it out. */
+export async function resolveStickers(wish: Resolve): Promise<FoundMedia<StickerSlot>> {
+  const { projectPath, existing, onStatus, deps } = wish
+  const answer: FoundMedia<StickerSlot> = { actions: [], found: [], missed: [], log: [] }
+  const stickers = wish.stickers.filter(({ name }) => name)
+  const reused = alreadyInProject(stickers, existing, stickerKey)
+  const used = new Set<string>()
+  for (const [index, slot] of stickers.entries()) {
+    const known = reused.get(slot.name!)
+    if (known) {
+      answer.actions.push(...known.actions)
+      answer.found.push({ ...slot, reused: true })
+      answer.log.push(`${slot.name}: schon im Projekt — nicht neu gesucht`)
+      continue
+    }
+    deps.signal?.throwIfAborted()
+    const query = stickerQuery(slot)
+    const place = `Sticker ${index + 1}/${stickers.length}: „${query}“ wird`
+    onStatus?.(`${place} gesucht…`)
+    const aspect = stickerAspect(slot)
+    const context = { deps, projectPath, portrait: aspect < 1, used, found: null }
+    const { media, source, errors } = await pictureFor({ ...slot, query, aspect }, context)
+    if (!media) {
+      answer.missed.push({ ...slot, error: errors.join('; ') || `no picture found for "${query}"` })
+      answer.log.push(`${slot.name}: kein Bild gefunden für „${query}“`)
+      continue
+    }
+    try {
+      if (!slot.framed) onStatus?.(`${place} freigestellt…`)
+      const picture = slot.framed ? media : await deps.cutOut(media, projectPath)
+      if (picture !== media) await deps.removeAsset(projectPath, media.id).catch(() => {})
+      answer.actions.push(actionWith('ADD_MEDIA', itemOf(slot, picture, media, source)))
+      answer.found.push({ ...slot, source, title: media.title ?? '' })
+      const how = slot.framed ? 'mit Hintergrund' : 'freigestellt'
+      answer.log.push(
+        `${slot.name}: „${query}“ aus ${SOURCES[source].label}, ${how} ${picture.width}×${picture.height}`,
+      )
+    } catch (error) {
+      if (isAbort(error)) throw error
+      const reason = messageOf(error)
+      answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
+      answer.log.push(`${slot.name}: Freistellen fehlgeschlagen (${reason})`)
+    }
+  }
+  return answer
+}
