@@ -19,9 +19,8 @@ import type { OutsideDeps } from './types'
 export interface RunSearch {
   /** The run's id: what a source refused counts for one run. */
   run?: string
-  /** How pictures are chosen in this kind of film; the gateway's rules for `principleKeys` when left out. */
-  principles?: string
-  principleKeys?: readonly string[]
+  /** The rules of editing for this kind of film, as known by then: a text, or what the gateway calls them. */
+  principles?: { keys: readonly string[]; text: string | null }
   signal?: AbortSignal
 }
 
@@ -34,10 +33,11 @@ async function saveDecisions(projectPath: string, decisions: readonly object[]) 
   if (!answer.success) throw new Error(answer.error)
 }
 
-export function realOutsideDeps({ run, principles, principleKeys, signal }: RunSearch = {}): OutsideDeps {
+export function realOutsideDeps({ run, principles, signal }: RunSearch = {}): OutsideDeps {
   const web = realWebSearchDeps()
-  const search = { ...web, fetchPrinciples: () => fetchPrinciples(principleKeys, { signal }) }
-  const options: FindOptions = { run, principles, signal }
+  const search = { ...web, fetchPrinciples: () => fetchPrinciples(principles?.keys, { signal }) }
+  const text = principles?.text || undefined
+  const options: FindOptions = { run, principles: text, signal }
   return {
     signal,
     searchPexelsImages: web.searchPexelsImages!,
@@ -48,7 +48,7 @@ export function realOutsideDeps({ run, principles, principleKeys, signal }: RunS
     webSearch: (slots, projectPath, onStatus) =>
       findForSlots(slots, projectPath, search, { ...options, onStatus }),
     rankStock: (slot, items) => rankStockForSlot(slot, items, search, options),
-    closeLook: (media) => closeLookAt(media, web, principles),
+    closeLook: (media) => closeLookAt(media, web, text),
     aiImage: (slot, projectPath) => aiImage(slot, projectPath, signal),
     aiVideo: (slot, projectPath) => aiVideo(slot, projectPath, signal),
     webImage,

@@ -4,6 +4,15 @@ const QUALITY = 0.92
 const BLUR_PX = 24
 const BACKDROP = `blur(${BLUR_PX}px) brightness(0.6)`
 
+/** Of the shorter side: a box may fill the frame. */
+const SHORT_SIDE = 1080
+
+/** How large an insert of a shape is at most. */
+export const fullSize = (aspect: number) =>
+  aspect < 1
+    ? { width: SHORT_SIDE, height: Math.round(SHORT_SIDE / aspect) }
+    : { width: Math.round(SHORT_SIDE * aspect), height: SHORT_SIDE }
+
 export interface Rect {
   x: number
   y: number

@@ -3,9 +3,9 @@ import { desktop } from '@/host/bridge'
 import { blackBars, cropWindow, frameAt, frameLumaGrid, isAbort, windowInsideBars } from '@/making/research'
 import { persistFileToProject } from '@/making/world/media'
 import type { CropOptions, OutsideMedia } from '../types'
+import { fullSize } from './canvas'
 import { CROP_PAD } from './picture'
 
-const HEIGHT = 1080
 /** Where in the shown stretch bars are looked for. */
 const BARS_AT = [0.15, 0.85]
 
@@ -34,7 +34,8 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
   const known =
     frameSize ?? (media.width && media.height ? { width: media.width, height: media.height } : null)
   const size = known ?? (await frameAt(path, stretch.startS))
-  const width = even(HEIGHT * aspect)
+  const full = fullSize(aspect)
+  const [width, height] = [even(full.width), even(full.height)]
   let fit: 'contain' | undefined
   let crop: { x: number; y: number; w: number; h: number } | undefined
   if (size) {
@@ -69,7 +70,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
     startS,
     endS: startS + length,
     crop,
-    fit: { width, height: HEIGHT, contain: fit === 'contain' },
+    fit: { width, height, contain: fit === 'contain' },
   })
   if (!cut.success || !cut.path) return null
   const saved = await persistFileToProject(projectPath, cut.path, 'video').finally(() =>
@@ -79,7 +80,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
     ...saved,
     type: 'video',
     width,
-    height: HEIGHT,
+    height,
     duration: length,
     // The piece begins where it is clean.
     partStartS: 0,

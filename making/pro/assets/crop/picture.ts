@@ -1,10 +1,8 @@
 import { cropWindow } from '@/making/research'
 import { world } from '@/making/world'
 import type { CropOptions, OutsideMedia } from '../types'
-import { drawBackdrop, saveCanvas } from './canvas'
+import { drawBackdrop, fullSize, saveCanvas } from './canvas'
 
-/** More is never seen of an insert. */
-const WIDEST = 1080
 /** Logos and words are kept at this distance, in shares of the frame. */
 export const CROP_PAD = 0.03
 
@@ -29,7 +27,7 @@ export async function cropPicture(media: OutsideMedia, options: CropOptions): Pr
     fill,
   })
   const isWhole = fit === 'contain'
-  const width = Math.min(WIDEST, Math.round(isWhole ? Math.max(w, h * aspect) : w))
+  const width = Math.min(fullSize(aspect).width, Math.round(isWhole ? Math.max(w, h * aspect) : w))
   const height = Math.round(isWhole ? width / aspect : (width * h) / w)
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')!

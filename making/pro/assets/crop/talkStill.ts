@@ -2,9 +2,7 @@ import { filePathOf } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
 import type { OutsideDeps } from '../types'
-import { drawBackdrop, saveCanvas } from './canvas'
-
-const WIDTH = 1080
+import { drawBackdrop, fullSize, saveCanvas } from './canvas'
 
 /** A blurred moment of a film, in the shape of a box. */
 export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 1, projectPath }) => {
@@ -14,10 +12,10 @@ export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 
   const data = await fetch(`data:${frame.mimeType || 'image/jpeg'};base64,${frame.base64}`)
   const picture = await world.media.decode(await data.blob())
   if (!picture) throw new Error('frame not readable')
-  const height = Math.round(WIDTH / (Number(aspect) || 1))
-  const canvas = new OffscreenCanvas(WIDTH, height)
+  const size = fullSize(Number(aspect) || 1)
+  const canvas = new OffscreenCanvas(size.width, size.height)
   drawBackdrop(canvas.getContext('2d')!, picture, { x: 0, y: 0, w: picture.width, h: picture.height })
   picture.close()
   const saved = await saveCanvas(projectPath, canvas)
-  return { ...saved, type: 'image', width: WIDTH, height, title: 'Standbild aus dem Gespräch' }
+  return { ...saved, type: 'image', ...size, title: 'Standbild aus dem Gespräch' }
 }
