@@ -9,7 +9,7 @@ import type { RunnerArguments, RunOutcome } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
 import { attachedVideos } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
-import { contextNoteFor, footageOf } from './context'
+import { contextNoteFor } from './context'
 import { conversationAfter } from './conversation'
 import { takeMaterial } from './material'
 import { reportTo } from './progress'
@@ -88,7 +88,7 @@ export async function runBackgroundStandard(
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(project.state().graphicDocument) },
-      extraTools: await toolsFor(run, project, footageOf(messages)),
+      extraTools: await toolsFor(run, project, messages),
       signal: ctl.signal,
       onProgress: report.onProgress,
     })

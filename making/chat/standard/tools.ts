@@ -3,9 +3,11 @@ import { requestNewProjectRun } from '@/making/chat/handoff'
 import { chatTypeFor } from '@/making/chat/storage'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
+import type { ChatMessage } from '../messages'
+import { attachedVideos } from '../notes'
 import { listSaved } from '../saved'
 import { askUserTool } from './askUser'
-import type { Footage } from './context'
+import { footageOf } from './context'
 import { filmTools } from './films'
 import { listSavedTool, startFromSavedTool } from './saved'
 
@@ -13,11 +15,12 @@ import { listSavedTool, startFromSavedTool } from './saved'
 export async function toolsFor(
   run: RunnerArguments,
   project: FollowedProject,
-  footage: Footage | null,
+  messages: readonly ChatMessage[],
 ): Promise<RunTool[]> {
   const { id, chatId, prompt } = run.job
   const startInNewProject: typeof requestNewProjectRun = (wanted) =>
     requestNewProjectRun({ ...wanted, noOpen: project.isOnDisk })
+  const footage = footageOf(messages)
   const hasSaved = (await listSaved()).length > 0
   return [
     ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel)] : []),
@@ -32,6 +35,12 @@ export async function toolsFor(
           }),
         ]
       : []),
-    ...(project.state().graphicDocument ? [] : await filmTools(run, project, { footage, startInNewProject })),
+    ...(project.state().graphicDocument
+      ? []
+      : await filmTools(run, project, {
+          footage,
+          bringsVideos: attachedVideos(messages).length > 0,
+          startInNewProject,
+        })),
   ]
 }

@@ -15,6 +15,8 @@ import { reworkTool } from './rework'
 
 interface Surroundings {
   footage: Footage | null
+  /** The request came with videos of its own. */
+  bringsVideos: boolean
   startInNewProject: typeof requestNewProjectRun
 }
 
@@ -28,7 +30,7 @@ async function finishedRun({ parentRequestId, targets }: Footage): Promise<strin
 export async function filmTools(
   { job, io, ctl }: RunnerArguments,
   project: FollowedProject,
-  { footage, startInNewProject }: Surroundings,
+  { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const { createDefaultFs, loadAutoBrief, runRework, shotsByMedium } = await import('@/making/auto')
@@ -39,6 +41,8 @@ export async function filmTools(
     recutTool({
       request: prompt,
       footage: footage ?? proAttachmentsFromChats(loadChatList(), loadChatMessages, { skip: chatId }),
+      // A request that brings videos is their cut.
+      isLikely: footage !== null && !bringsVideos,
       isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
       finishedRun,
       startInNewProject,

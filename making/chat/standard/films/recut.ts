@@ -13,6 +13,8 @@ interface Surroundings {
   request: string
   /** The videos of this chat, or of an earlier one. */
   footage: ProAttachments | null
+  /** A new cut may be what the request means. */
+  isLikely: boolean
   isThere(path: string): Promise<boolean>
   /** The run whose analysis is taken over; null when there is none, undefined when none is needed. */
   finishedRun(footage: ProAttachments): Promise<string | null | undefined>
@@ -46,8 +48,7 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
   touchesLiveTimeline: false,
   endsRequest: true,
   claims: RECUT_CLAIMS,
-  // Without videos in this very chat a new cut can't be meant.
-  ...(surroundings.footage && !surroundings.footage.fromChat && { asks: RECUT_ASKS, wanted: RECUT_WANTED }),
+  ...(surroundings.isLikely && { asks: RECUT_ASKS, wanted: RECUT_WANTED }),
   async run(_, input) {
     const { request, footage, isThere, finishedRun, startInNewProject } = surroundings
     const prompt = request.trim() || trimmed(input.prompt) || refuse('prompt is required')
