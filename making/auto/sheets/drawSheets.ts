@@ -1,3 +1,4 @@
+import type { ImageEngine } from '@/common/generation'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
@@ -22,7 +23,7 @@ export interface FilmPictures extends Pick<DrawOptions, 'looks' | 'faces' | 'fac
   roomFrames?: Readonly<Record<string, readonly RoomView[]>>
 }
 
-interface Tools {
+export interface DrawingTools {
   painter: Painter
   check: PictureCheck
   shelf: Shelf
@@ -33,18 +34,23 @@ export async function drawSheets(
   film: FilmPictures,
   deps: AutoDeps,
   ctl: StepControl<AutoVideoManifest>,
-  { painter, check, shelf }: Tools,
+  { painter, check, shelf }: DrawingTools,
+  { engine = painter.engine, only }: { engine?: ImageEngine; only?: ReadonlySet<string> } = {},
 ): Promise<{ drawn: number; total: number }> {
   const run = ctl.state()
-  const storyboard = run.storyboard!
+  const { entities } = run.storyboard!
+  const storyboard = {
+    ...run.storyboard!,
+    entities: only ? entities.filter(({ id }) => only.has(id)) : entities,
+  }
   const isSheet = wantsSheets(run, deps)
   const failures: Record<string, string> = {}
   let total = 0
   const options: DrawOptions = {
     ...film,
     shelf,
-    engine: painter.engine,
-    draw: painter.draw,
+    engine,
+    draw: (order) => painter.draw({ ...order, engine }),
     ratioId: factsOf(run).ratio.id,
     notes: run.notes?.sheets,
     throwIfCancelled: ctl.throwIfStopped,

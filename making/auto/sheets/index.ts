@@ -1,5 +1,6 @@
 export { BLANK, createPictureCheck, type PictureCheck } from './check'
-export { drawSheets, type FilmPictures } from './drawSheets'
+export { drawSheets } from './drawSheets'
+export { drawFaces } from './faces'
 export { hasFilm, readFilm } from './film'
 export { shotExpectation } from './judge'
 export { inheritPictures } from './known/inherit'

@@ -7,6 +7,7 @@ import {
   createPainter,
   createPictureCheck,
   createShelf,
+  drawFaces,
   drawSheets,
   findPhotos,
   hasFilm,
@@ -53,7 +54,9 @@ export const sheets: AutoStep = {
 
     await deps.gpuBusy?.(true).catch(() => {})
     try {
-      const draw = () => drawSheets(film, deps, ctl, { painter, check, shelf })
+      const tools = { painter, check, shelf }
+      await drawFaces(film, deps, ctl, tools)
+      const draw = () => drawSheets(film, deps, ctl, tools)
       let { drawn, total } = await draw()
       while (total > 0 && drawn === 0 && (await painter.switchEngine())) ({ drawn, total } = await draw())
     } finally {

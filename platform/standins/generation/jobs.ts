@@ -51,8 +51,8 @@ export function createJobs(folder: string, troubles: Trouble[], die: () => void)
     mkdirSync(dirname(target), { recursive: true })
     const movement = trouble === 'stands' || trouble === 'jumps' ? trouble : undefined
     const wanted = {
-      ...pictureOrderOf(graph),
       ...wantedOf(graph, outputId),
+      ...pictureOrderOf(graph),
       inputs: join(folder, 'input'),
       target,
       movement,
