@@ -18,7 +18,7 @@ const shot = (action: string, entity_ids: string[], more = {}) => ({
 })
 
 /** Two scenes: Anna and Ben in a yard, then only the yard. */
-const { storyboard } = storyboardFromModel(
+export const { storyboard } = storyboardFromModel(
   {
     title: 'Der Hof',
     entities: [
