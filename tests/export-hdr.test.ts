@@ -46,7 +46,7 @@ beforeAll(async () => {
 afterAll(() => app?.stop())
 
 /** Three seconds of the film: half a second dissolves, and the last one lies under a small title that comes in slowly. */
-function payloadOf(source: string): ExportTimelinePayload {
+function payloadOf(source: string, inPlaceOfAll?: object[], canvas = SIZE): ExportTimelinePayload {
   const film = { type: 'video', mediaId: 'm' }
   const clips = [
     { ...film, id: 'a', start: 0, duration: 1, inPoint: 0.6, outPoint: 1.6 },
@@ -68,11 +68,20 @@ function payloadOf(source: string): ExportTimelinePayload {
   const url = toLocalMediaUrl(join(folder, source))
   return {
     version: 2,
-    tracks: [track('titles', title), track('films', ...clips)],
+    tracks: inPlaceOfAll?.map((clip, i) => track(`${i}`, { ...film, ...clip })) ?? [
+      track('titles', title),
+      track('films', ...clips),
+    ],
     media: [{ id: 'm', name: 'm', type: 'video', fps: FPS, duration: 4, ...SIZE, url }],
     unresolvedMedia: [],
-    canvasSettings: { ...SIZE, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: { canvasWidth: 320, canvasHeight: 180, fps: FPS, proxyMode: 'full', duration: 3 },
+    canvasSettings: { ...canvas, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: {
+      canvasWidth: canvas.width,
+      canvasHeight: canvas.height,
+      fps: FPS,
+      proxyMode: 'full',
+      duration: 3,
+    },
     startSec: 0,
     endSec: 3,
     durationSec: 3,
@@ -81,7 +90,15 @@ function payloadOf(source: string): ExportTimelinePayload {
 
 /** The stripes of each picture of a film, near its upper edge. */
 function stripesOf(path: string): number[][][] {
-  const bytes = ffmpeg('-i', path, '-vf', 'format=yuv444p10le,crop=320:1:0:20', '-f', 'rawvideo', '-')
+  const bytes = ffmpeg(
+    '-i',
+    path,
+    '-vf',
+    'scale=320:180:flags=neighbor,format=yuv444p10le,crop=320:1:0:20',
+    '-f',
+    'rawvideo',
+    '-',
+  )
   const words = new Uint16Array(new Uint8Array(bytes).buffer)
   return Array.from({ length: words.length / 960 }, (_, frame) =>
     [50, 160, 270].map((x) => [0, 1, 2].map((plane) => words[frame * 960 + plane * 320 + x]!)),
@@ -122,3 +139,26 @@ test.each(['hlg', 'hdr10'] as const)(
     expect(Math.abs(brightest(74) - PAPER[hdrMode])).toBeLessThan(12)
   },
 )
+
+test('footage without its colours, with a small cropped one over it, is as bright as before', async () => {
+  const outputPath = join(folder, 'graded.mp4')
+  const large = { width: 960, height: 540 }
+  const clip = { start: 0, duration: 3, inPoint: 0, outPoint: 3 }
+  const small = { ...clip, id: 'small', props: { scale: 50, posY: 60, cropLeft: 20 } }
+  const grey = { ...clip, id: 'grey', props: { saturation: 0 } }
+  const request: WysiwygExportRequest = {
+    jobId: 'graded',
+    payload: payloadOf('hlg.mp4', [small, grey], large),
+    outputPath,
+    ...large,
+    fps: FPS,
+    encoder: { codecWord: 'h265', hdrMode: 'hlg', crf: 14 },
+  }
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+  for (const [white, grey, orange] of stripesOf(outputPath)) {
+    expect(Math.abs(white![0]! - 908)).toBeLessThan(12)
+    expect(Math.abs(grey![0]! - 380)).toBeLessThan(12)
+    expect(Math.abs(orange![1]! - 512)).toBeLessThan(12)
+  }
+})

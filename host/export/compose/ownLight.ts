@@ -4,10 +4,12 @@ import type { HdrMode } from '@/common/export'
 import { toFilmLight } from '../encoding/filmLight'
 import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
-import { inStep, reading, rhythm } from './graph'
+import { brightTable } from './brightColours'
+import { BRIGHT } from './colours'
+import { coverOf, frozen, inStep, placing, reading, rhythm, type SeenPart, seenPart } from './graph'
 import type { MixedFrame, Source } from './mixer'
 import { boxAround, translucentIn } from './moving'
-import type { Size } from './planes'
+import { bytesOf, fillPicture, type Size } from './planes'
 import { type SteadyLayer, steadyLayers } from './steady'
 import type { StillLayer } from './still'
 
@@ -18,72 +20,69 @@ export interface FilmLight {
 }
 
 interface Question extends FilmLight {
-  film: Size
   fps: number
-  /** Of the colour behind all clips. */
-  ground: readonly number[]
   sources: readonly Source[]
+  /** For what FFmpeg reads beside the sources. */
+  folder: string
   probe: Probe
-}
-
-/** Cuts off what lies outside of the film, and leaves the rest of it black. */
-function placing({ source, box }: SteadyLayer, film: Size): string[] {
-  const [x, y, width, height] = box
-  const [left, top] = [Math.max(0, x), Math.max(0, y)]
-  const seen = {
-    width: Math.min(film.width, x + width) - left,
-    height: Math.min(film.height, y + height) - top,
-  }
-  const isSame = width === source.width && height === source.height
-  return [
-    ...(isSame ? [] : [`scale=${width}:${height}:flags=bicubic`]),
-    `crop=${seen.width}:${seen.height}:${left - x}:${top - y}`,
-    `pad=${film.width}:${film.height}:${left}:${top}`,
-  ]
+  /** Those that were made already, by the tables for ordinary pictures. */
+  tables: Map<string, Promise<string>>
 }
 
 /** Which pictures a frame shows where, whatever lies over them. */
 export const picturesIn = ({ pictures }: MixedFrame) =>
   pictures.map(({ use, source, box }) => `${use} ${source} ${box}`).join()
 
-const coversFilm = ({ box: [x, y, width, height] }: SteadyLayer, film: Size) =>
-  x <= 0 && y <= 0 && x + width >= film.width && y + height >= film.height
-
-const isSeen = ({ box: [x, y, width, height] }: SteadyLayer, film: Size) =>
-  x < film.width && y < film.height && x + width > 0 && y + height > 0
+/** A layer as it goes into an HDR film. */
+export interface LitLayer extends SteadyLayer {
+  /** Its source is the footage itself, in the film's light; others are made for ordinary screens. */
+  isOwn: boolean
+}
 
 const isOpaque = ({ opacities }: SteadyLayer) => opacities.every((one) => one === 1)
 
-/** The footage in its own light that alone lies below titles; null for frames of any other kind. */
+/** Layers of which at least one is footage in the film's light; null for frames that a page has to draw. */
 export async function ownLightOf(
   frames: readonly MixedFrame[],
-  { film, fps, ground, sources, originals, ...question }: Question,
-): Promise<SteadyLayer[] | null> {
+  { fps, sources, originals, folder, tables, ...question }: Question,
+): Promise<LitLayer[] | null> {
   const [first] = frames
   if (!first?.pictures.length || frames.some((frame) => picturesIn(frame) !== picturesIn(first))) return null
   const layers = steadyLayers(frames, { fps, sources }) ?? []
-  const [lowest, ...others] = layers
-  if (!lowest || !isSeen(lowest, film) || others.some((layer) => !coversFilm(layer, film))) return null
-  const hidesGround = coversFilm(lowest, film) && isOpaque(lowest)
-  if (!hidesGround && ground.some((part) => part > 0)) return null
-  const found = layers.map(async (layer, i) => {
-    const { source, place, box } = layer
+  const { hdrMode } = question
+  const tableFor = (colours: string | undefined, from: HdrMode) => {
+    const name = `${from} ${colours}`
+    const table = tables.get(name) ?? brightTable(colours, { from, to: hdrMode, folder })
+    tables.set(name, table)
+    return table
+  }
+  const found = layers.map(async (layer, i): Promise<LitLayer> => {
+    const { source, place } = layer
     const path = originals.get(source.path)
-    const hasLook = [source.colours, source.blur, source.cover].some((look) => look !== undefined)
-    // Colours are stored once for four pixels.
-    if (!path || hasLook || box.some((side) => side % 2 !== 0)) return null
+    if (!path) return { ...layer, isOwn: false }
     const count = frames.at(-1)!.pictures[i]!.place - place + 1
-    const holds = await holdsPictures(path, { place, count, fps: source.fps, ...question }).catch(() => false)
-    return holds ? { ...layer, source: { ...source, path } } : null
+    const holds = (hdrMode: HdrMode) =>
+      holdsPictures(path, { ...question, hdrMode, place, count, fps: source.fps }).catch(() => false)
+    const own = { ...layer, isOwn: true, source: { ...source, path } }
+    if (await holds(hdrMode)) {
+      if (source.colours) own.source.colours = await tableFor(source.colours, hdrMode)
+      return own
+    }
+    const other = hdrMode === 'hlg' ? 'hdr10' : 'hlg'
+    if (!(await holds(other))) return { ...layer, isOwn: false }
+    own.source.colours = await tableFor(source.colours, other)
+    return own
   })
-  const own = (await Promise.all(found)).filter((layer) => layer !== null)
-  return own.length === layers.length ? own : null
+  const lit = await Promise.all(found)
+  return lit.some(({ isOwn }) => isOwn) ? lit : null
 }
 
 interface Graph {
-  /** From the back to the front; their sources are the footage itself. */
-  layers: readonly SteadyLayer[]
+  /** From the back to the front. */
+  layers: readonly LitLayer[]
   film: Size
+  /** Of the colour behind all clips. */
+  ground: readonly number[]
   hdrMode: HdrMode
   fps: number
   /** Of each frame, or one for all of them. */
@@ -95,18 +94,27 @@ interface Graph {
 /** Nothing may mix with colours that are stored once for four pixels and belong to others. */
 const IN_FULL = 'scale=flags=neighbor'
 
-const rawInput = (path: string, format: string, { width, height }: Size, fps: number) => [
-  ...['-f', 'rawvideo', '-pix_fmt', format, '-s', `${width}x${height}`, '-framerate', `${fps}`, '-i', path],
-]
+const MOST = 1023
+const wordsOf = (words: Uint16Array<ArrayBuffer>) => new Uint8Array(words.buffer)
+
+/** How much a picture covers, as FFmpeg reads it beside pictures of 10 bits; nobody looks at its colours. */
+function coverWords(cover: Uint8Array) {
+  const words = new Uint16Array((cover.length * 3) / 2)
+  for (let i = 0; i < cover.length; i++) words[i] = Math.round((cover[i]! / 255) * MOST)
+  return wordsOf(words)
+}
 
 /** A tiny picture for each frame that says how much of a layer is seen. */
 const strengths = ({ opacities }: SteadyLayer) =>
-  new Uint8Array(Uint16Array.from(opacities.flatMap((one) => Array(6).fill(Math.round(1023 * one)))).buffer)
+  wordsOf(Uint16Array.from(opacities.flatMap((one) => Array(6).fill(Math.round(MOST * one)))))
 
-/** FFmpeg's inputs and filters that lay titles over footage in its own light. */
+const TINY = { width: 2, height: 2 }
+
+/** Lays what pages draw and footage over each other in the light of an HDR film: FFmpeg's inputs and filters. */
 export async function ownLightArgs({
   layers,
   film,
+  ground,
   hdrMode,
   fps,
   stills,
@@ -116,29 +124,55 @@ export async function ownLightArgs({
   const inputs: string[][] = []
   const chains: string[] = []
   const read = (input: string[]) => `[${inputs.push(input) - 1}:V:0]`
+  const readRaw = async (bytes: Uint8Array, format: string, { width, height }: Size) => {
+    const path = join(folder, `${name}-${inputs.length}`)
+    await writeFile(path, bytes)
+    const size = ['-s', `${width}x${height}`, '-framerate', `${fps}`]
+    return read(['-f', 'rawvideo', '-pix_fmt', format, ...size, '-i', path])
+  }
+  const lit = (format: string) => [toFilmLight(hdrMode, '709'), `format=${format}`]
+
+  /** How much of each pixel a layer covers; null when nothing lies under it. */
+  async function coverOfLayer(layer: LitLayer, seen: SeenPart, name: string) {
+    const { opacities, source } = layer
+    const [opacity] = opacities
+    const isSteady = opacities.every((one) => one === opacity)
+    if (isSteady && opacity === 1 && !seen.beside.some(Boolean) && !source.cover) return null
+    const cover = isSteady
+      ? await readRaw(coverWords(coverOf(seen, opacity!, film, source.cover)), BRIGHT.film, seen.outer)
+      : await readRaw(strengths(layer), BRIGHT.film, TINY)
+    const { width, height } = seen.outer
+    const spread = isSteady ? frozen(fps) : [...inStep(fps), `scale=${width}:${height}:flags=neighbor`]
+    chains.push(`${cover}${[...spread, 'setsar=1'].join()}[cover${name}]`)
+    return `[cover${name}]`
+  }
+
   let below = ''
+  const seenParts = layers.map(({ box }) => seenPart(box, film))
+  const [lowest, part] = [layers[0]!, seenParts[0]!]
+  const hidesGround =
+    part.width === film.width && part.height === film.height && !lowest.source.cover && isOpaque(lowest)
+  if (!hidesGround) {
+    const picture = new Uint8Array(bytesOf(film))
+    fillPicture(picture, film, ground)
+    const filters = [...lit(BRIGHT.film), ...frozen(fps)]
+    chains.push(`${await readRaw(picture, 'yuv420p', film)}${filters.join()}[ground]`)
+    below = '[ground]'
+  }
   for (const [i, layer] of layers.entries()) {
-    const filters = [...rhythm(layer, fps), ...placing(layer, film), 'format=yuv420p10le']
+    const seen = seenParts[i]!
+    if (seen.width <= 0 || seen.height <= 0) continue
+    const placed = layer.isOwn ? placing(layer, seen, BRIGHT) : [...placing(layer, seen), ...lit(BRIGHT.film)]
+    const filters = [...rhythm(layer, fps), ...placed, `format=${BRIGHT.film}`, 'setsar=1']
     chains.push(`${read(reading(layer))}${filters.join()}[own${i}]`)
-    if (isOpaque(layer)) {
-      below = `[own${i}]`
-      continue
+    let own = `[own${i}]`
+    const cover = await coverOfLayer(layer, seen, `${i}`)
+    if (cover) {
+      chains.push(`${own}${cover}mergeplanes=map1p=1:map2p=2:map3s=1:format=yuva420p10le[covering${i}]`)
+      own = `[covering${i}]`
     }
-    const { width, height } = film
-    if (!below) {
-      below = '[ground]'
-      chains.push(
-        `color=black:s=${width}x${height}:r=${fps},${inStep(fps).join()},format=yuv420p10le${below}`,
-      )
-    }
-    const path = join(folder, `${name}-strength${i}`)
-    await writeFile(path, strengths(layer))
-    const spread = [...inStep(fps), `scale=${width}:${height}:flags=neighbor`]
-    chains.push(
-      `${read(rawInput(path, 'yuv420p10le', { width: 2, height: 2 }, fps))}${spread.join()}[strength${i}]`,
-    )
-    chains.push(`${below}[own${i}][strength${i}]maskedmerge[both${i}]`)
-    below = `[both${i}]`
+    if (below) chains.push(`${below}${own}overlay=${seen.outer.x}:${seen.outer.y}:format=yuv420p10[both${i}]`)
+    below = below ? `[both${i}]` : own
   }
   const box = boxAround(stills)
   if (box) {
@@ -149,15 +183,10 @@ export async function ownLightArgs({
     } finally {
       await file.close()
     }
-    const light = [
-      IN_FULL,
-      'format=yuva444p',
-      toFilmLight(hdrMode, '709'),
-      'format=yuva444p10le',
-      'scale=flags=area',
-    ]
-    const filters = [...inStep(fps), ...light, 'format=yuva420p10le']
-    chains.push(`${read(rawInput(titles, 'yuva420p', box, fps))}${filters.join()}[titles]`)
+    const size = ['-s', `${box.width}x${box.height}`, '-framerate', `${fps}`]
+    const input = ['-f', 'rawvideo', '-pix_fmt', 'yuva420p', ...size, '-i', titles]
+    const light = [IN_FULL, 'format=yuva444p', ...lit('yuva444p10le'), 'scale=flags=area']
+    chains.push(`${read(input)}${[...inStep(fps), ...light, 'format=yuva420p10le'].join()}[titles]`)
     chains.push(`${below}[titles]overlay=${box.x}:${box.y}:format=yuv420p10[titled]`)
     below = '[titled]'
   }

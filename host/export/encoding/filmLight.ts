@@ -3,7 +3,7 @@ import type { HdrMode } from '@/common/export'
 /** Pages draw for ordinary screens: their white is this bright, in cd/m². */
 const PAPER_WHITE = 203
 
-const TRANSFERS: Readonly<Record<HdrMode, string>> = { hdr10: 'smpte2084', hlg: 'arib-std-b67' }
+export const TRANSFERS: Readonly<Record<HdrMode, string>> = { hdr10: 'smpte2084', hlg: 'arib-std-b67' }
 
 /**
  * Turns what a page draws, in RGB or in the colours of ordinary films, into the light of an HDR film. Pages show HDR
