@@ -35,16 +35,22 @@ export const sheets: AutoStep = {
   },
   async run(run, deps, ctl) {
     if (!needsSheets(run) || !deps.drawPicture) return {}
-    deps.tell({ phase: 'packs', status: 'running', done: 0, total: 0 })
-    await releaseEngines(deps, ctl, { chatModel: true, needsRoom: factsOf(run).imageEngine!.local })
     const shelf = createShelf(deps, ctl)
-    const painter = createPainter(deps, ctl)
-    const check = createPictureCheck(deps, ctl, painter.warn)
     const { redrawSheets = [] } = run
     if (redrawSheets.length > 0) {
       await shelf.forget(redrawSheets)
-      await ctl.keep({ changedSheets: redrawSheets, redrawSheets: [] })
+      await ctl.keep(({ changedSheets = [] }) => ({
+        changedSheets: [...new Set([...changedSheets, ...redrawSheets])],
+        redrawSheets: [],
+      }))
     }
+    const known = await Promise.all(run.storyboard!.entities.map(({ id }) => shelf.known(id)))
+    if (known.every((keys) => keys.includes('sheet'))) return {}
+
+    deps.tell({ phase: 'packs', status: 'running', done: 0, total: 0 })
+    await releaseEngines(deps, ctl, { chatModel: true, needsRoom: factsOf(run).imageEngine!.local })
+    const painter = createPainter(deps, ctl)
+    const check = createPictureCheck(deps, ctl, painter.warn)
     await inheritPictures(ctl.state(), deps, shelf)
     const isAfterFilm = hasFilm(ctl.state(), deps)
     await findPhotos(deps, ctl, shelf, { hasFilm: isAfterFilm })
