@@ -1,0 +1,128 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { ACCOUNT, APP, digestOf, startPlatforms } from '@/platform/standins/platforms'
+import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, importFilm, makeFilm, prepareChain, testFolder } from './helpers'
+
+const folder = testFolder('results')
+let platforms: Awaited<ReturnType<typeof startPlatforms>>
+let app: RunningApp
+
+prepareChain(async () => {
+  await platforms?.close()
+  platforms = await startPlatforms()
+  app = await startApp({
+    devPage: 'runs',
+    ...foldersIn(folder),
+    env: {
+      ...platforms.env,
+      ZQ_SOCIAL_PORT: '19861',
+      PATH: `${resolve('tests/fixtures/bin')}:${process.env.PATH}`,
+    },
+  })
+})
+afterAll(async () => {
+  await app?.stop()
+  await platforms?.close()
+})
+
+const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
+/** What a professional run says in the open chat while it cuts its project, up to a result without a film. */
+const tellRun = (path: string, id: string) =>
+  app.page.evaluate(
+    (projectPath, projectId) => {
+      const { runs } = globalThis
+      const localProject = { path: projectPath, id: projectId, name: 'Am Meer' }
+      const startedAt = Date.now() - 60_000
+      runs!.startRun({
+        kind: 'pro',
+        chatId: runs!.getSnapshot().focus.dashboardChatId!,
+        projectId,
+        projectPath,
+        projectName: 'Am Meer',
+        prompt: 'Schneide es ruhig',
+        userMessage: true,
+        async runner({ io }) {
+          const tell = (message: object) => {
+            const id = io.nextMsgId()
+            io.pushMessage({ ...message, id } as Parameters<typeof io.pushMessage>[0])
+            return id
+          }
+          const text = '## Plan\n\nRuhige Schnitte.'
+          tell({ role: 'pro_step', status: 'done', eventName: 'editing_plan', label: 'Schnittplan', text })
+          const statusText = 'Analyse läuft… 42 %'
+          const analysis = tell({ role: 'pro_analysis_pending', clip: 'Target 2', startedAt, statusText })
+          const film = tell({
+            role: 'pro_render_pending',
+            stepStartedAt: startedAt,
+            statusText: 'Schnitt wird gerendert… 42 %',
+            localProject,
+          })
+          await new Promise((go) => addEventListener('go', go, { once: true }))
+          io.patchMessage(analysis, { role: 'pro_step', label: 'Target 2' })
+          io.patchMessage(film, { role: 'pro_video', appliedCount: 12 })
+          return {}
+        },
+      })
+    },
+    path,
+    id,
+  )
+
+const card = (title: string) => `[role=log] section[aria-label="${title}"]`
+const DONE = card('Schritt 6 — Render fertig')
+const rendersIn = (project: string) => readdirSync(join(project, 'Renders'))
+
+test('a run is followed in its chat, and its film is made there', async () => {
+  const { page } = app
+  const film = join(folder, 'Strand.mp4')
+  makeFilm(film, 3, { hasSound: true })
+  await click(page, 'button[title="Leeres Projekt anlegen"]')
+  await click(page, button('Erstellen'))
+  await (await importFilm(app, film)).click()
+  await page.waitForSelector('[data-preview-container] video')
+  await click(page, 'button[title^="Zurück zum Dashboard"]')
+  const project = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
+  await click(page, section('KI-Chat'))
+  await click(page, 'button[title="Alle Chats"]')
+  await page.locator(`[role=dialog] li ::-p-text(${project.name})`).click()
+  await page.waitForSelector('text/Projekt öffnen')
+  await tellRun(project.path!, project.id)
+
+  const pending = card('Schritt 5 — Render läuft')
+  await page.waitForSelector(`${pending} ::-p-text(noch ca. 1:)`)
+  await page.waitForSelector(`${card('Schritt 3 — Target 2 wird analysiert')} [aria-valuenow="42"]`)
+  await click(page, `${card('Schnittplan')} button[title="Aufklappen"]`)
+  await page.waitForSelector('text/Ruhige Schnitte.')
+  await page.evaluate(() => dispatchEvent(new Event('go')))
+  await page.waitForSelector('text/12 Schnitt-Schritte wurden in ein Projekt übernommen.')
+  await click(page, '[role=log] button ::-p-text(Video erzeugen)')
+  await page.waitForSelector(`${DONE} video`)
+  const [first] = rendersIn(project.path!)
+  await click(page, `${DONE} ::-p-text(Neu rendern)`)
+  await page.waitForSelector(`${DONE} video`, { hidden: true })
+  await page.waitForSelector(`${DONE} video`)
+  await expect.poll(() => rendersIn(project.path!).length).toBe(1)
+  expect(rendersIn(project.path!)).not.toEqual([first])
+})
+
+test('a film is posted to the account that signed in by the browser, equal to its last byte', async () => {
+  const { page, userData } = app
+  await click(page, `${DONE} ::-p-text(Posten)`)
+  await page.waitForSelector('text/lässt nur eine eigene Entwickler-App posten')
+  await page.type('input[aria-label="Client-ID"]', APP.id)
+  await page.type('input[aria-label="Client-Secret"]', APP.secret)
+  await page.keyboard.press('Enter')
+  await click(page, button('Konto verbinden'))
+  const opened = join(userData, 'opened')
+  await expect.poll(() => existsSync(opened)).toBe(true)
+  await fetch(readFileSync(opened, 'utf8').trim())
+  await page.waitForSelector(`text/Verbunden: ${ACCOUNT}`)
+  await click(page, button('Auf YouTube posten'))
+  await page.waitForSelector('text/Gepostet. Sichtbarkeit: Privat.')
+  const [upload] = platforms.uploads
+  const { path } = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
+  const film = join(path!, 'Renders', rendersIn(path!)[0]!)
+  expect(digestOf(upload!.bytes)).toBe(digestOf(readFileSync(film)))
+})
