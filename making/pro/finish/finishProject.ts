@@ -1,4 +1,4 @@
-import { runProject } from '@/making/pro/plan/project'
+import { type RunProject, runProject } from '@/making/pro/plan/project'
 import { type Finished, type Finishing, finishingPasses } from './passes'
 import { writeThumbnail } from './thumbnail'
 
@@ -17,11 +17,14 @@ export async function finishProject({
   runId,
   thumbnailRequest,
   ...work
-}: Order): Promise<Finished & { thumbnail: { path: string } | null }> {
+}: Order): Promise<
+  Finished & Pick<RunProject, 'changes' | 'steps'> & { thumbnail: { path: string } | null }
+> {
   const project = runProject({ projectPath, projectName, projectId: null }, runId)
   const finished = await finishingPasses({ project, ...work })
   const { video, unapplied } = finished
   const thumbnail =
     thumbnailRequest && video ? await writeThumbnail(video, thumbnailRequest.file, unapplied) : null
-  return { ...finished, thumbnail }
+  const { changes, steps } = project
+  return { ...finished, thumbnail, changes, steps }
 }

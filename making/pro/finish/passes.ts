@@ -5,7 +5,7 @@ import { desktop } from '@/host/bridge'
 import { stillFitting } from '@/making/pro/plan/fresh'
 import type { RenderedVideo } from '@/making/pro/render'
 import { checkedFilm, type FilmWork } from './film'
-import { makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
+import { dropUnused, makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
 
 export interface Finishing extends FilmWork {
   render?: boolean
@@ -36,6 +36,8 @@ async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing,
     await project.change('Scharfe Ausschnitte', (state) =>
       made.pieces.flatMap((piece) => pieceActions(state, piece)),
     )
+  const loaded = made.pieces.map((piece) => ({ piece: Promise.resolve(piece) }))
+  dropUnused(project, [...loaded, ...(sharpReady ?? [])])
   report.push(...sharpReport(made))
 }
 

@@ -6,7 +6,7 @@ import { realSharpDeps, type SharpDeps } from './deps'
 import { fetchSharpPiece, isWorthIt } from './fetch'
 import { piecesIn } from './pieces'
 import { SHARP_AT_ONCE } from './prefetch'
-import { covers, sharpSpans } from './spans'
+import { covers, serves, sharpSpans } from './spans'
 import type { SharpEntry, SharpPiece, SharpSpan } from './types'
 
 interface Options {
@@ -44,7 +44,7 @@ export async function makeSharpPieces(
   let loaded = 0
 
   async function pieceFor(span: SharpSpan, label: string): Promise<SharpPiece | null> {
-    const known = there.find((piece) => covers({ ...piece, endS: piece.startS + piece.duration }, span))
+    const known = there.find((piece) => serves(piece, span))
     if (known) {
       onStatus?.(`${label} — schon im Projekt`)
       return known
@@ -66,7 +66,9 @@ export async function makeSharpPieces(
     const name = media.name || 'Video'
     const label = `Scharfe Ausschnitte ${index + 1}/${spans.length}: ${name} ${clock(startS)}–${clock(endS)}`
     try {
-      return await pieceFor(span, label)
+      const piece = await pieceFor(span, label)
+      if (piece && !serves(piece, span)) throw new Error('das Video unter dem Link ist anders geschnitten')
+      return piece
     } catch (error) {
       signal?.throwIfAborted()
       return { name, startS, endS, error: messageOf(error) || 'kein Ergebnis' }

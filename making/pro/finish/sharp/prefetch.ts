@@ -4,7 +4,7 @@ import { clock } from '@/making/excerpts'
 import { realSharpDeps, type SharpDeps } from './deps'
 import { fetchSharpPiece, isWorthIt } from './fetch'
 import { piecesIn } from './pieces'
-import { covers, sharpSpans } from './spans'
+import { covers, serves, sharpSpans } from './spans'
 import type { SharpEntry, SharpPiece, SharpSpan } from './types'
 
 /** Pieces that are loaded at the same time. */
@@ -72,8 +72,7 @@ export function sharpPrefetch({
       }
       const there = piecesIn(state)
       const isThere = (span: SharpSpan) =>
-        entries.some((entry) => covers(entry, span)) ||
-        there.some((piece) => covers({ ...piece, endS: piece.startS + piece.duration }, span))
+        entries.some((entry) => covers(entry, span)) || there.some((piece) => serves(piece, span))
       const spans = sharpSpans(state).filter((span) => !isThere(span))
       for (const span of spans) {
         const { mediaId, startS, endS } = span

@@ -3,7 +3,7 @@ import { isHeld } from '@/common/editing'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { groupUses, MARGIN_S, millis } from '@/making/excerpts'
-import type { SharpSpan } from './types'
+import type { SharpPiece, SharpSpan } from './types'
 
 const TOLERANCE_S = 0.05
 
@@ -59,6 +59,7 @@ export function sharpSpans(film: Film): SharpSpan[] {
       startS: millis(Math.max(0, a - MARGIN_S)),
       endS: millis(clamp(b + MARGIN_S, 0, media.duration || Number.POSITIVE_INFINITY)),
       firstUseS: a,
+      lastUseS: b,
     })),
   )
 }
@@ -70,6 +71,14 @@ export const covers = (there: Stretch, wanted: Stretch): boolean =>
   there.startS <= wanted.startS + TOLERANCE_S &&
   there.endS >= wanted.endS - TOLERANCE_S
 
+type Piece = Pick<SharpPiece, 'mediaId' | 'startS' | 'duration'>
+
+const holds = ({ startS, duration }: Piece, from: number, to: number) =>
+  from >= startS - TOLERANCE_S && to <= startS + duration + TOLERANCE_S
+
 /** Whether a clip shows nothing outside of a piece. */
-export const liesIn = ({ a, b }: FootageUse, { startS, duration }: { startS: number; duration: number }) =>
-  a >= startS - TOLERANCE_S && b <= startS + duration + TOLERANCE_S
+export const liesIn = ({ a, b }: FootageUse, piece: Piece) => holds(piece, a, b)
+
+/** Whether a piece has all that the clips of a span show, its margin aside. */
+export const serves = (piece: Piece, { mediaId, firstUseS, lastUseS }: SharpSpan) =>
+  piece.mediaId === mediaId && holds(piece, firstUseS, lastUseS)

@@ -8,8 +8,9 @@ export interface SharpSpan {
   /** Seconds of the footage. */
   startS: number
   endS: number
-  /** Where the first clip begins, without the margin. */
+  /** Where the first clip begins and the last one ends, without the margin. */
   firstUseS: number
+  lastUseS: number
 }
 
 /** The same stretch in the best quality there is, in a file of its own. */

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import { clip, layout, project, run, track } from '@/common/editing/testing'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { endingActions, strobeLoop } from '.'
+
+const media = [
+  { id: 'm', name: 'talk.mp4', type: 'video' as const, duration: 10.2 },
+  { id: 'song', name: 'song.mp3', type: 'audio' as const, duration: 13 },
+]
+const made = { runId: 'run' }
+const last = (inPoint: number, duration: number, more: Partial<TimelineClip> = {}) =>
+  clip('last', 4, duration, {
+    type: 'video',
+    mediaId: 'm',
+    inPoint,
+    outPoint: inPoint + duration,
+    ...made,
+    ...more,
+  })
+const film = (end: TimelineClip, ...more: ReturnType<typeof track>[]) =>
+  project([...more, track('t1', [clip('first', 0, 4), end], { name: 'Main Track' })], {
+    media,
+    canvasSettings: { width: 1080, height: 1920 } as EditorState['canvasSettings'],
+  })
+const clipsOf = (state: EditorState) => state.tracks.flatMap(({ clips }) => clips)
+
+test.each<[string, TimelineClip, [number, number]]>([
+  ['goes on in the source where it has more', last(2, 3), [5, 5.5]],
+  ['shows the last half second of the source', last(7, 3), [9.7, 10.2]],
+  ['shows its own last half second where the source ends with it', last(9.2, 1), [9.7, 10.2]],
+  ['takes what a short clip has', last(10.18, 0.02), [10.18, 10.22]],
+])('the held picture %s', (_, end, [from, to]) => {
+  const state = film(end)
+  const { actions, endsAt } = endingActions(state, { holdS: '2' })
+  const held = clipsOf(run(state, ...actions)).find(({ isEnding }) => isEnding)!
+  expect([held.inPoint, held.outPoint]).toEqual([expect.closeTo(from, 3), expect.closeTo(to, 3)])
+  expect(held.speed?.rate).toBeCloseTo((to - from) / 2, 3)
+  expect(held).toMatchObject({ start: 4 + end.duration, duration: 2, audio: { muted: true } })
+  expect(endsAt).toBeCloseTo(6 + end.duration)
+})
+
+test('it looks as keyframes have left the last picture', () => {
+  const keyframes = {
+    scale: [
+      { time: 0, value: 100 },
+      { time: 3, value: 140 },
+    ],
+  }
+  const state = film(last(2, 3, { keyframes }))
+  const held = clipsOf(run(state, ...endingActions(state, { holdS: 1 }).actions)).find(
+    ({ isEnding }) => isEnding,
+  )
+  expect(held?.props?.scale).toBe(140)
+})
+
+const WISH = {
+  holdS: 1.5,
+  strobePerS: 4,
+  strobeLow: 0.25,
+  sticker: { emoji: '👋', what: 'eine Hand', h: 0.1, cx: 0.25, cy: 0.75 },
+  text: { text: ' Bis bald ', h: 0.05, cy: 0.6234 },
+  sparks: { hex: '#ffaa00', share: 0.009 },
+}
+
+test('a second ending takes the place of the first, and music plays it out', () => {
+  const music = track('a', [clip('m1', 0, 6.5, { type: 'audio', mediaId: 'song', ...made })], {
+    name: 'Music',
+    type: 'audio',
+  })
+  const own = track('b', [clip('m2', 0, 6.8, { type: 'audio', mediaId: 'song' })], {
+    name: 'Musik 2',
+    type: 'audio',
+  })
+  const state = film(last(2, 3), music, own)
+  const first = endingActions(state, WISH)
+  expect(first.report).toEqual([
+    'Ende: das letzte Bild läuft 1,5 s weiter, stark verlangsamt, Schleife „Stroboskop“ 4×/s',
+    'Ende: Sticker 👋 („eine Hand“)',
+    'Ende: Text „Bis bald“',
+    'Ende: Effekt „Funken“ #ffaa00',
+    'Ende: Musik läuft 1,5 s weiter',
+  ])
+  const marked = (from: EditorState) => ({
+    ...from,
+    tracks: from.tracks.map((one) => ({
+      ...one,
+      clips: one.clips.map((each) => (each.isEnding ? { ...each, ...made } : each)),
+    })),
+  })
+  const after = marked(run(state, ...first.actions))
+  expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m1 0–8', 'm2 0–6.8'])
+  const text = clipsOf(after).find(({ type }) => type === 'text')!
+  expect(text.props).toMatchObject({ fontSize: 86, responsive: { marginY: 62.3 } })
+  expect(text.animation?.loop).toEqual(strobeLoop(4, 0.25))
+  expect(strobeLoop(4, 0.25)).toMatchObject({ durationMs: 250, intensity: 75 })
+
+  const again = run(after, ...endingActions(after, { holdS: 3 }).actions)
+  expect(clipsOf(again).filter(({ isEnding }) => isEnding)).toMatchObject([{ start: 7, duration: 3 }])
+})
+
+test.each([
+  ['no time', { holdS: 0 }, film(last(2, 3))],
+  ['no clip to hold', { holdS: 2 }, project([track('t1', [], { name: 'Main Track' })])],
+])('%s makes no ending', (_, wish, state) =>
+  expect(endingActions(state, wish)).toEqual({ actions: [], report: [], endsAt: null }),
+)
+
+test('an ending that the user has changed stays', () => {
+  const state = film(last(2, 3), track('x', [clip('theirs', 7, 1, { isEnding: true })]))
+  expect(endingActions(state, { holdS: 2 })).toMatchObject({ actions: [], report: [/Hand/] })
+})
