@@ -33,6 +33,8 @@ export async function makeClip(
 ): Promise<ShotAsset> {
   const { deps, ctl, engine, tell, smoothing } = work
   ctl.throwIfStopped()
+  // Within a chain, too, a shot may begin with a picture of its own.
+  if (work.lateStills.isDue(shot)) await work.lateStills.draw(shot)
   const pictures = await picturesFor(shot, previous, chain, work)
   const voice = pictures.start ? await voiceFor(shot, work) : null
   if (voice) pictures.end = null

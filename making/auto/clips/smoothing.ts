@@ -19,7 +19,7 @@ export function createSmoothing({
   engine: { fps = SMOOTH_BELOW_FPS },
   warn,
   keepAsset,
-}: Omit<ClipWork, 'smoothing'>): Smoothing {
+}: Omit<ClipWork, 'smoothing' | 'lateStills'>): Smoothing {
   const waiting: { shotId: string; clip: StoredFile }[] = []
   const running = new Set<Promise<void>>()
 

@@ -1,84 +1,25 @@
-import { messageOf } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
-import type { AutoVideoManifest, StartPicture } from '../records'
-import { createShelf } from '../sheets'
-import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
 import { scheduleStartFrames } from '../waves'
-import { drawnStill, frameOf } from './pictures'
+import { stillsToDraw } from './late'
 import type { ClipWork } from './work'
-
-/** Shots whose first picture comes with their clip; of a clip that is made again it is there. */
-export const stillsToDraw = ({ waitingStills = [], references }: AutoVideoManifest): string[] =>
-  waitingStills.filter((id) => !references.stills[id]?.path)
 
 /** Makes clips whose first pictures wait for the clips before them, all scenes side by side. */
 export async function runInWaves(
   chains: readonly (readonly PlannedShot[])[],
   runChain: (chain: readonly PlannedShot[]) => Promise<void>,
-  work: ClipWork,
+  { ctl, stills, lateStills, tell }: ClipWork,
 ): Promise<void> {
-  const { deps, ctl, planned, stills, tell } = work
-  const shelf = createShelf(deps, ctl)
-  const tried = new Set<string>()
-  const waitingStills = stillsToDraw(ctl.state())
+  const count = stillsToDraw(ctl.state()).length
   tell({
     phase: 'warning',
     level: 'info',
-    message: `${waitingStills.length} ${waitingStills.length === 1 ? 'Startbild wird' : 'Startbilder werden'} erst direkt vor ihrem Clip gezeichnet — aus dem letzten Bild des Clips davor, damit niemand an seinen Anfangsplatz zurückspringt. Alle Szenen laufen dabei nebeneinander in Runden, damit die Modelle nicht bei jedem Schnitt wechseln.`,
+    message: `${count} ${count === 1 ? 'Startbild wird' : 'Startbilder werden'} erst direkt vor ihrem Clip gezeichnet — aus dem letzten Bild des Clips davor, damit niemand an seinen Anfangsplatz zurückspringt. Alle Szenen laufen dabei nebeneinander in Runden, damit die Modelle nicht bei jedem Schnitt wechseln.`,
   })
 
-  const beforeOf = ({ id, sceneId }: PlannedShot) => {
-    const before = planned[planned.findIndex((shot) => shot.id === id) - 1]
-    return before?.sceneId === sceneId ? before : null
-  }
-
-  const keep = (shotId: string, picture: Picture, facts: StartPicture) =>
-    keepStill(shotId, picture, facts, { ctl, shelf })
-
-  /** When none can be drawn, the last picture of the clip before begins the next one, else one of the same scene. */
-  async function drawPicture(shot: PlannedShot) {
-    tried.add(shot.id)
-    const before = ctl.state().assets.shots[beforeOf(shot)?.id ?? '']
-    const lastFrame = before ? await frameOf(before, 'last', work) : null
-    tell({
-      phase: 'video',
-      status: 'waiting',
-      shotId: shot.id,
-      message: 'Startbild wird aus dem letzten Bild des vorigen Clips gezeichnet…',
-    })
-    const warn = (message: string) =>
-      tell({ phase: 'warning', message: `Startbild für ${shot.id}${message}` })
-    try {
-      const drawn = stills && (await drawStartFrameFromPrevious(shot, lastFrame, stills))
-      if (drawn) {
-        const { fromPreviousClip, fromRoom } = drawn
-        await keep(shot.id, drawn.picture, { ...drawingFacts(drawn, stills), fromPreviousClip, fromRoom })
-        if (fromPreviousClip)
-          await ctl.keep(({ stillsFromPrevious = 0 }) => ({ stillsFromPrevious: stillsFromPrevious + 1 }))
-        return
-      }
-    } catch (error) {
-      ctl.throwIfStopped()
-      warn(` konnte nicht gezeichnet werden: ${messageOf(error)}`)
-    }
-    if (lastFrame) {
-      await keep(shot.id, lastFrame, { fromPreviousClip: true })
-      return warn(': das letzte Bild des vorigen Clips wird verwendet.')
-    }
-    for (const { id, sceneId } of planned) {
-      const still = sceneId === shot.sceneId && (await drawnStill(id, work))
-      if (!still) continue
-      await keep(shot.id, still, {})
-      return warn(': das Eröffnungsbild der Szene wird verwendet.')
-    }
-  }
-
   const stillWaves = await scheduleStartFrames(chains, {
-    waitsForPicture: ({ id }) =>
-      waitingStills.includes(id) && !tried.has(id) && !ctl.state().references.stills[id],
-    beforeOf,
-    drawPicture,
+    waitsForPicture: lateStills.isDue,
+    beforeOf: lateStills.beforeOf,
+    drawPicture: lateStills.draw,
     runChain,
     throwIfStopped: ctl.throwIfStopped,
   })

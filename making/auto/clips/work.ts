@@ -6,6 +6,7 @@ import type { AutoPhaseEvent } from '../events'
 import { factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest, RunFailure, ShotAsset } from '../records'
 import { type StillWork, startStills } from '../stills'
+import { createLateStills, type LateStills } from './late'
 import { createSmoothing, type Smoothing } from './smoothing'
 
 /** Of what was agreed to for the clips, so much more may be spent on making some of them again. */
@@ -22,6 +23,7 @@ export interface ClipWork {
   smoothing: Smoothing
   /** Draws first pictures; null for clips that are made from words alone. */
   stills: StillWork | null
+  lateStills: LateStills
   tell(event: AutoPhaseEvent): void
   /** Something the user should know of one clip. */
   warn(shotId: string, message: string): void
@@ -54,7 +56,7 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
   const sum = (values: Iterable<number>) => [...values].reduce((total, value) => total + value, 0)
   const most = sum(planned.map(({ quantisedSeconds }) => quantisedSeconds)) * RETAKE_SHARE
 
-  const work: Omit<ClipWork, 'smoothing'> = {
+  const work: Omit<ClipWork, 'smoothing' | 'lateStills'> = {
     deps,
     ctl,
     engine,
@@ -72,5 +74,5 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
       return true
     },
   }
-  return { ...work, smoothing: createSmoothing(work) }
+  return { ...work, smoothing: createSmoothing(work), lateStills: createLateStills(work) }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { drawAll } from '../sheets/testing'
+import { clips } from '../steps/clips'
 import { stills } from '../steps/stills'
 
 const steps = [stills]
@@ -13,6 +14,33 @@ test('each scene gets its first picture; the others go on from the clips before 
   expect(state.references.stills.sc1_s1!.closing).toMatchObject({ path: expect.any(String), distance: 0.5 })
   expect(orders).toHaveLength(4)
   expect(orders[1]!.references![0]!.label).toMatch(/^the opening picture of this very shot/)
+})
+
+test('a cut begins where the clip before it has ended', async () => {
+  const begins: string[] = []
+  const { state, orders } = await drawAll({
+    steps: [stills, clips],
+    deps: {
+      hasKey: () => true,
+      clients: {
+        comfy: {
+          async generate(_, { imageBase64 }) {
+            begins.push(atob(imageBase64!))
+            return { url: `/clip${begins.length}.mp4` }
+          },
+        },
+      },
+      persist: async (path) => ({ mediaId: path, url: path, path, duration: 4 }),
+      async frameOf(path, position) {
+        const base64 = btoa(`${position} frame of ${path}`)
+        return { base64, mimeType: 'image/png', dataUrl: '' }
+      },
+    },
+  })
+  const late = orders.at(-1)!
+  expect(late.references!.map(({ base64 }) => atob(base64))[0]).toBe('last frame of /clip1.mp4')
+  expect(begins).toEqual(['picture 1', 'picture 3', 'picture 5'])
+  expect(state.references.stills.sc1_s2).toMatchObject({ fromPreviousClip: true, fromRoom: true })
 })
 
 test('a picture in which somebody keeps appearing is drawn without the one of its place', async () => {
