@@ -50,7 +50,12 @@ function useNewestInSight(messages: unknown, text: string) {
   const list = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new counts
   useLayoutEffect(() => {
-    list.current?.scrollTo({ top: list.current.scrollHeight })
+    const element = list.current
+    if (!element) return
+    // What has to be judged is read from its beginning.
+    const review = element.querySelector('[data-message="auto_review"]:last-child')
+    const above = review ? review.getBoundingClientRect().top - element.getBoundingClientRect().top - 16 : 0
+    element.scrollTo({ top: review ? element.scrollTop + above : element.scrollHeight })
   }, [messages, text])
   useEffect(() => {
     const element = list.current
