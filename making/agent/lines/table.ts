@@ -77,6 +77,7 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `${clip(clipId)} auf ${track(targetTrackId)} nach ${seconds(newStart)} verschieben`,
   ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
     `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${seconds(added?.start)}, ${seconds(added?.duration)} lang`,
+  REPLACE_CLIP_SOURCE: ({ clipId }, { clip }) => `Anderes Video für ${clip(clipId)}`,
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',

@@ -70,7 +70,8 @@ export async function organizeProjectFolders(
   }
   // What went wrong is told once, where it was asked for.
   projectFolders.forgetError()
-  if (moved.length > 0) void loadProjects()
+  // What is left of the request may work in a project that has moved.
+  if (moved.length > 0) await loadProjects()
 
   const useFolder = plan.use_folder ? findNamed(folders, plan.use_folder) : null
   const rest = typeof plan.rest === 'string' ? plan.rest.trim() : ''
