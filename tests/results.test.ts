@@ -126,3 +126,23 @@ test('a film is posted to the account that signed in by the browser, equal to it
   const film = join(path!, 'Renders', rendersIn(path!)[0]!)
   expect(digestOf(upload!.bytes)).toBe(digestOf(readFileSync(film)))
 })
+
+test('films are posted from the editor too, each under its own title', async () => {
+  const { page } = app
+  await click(page, button('Fertig'))
+  await click(page, `${DONE} ::-p-text(Projekt öffnen)`)
+  await page.waitForSelector('[data-preview-container] video')
+  await click(page, 'button[title="Einstellungen"]')
+  await click(page, '[role=menu] ::-p-text(Batch-Veröffentlichung)')
+  const other = join(folder, 'Fest_im_Garten (2).mp4')
+  makeFilm(other, 1)
+  app.chooseFiles([other])
+  await click(page, button('Dateien hinzufügen…'))
+  await page.waitForSelector('[aria-label^="Titel von Fest"][value="Fest im Garten"]')
+  await click(page, 'li:last-child input[type=checkbox]')
+  await click(page, button('2 Videos auf YouTube posten'))
+  await expect.poll(() => platforms.uploads.filter(({ isPublished }) => isPublished).length).toBe(3)
+  await page.waitForSelector('li:last-child ::-p-text(Gepostet.)')
+  expect(platforms.uploads[1]).toMatchObject({ title: 'Fest im Garten', visibility: 'private' })
+  expect(digestOf(platforms.uploads[1]!.bytes)).toBe(digestOf(readFileSync(other)))
+})

@@ -26,6 +26,7 @@ import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
 import { graphicEditorFeature } from '@/ui/graphics/editor/feature'
 import { graphicImportFeature } from '@/ui/graphics/import/feature'
+import { publishingFeature } from '@/ui/publishing/feature'
 import { secondScreenFeature } from '@/ui/second-screen/feature'
 import { editorPanels } from './editorPanels'
 
@@ -38,6 +39,7 @@ registerFeatures([
   captionsFeature,
   careFeature,
   exportFeature,
+  publishingFeature,
   cloudFeature,
   chatFeature,
   runsFeature,

@@ -8,12 +8,9 @@ import { type PublishedFilm, runResultProjectName } from './films'
 import { PlatformPicker } from './PlatformPicker'
 import { PostFields, type PostTexts } from './PostFields'
 import { PostState } from './PostState'
-import { fittingVisibility, publishBlocker } from './platforms'
+import { fittingVisibility, publishBlocker, RESTART } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
-
-export const RESTART =
-  'Das Posten ist neu in der App. Bitte die App einmal schließen und wieder öffnen, dann steht es hier bereit.'
 
 const textsFor = (film: PublishedFilm): PostTexts => ({
   title: runResultProjectName(film),
@@ -38,6 +35,8 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
   const underWay = own.find(isUnderWay)
   useEffect(forgetEnded, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another film has another title
+  useEffect(() => setTexts(textsFor(message)), [filePath])
   useEffect(() => (filePath ? watchPostsOf(filePath) : undefined), [filePath])
   // An upload that began earlier is shown where it goes.
   const shown = underWay?.platform ?? platform

@@ -1,3 +1,4 @@
+import { desktop } from '@/host/bridge'
 import type { MessageOf } from '@/making/chat/messages'
 
 /** A finished film, as the cards of chats have it. */
@@ -10,6 +11,7 @@ const lastPart = (path?: string | null) => path?.split(/[\\/]/).findLast(Boolean
 /** Renders that nobody named carry their time. */
 const WRITTEN_AT = /^\d{4}-\d\d-\d\d_\d\d-\d\d-\d\d_/
 const TITLE_LETTERS = 100
+const FILMS = /\.(mp4|mov|webm)$/i
 
 /** A title to begin with. */
 export function runResultProjectName(film: PublishedFilm): string {
@@ -22,18 +24,37 @@ export function runResultProjectName(film: PublishedFilm): string {
     .slice(0, TITLE_LETTERS)
 }
 
-/** The films that a project was rendered to, the newest first. */
-export async function rendersOf(projectPath: string): Promise<PublishedFilm[]> {
-  const folder = `${projectPath}/Renders`
+async function rendersIn(folder: string): Promise<string[]> {
   const listing = await globalThis.desktopApi?.fs.listDir(folder).catch(() => null)
-  if (!listing?.success) return []
-  const names = listing.entries.filter((name) => /\.(mp4|mov|webm)$/i.test(name))
+  return listing?.success ? listing.entries.map((name) => `${folder}/${name}`) : []
+}
+
+/** Films that were exported since the application started, wherever they went. */
+async function exportedFilms(): Promise<string[]> {
+  const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
+  return jobs.filter(({ status }) => status === 'complete').map(({ outputPath }) => outputPath)
+}
+
+/** Finished films that people may mean, the newest first. */
+export async function filmsToPublish(projectPath: string | null): Promise<PublishedFilm[]> {
+  const renders = projectPath ? await rendersIn(`${projectPath}/Renders`) : []
+  const paths = [...new Set([...(await exportedFilms()), ...renders])].filter((path) => FILMS.test(path))
   const films = await Promise.all(
-    names.map(async (name) => {
-      const outputPath = `${folder}/${name}`
+    paths.map(async (outputPath) => {
+      // A newer render may have taken its place.
       const file = await globalThis.desktopApi?.fs.stat(outputPath).catch(() => null)
-      return file?.success && file.isFile ? { outputPath, downloadName: name, at: file.mtimeMs } : null
+      if (!file?.success || !file.isFile) return null
+      return { outputPath, downloadName: lastPart(outputPath), at: file.mtimeMs }
     }),
   )
   return films.filter((film) => film !== null).toSorted((a, b) => b.at - a.at)
+}
+
+export async function chooseFilms(multiple: boolean): Promise<PublishedFilm[]> {
+  const paths = await desktop().dialog.openFile({
+    title: multiple ? 'Videos wählen' : 'Video wählen',
+    filters: [{ name: 'Videos', extensions: ['mp4', 'mov', 'webm'] }],
+    properties: ['openFile', ...(multiple ? ['multiSelections' as const] : [])],
+  })
+  return paths.map((outputPath) => ({ outputPath, downloadName: lastPart(outputPath) }))
 }

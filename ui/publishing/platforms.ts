@@ -3,6 +3,9 @@ import type { SocialPlatform, SocialProgress, SocialState } from '@/host/bridge'
 /** In the order of every list. */
 export const SOCIAL_PLATFORMS: readonly SocialPlatform[] = ['youtube', 'instagram', 'tiktok']
 
+export const RESTART =
+  'Das Posten ist neu in der App. Bitte die App einmal schließen und wieder öffnen, dann steht es hier bereit.'
+
 const VISIBILITY_LABELS: Readonly<Record<string, string>> = {
   public: 'Öffentlich',
   unlisted: 'Nicht gelistet',

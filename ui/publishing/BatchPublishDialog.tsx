@@ -1,0 +1,112 @@
+import { useEffect, useState } from 'react'
+import type { SocialPlatform } from '@/host/bridge'
+import type { DialogProps } from '@/ui/editor/features'
+import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { AccountBox } from './AccountBox'
+import { FilmRow } from './FilmRow'
+import { runResultProjectName } from './films'
+import { NoFilm } from './NoFilm'
+import { PlatformPicker } from './PlatformPicker'
+import { PostFields, type PostTexts } from './PostFields'
+import { fittingVisibility, publishBlocker, RESTART } from './platforms'
+import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
+import { useAccounts } from './useAccounts'
+import { useFilms } from './useFilms'
+
+const TITLE = 'Mehrere Videos posten'
+
+/** Posts several films to one account, one after another. The uploads go on when this is closed. */
+export function BatchPublishDialog({ onClose }: DialogProps) {
+  const { films, choose } = useFilms(true)
+  const accounts = useAccounts()
+  const [platform, setPlatform] = useState<SocialPlatform>('youtube')
+  const [texts, setTexts] = useState<PostTexts>({ title: '', description: '', visibility: null })
+  const [titles, setTitles] = useState<Readonly<Record<string, string>>>({})
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+  const all = useStoreSelector(posts, (now) => now)
+  useEffect(forgetEnded, [])
+  useEffect(() => {
+    const stops = (films ?? []).map(({ outputPath }) => watchPostsOf(outputPath!))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [films])
+  const add = async () => {
+    const added = await choose()
+    setChosen(new Set([...chosen, ...added.map(({ outputPath }) => outputPath!)]))
+  }
+  if (!films) return null
+  if (films.length === 0) return <NoFilm title={TITLE} onClose={onClose} onChoose={() => void add()} />
+
+  const state = accounts.platforms?.[platform]
+  const isReady = state && !publishBlocker(state)
+  const isBusy = Boolean(accounts.action) || all.some(isUnderWay)
+  const postOf = (path: string) => all.find((post) => post.filePath === path && post.platform === platform)
+  const due = films.filter(({ outputPath }) => {
+    const post = postOf(outputPath!)
+    return chosen.has(outputPath!) && post?.status !== 'done'
+  })
+  const titleOf = (film: (typeof films)[number]) => titles[film.outputPath!] ?? runResultProjectName(film)
+  const submit = () => {
+    const visibility = fittingVisibility(state!.visibilities, texts.visibility)
+    const description = texts.description.trim()
+    const orders = due.map((film) => ({
+      platform,
+      label: state!.label,
+      video: { filePath: film.outputPath!, title: titleOf(film).trim(), description, visibility },
+    }))
+    void postVideos(orders)
+  }
+  return (
+    <Modal
+      title={TITLE}
+      icon="share"
+      width={600}
+      backdropCloses={false}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button variant="ghost" size="md" onClick={onClose}>
+            Schließen
+          </Button>
+          {isReady && (
+            <Button size="md" disabled={isBusy || due.length === 0} onClick={submit}>
+              {due.length === 1 ? '1 Video' : `${due.length} Videos`} auf {state.label} posten
+            </Button>
+          )}
+        </DialogFooter>
+      }
+    >
+      <ul aria-label="Videos" className="flex flex-col gap-2">
+        {films.map((film) => (
+          <FilmRow
+            key={film.outputPath}
+            film={film}
+            title={titleOf(film)}
+            post={postOf(film.outputPath!)}
+            isChosen={chosen.has(film.outputPath!)}
+            disabled={isBusy}
+            onChoose={(isOn) => {
+              const next = new Set(chosen)
+              if (isOn) next.add(film.outputPath!)
+              else next.delete(film.outputPath!)
+              setChosen(next)
+            }}
+            onTitle={(title) => setTitles({ ...titles, [film.outputPath!]: title })}
+          />
+        ))}
+      </ul>
+      <Button size="xs" variant="secondary" className="self-start" onClick={() => void add()}>
+        Dateien hinzufügen…
+      </Button>
+      <PlatformPicker accounts={accounts} chosen={platform} disabled={isBusy} onChoose={setPlatform} />
+      {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
+      {state && <AccountBox key={platform} {...{ platform, state, accounts }} disabled={isBusy} />}
+      {isReady && (
+        <PostFields withoutTitle {...{ platform, state, texts }} disabled={isBusy} onChange={setTexts} />
+      )}
+      <ErrorBanner error={accounts.error} />
+    </Modal>
+  )
+}

@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react'
+import { useEditorView } from '@/ui/editor/state'
+import { chooseFilms, filmsToPublish, type PublishedFilm } from './films'
+
+/** Finished films of the open project, and those that the user adds; null until they are known. */
+export function useFilms(multiple: boolean) {
+  const projectPath = useEditorView((view) => view.currentProjectPath)
+  const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
+  useEffect(() => void filmsToPublish(projectPath).then(setFilms), [projectPath])
+  /** Answers the added ones, which stand first from then on. */
+  async function choose(): Promise<readonly PublishedFilm[]> {
+    const chosen = await chooseFilms(multiple)
+    const isChosen = ({ outputPath }: PublishedFilm) => chosen.some((film) => film.outputPath === outputPath)
+    setFilms((known) => [...chosen, ...(known ?? []).filter((film) => !isChosen(film))])
+    return chosen
+  }
+  return { films, choose }
+}
