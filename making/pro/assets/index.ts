@@ -1,3 +1,4 @@
+import { stopsWith } from '@/making/research'
 import type { PlanAssets } from '../plan/assets'
 import { fillWithTalk, standIns } from './inserts/cover'
 import { resolveOutsideClips } from './inserts/resolve'
@@ -8,6 +9,7 @@ import { resolveStickers } from './stickers/resolve'
 import { unboxMissedStickers } from './stickers/unbox'
 import type { Slot } from './types'
 
+export { graphicAssets } from './graphics'
 export type { RunSearch } from './real'
 
 /** Finds the pictures, clips and stickers of a run's plans. One record for all plans of a run: it knows what the user took out. */
@@ -20,14 +22,20 @@ export function outsideAssets(
   const removals = createRemovals()
   const depsFor = (signal = search.signal) => realOutsideDeps({ ...search, signal })
   return {
-    resolveOutsideClips: (wish) =>
-      resolveOutsideClips({ ...wish, clips: wish.clips as Slot[], deps: depsFor(wish.signal), removals }),
+    resolveOutsideClips(wish) {
+      const deps = depsFor(wish.signal)
+      const clips = wish.clips as Slot[]
+      return stopsWith(resolveOutsideClips({ ...wish, clips, deps, removals }), deps.signal)
+    },
     standIns: ({ clips, missed, media }) =>
       standIns({ clips: clips as Slot[], missed: missed as Slot[], media }),
     fillWithTalk: (gaps) =>
       fillWithTalk({ ...gaps, clips: gaps.clips as Slot[], left: gaps.left as Slot[], deps: depsFor() }),
-    resolveStickers: (wish) =>
-      resolveStickers({ ...wish, stickers: wish.stickers as StickerSlot[], deps: depsFor(wish.signal) }),
+    resolveStickers(wish) {
+      const deps = depsFor(wish.signal)
+      const stickers = wish.stickers as StickerSlot[]
+      return stopsWith(resolveStickers({ ...wish, stickers, deps }), deps.signal)
+    },
     unboxMissedStickers: (plan, missed, found) =>
       unboxMissedStickers(plan, missed as StickerSlot[], found as StickerSlot[]),
   }

@@ -35,9 +35,9 @@ async function saveDecisions(projectPath: string, decisions: readonly object[]) 
 
 export function realOutsideDeps({ run, principles, signal }: RunSearch = {}): OutsideDeps {
   const web = realWebSearchDeps()
-  const search = { ...web, fetchPrinciples: () => fetchPrinciples(principles?.keys, { signal }) }
-  const text = principles?.text || undefined
-  const options: FindOptions = { run, principles: text, signal }
+  const text = principles?.text ?? ''
+  const rules = text || (() => fetchPrinciples(principles?.keys, { signal }))
+  const options: FindOptions = { run, principles: rules, signal }
   return {
     signal,
     searchPexelsImages: web.searchPexelsImages!,
@@ -46,8 +46,8 @@ export function realOutsideDeps({ run, principles, signal }: RunSearch = {}): Ou
     searchPixabayVideos: web.searchPixabayVideos!,
     importStockAsset,
     webSearch: (slots, projectPath, onStatus) =>
-      findForSlots(slots, projectPath, search, { ...options, onStatus }),
-    rankStock: (slot, items) => rankStockForSlot(slot, items, search, options),
+      findForSlots(slots, projectPath, web, { ...options, onStatus }),
+    rankStock: (slot, items) => rankStockForSlot(slot, items, web, options),
     closeLook: (media) => closeLookAt(media, web, text),
     aiImage: (slot, projectPath) => aiImage(slot, projectPath, signal),
     aiVideo: (slot, projectPath) => aiVideo(slot, projectPath, signal),

@@ -1,6 +1,6 @@
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { takenNames } from '@/common/names'
-import type { EditorState, MediaItem } from '@/common/project'
+import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import {
   applyActionsToProjectOnDisk,
@@ -36,14 +36,20 @@ export function listed({ media }: Pick<EditorState, 'media'>, actions: readonly 
   })
 }
 
-const ADDING = new Set(['ADD_CLIP_TO_TRACK', 'ADD_CLIP'])
+interface Adding {
+  clip?: TimelineClip
+  track?: TimelineTrack
+}
 
 /** Later plans change only what carries such a mark. */
 const marked = (actions: readonly EditorAction[], runId: string) =>
   actions.map((action) => {
-    if (!ADDING.has(action.type)) return action
-    const payload = action.payload as { clip: object }
-    return { ...action, payload: { ...payload, clip: { ...payload.clip, runId } } } as EditorAction
+    const { clip, track } = (action.payload ?? {}) as Adding
+    if (action.type === 'ADD_CLIP_TO_TRACK' && clip)
+      return { ...action, payload: { ...action.payload, clip: { ...clip, runId } } } as EditorAction
+    if (action.type !== 'ADD_TRACK' || !track?.clips.length) return action
+    const clips = track.clips.map((one) => ({ ...one, runId }))
+    return { ...action, payload: { ...action.payload, track: { ...track, clips } } } as EditorAction
   })
 
 export const reduced = (state: EditorState, actions: readonly EditorAction[]): EditorState =>

@@ -125,7 +125,15 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     ...failed,
   ]
   const work: PassWork = {
-    ...{ project, input, lowering, sources, narration, spoken, mayReplace, report, unapplied },
+    project,
+    input,
+    lowering,
+    sources,
+    narration,
+    spoken,
+    mayReplace,
+    report,
+    unapplied,
     captionRequest: null,
   }
   await passesAfterPlan(work)

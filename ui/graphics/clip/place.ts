@@ -1,9 +1,8 @@
-import { insertGraphicClipActions } from '@/common/editing'
+import { buildInsertGraphicActions, insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
 import { canvasOf } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { buildInsertGraphicActions } from './asLayers'
 
 export interface GraphicProject {
   path: string

@@ -1,6 +1,6 @@
+import { resizedClip } from '@/common/editing'
 import { isLottie, type LottieAnimation, lottieToClips } from '@/common/graphics/lottie'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { resizedClip } from '@/ui/graphics/clip'
 import { globalToast } from '@/ui/shell/toast'
 import { type Mogrt, parseMogrt } from './mogrt'
 

@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
 import { asGraphicDocument, graphicAsClips, graphicCanvasOf, type SavedGraphic } from '@/common/graphics'
 import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
+import { actionWith, type EditorAction } from './reducer/table'
 
 interface Size {
   width: number

@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest'
+import { clip, project, run, track } from '@/common/editing/testing'
+import { scriptedTransport } from '@/common/models/testing'
+import type { PlanGraphic } from '@/common/plan'
+import type { OutsideSlot } from '../../plan/types'
+import { graphicAssets } from '.'
+import { drawingOf, mergeGraphicSlots } from './line'
+
+const price: PlanGraphic = {
+  name: 'Preis',
+  track: 'Inserts',
+  atS: 2,
+  seconds: 3,
+  description: 'Preisschild mit 4,90 €',
+  style: '',
+  raw: 'Grafik [Preis]: Inserts at 2 for 3 s — Preisschild mit 4,90 €',
+}
+const film = project([
+  track('u', [], { type: 'text' }),
+  track('t1', [clip('a', 0, 9)], { name: 'Main Track' }),
+])
+const titlesOf = (state: typeof film) =>
+  state.tracks
+    .filter(({ clips }) => clips.length > 0)
+    .map(({ name, clips }) => `${name}: ${clips.map(({ type, title }) => `${type} ${title}`).join(', ')}`)
+
+/** A model that draws one circle when it is asked for some kind of project, and else says that it can't. */
+function drawing(kind: RegExp) {
+  return scriptedTransport((request) => {
+    const told = JSON.stringify(request.messages)
+    const isDrawn = request.messages.some(({ role }) => role === 'tool')
+    if (!kind.test(told) || isDrawn) return 'Fertig.'
+    const shapes = [{ shapeType: 'circle', x: 100, y: 100, w: 300, h: 300, fill: '#20a040' }]
+    const call = {
+      id: 'c',
+      type: 'function',
+      function: { name: 'add_shapes', arguments: JSON.stringify({ shapes }) },
+    }
+    return { ok: true, fullText: '', toolCalls: [call] }
+  }).transport
+}
+const wish = (more: object = {}) => ({
+  projectPath: '/p',
+  existing: [],
+  graphics: [price],
+  slots: [],
+  state: film,
+  ...more,
+})
+
+test.each([
+  ['as layers that can be edited', /graphic project/, 'graphic Preis'],
+  ['as clips where layers fail', /empty 1920x1080 px canvas/, 'shape'],
+])('a graphic is drawn %s, over a ground of its own', async (_, kind, expected) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { drawGraphics } = graphicAssets({ transport: drawing(kind) })
+  const { actionsFor, missed, report } = await drawGraphics(wish())
+  expect(missed).toEqual([])
+  expect(report).toEqual(['Grafik „Preis“: gezeichnet (1 Ebene(n))'])
+  const after = run(film, ...actionsFor(film))
+  const [top, plate, main] = titlesOf(after)
+  expect([top, plate, main]).toEqual([
+    expect.stringContaining(expected),
+    'Inserts: solid Preis',
+    expect.stringContaining('Main Track'),
+  ])
+  const times = after.tracks.slice(0, -1).flatMap(({ clips }) => clips)
+  expect(times.map(({ start, duration }) => [start, duration])).toEqual([
+    [2, 3],
+    [2, 3],
+  ])
+})
+
+test('what can’t be drawn is looked for, and missed with both reasons', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const found = { id: 'i', name: 'Preis', type: 'image' as const }
+  const resolveOutsideClips = vi.fn(async ({ clips }: { clips: readonly OutsideSlot[] }) => ({
+    actions: [{ type: 'ADD_MEDIA' as const, payload: found }],
+    found: [],
+    missed: clips.slice(1).map((slot) => ({ ...slot, error: 'kein Netz' })),
+    log: [],
+  }))
+  const { drawGraphics } = graphicAssets({ transport: drawing(/^never$/), resolveOutsideClips })
+  const chart = { name: 'Kurve', kind: 'graphic', graphic: 'Eine Kurve', at_s: 6, seconds: 2, query: 'chart' }
+  const { actionsFor, missed, report } = await drawGraphics(wish({ slots: [chart] }))
+  expect(resolveOutsideClips.mock.calls[0]![0].clips).toEqual([
+    { grafik: true, name: 'Preis', query: 'Preisschild mit 4,90 €', seconds: 3, at_s: 2 },
+    { name: 'Kurve', query: 'chart', seconds: 2, at_s: 6 },
+  ])
+  expect(report).toEqual([expect.stringMatching(/^Grafik „Preis“: nicht gezeichnet .* gesuchtes Bild$/)])
+  expect(missed).toEqual([{ name: 'Kurve', raw: '', error: expect.stringMatching(/; kein Netz$/) }])
+  expect(titlesOf(run(film, ...actionsFor(film)))[0]).toBe('Inserts: image Preis')
+})
+
+test('a line and a slot of one name are one graphic', () => {
+  const slot = {
+    name: 'Preis',
+    graphic: 'Ein Schild',
+    graphic_look: 'rot',
+    graphic_canvas: [400.4, 300],
+    graphic_background: 'red',
+    graphic_box: [0, 0, 0.5, 1],
+  }
+  const lines = mergeGraphicSlots([{ ...price, description: '' }], [slot, { name: 'Ohne Zeit' }])
+  expect(lines).toMatchObject([{ description: 'Ein Schild', style: 'rot', raw: price.raw }])
+  expect(drawingOf(lines[0]!, { width: 1920, height: 1080 })).toEqual({
+    width: 400,
+    height: 300,
+    background: null,
+    box: [0, 0, 0.5, 1],
+    script: '',
+  })
+})

@@ -1,0 +1,105 @@
+import { messageOf } from '@/common/basics'
+import { type EditorAction, syncedReducer } from '@/common/editing'
+import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
+import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
+import type { PlanAssets } from '../../plan/assets'
+import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
+import { clipActions, documentActions, pictureActions } from './lay'
+import { type GrafikLine, grafikFallbackSlot, mergeGraphicSlots } from './line'
+
+type Lay = (state: EditorState) => EditorAction[]
+
+interface Drawn {
+  line: GrafikLine
+  lay: Lay
+  layers: number
+}
+
+/** As layers, and where that fails as ordinary clips. */
+async function buildGrafik(line: GrafikLine, state: EditorState, drawer: Drawer): Promise<Drawn> {
+  const film = filmOf(state)
+  try {
+    const drawn = await drawDocument(line, film, drawer)
+    return { line, layers: drawn.layers, lay: (now) => documentActions(now, line, drawn) }
+  } catch (error) {
+    drawer.signal?.throwIfAborted()
+    console.warn('[proGrafik] graphic document:', messageOf(error), '— drawing it as clips')
+    const clips = await drawClips(line, film, drawer)
+    const layers = clips.tracks.filter((track) => track.clips.length > 0).length
+    return { line, layers, lay: (now) => clipActions(now, line, clips) }
+  }
+}
+
+interface Options {
+  transport?: QwenTransport
+  /** Looks for a picture where nothing could be drawn. */
+  resolveOutsideClips?: PlanAssets['resolveOutsideClips']
+}
+
+/** Has the assistant draw the graphics of a plan, one after the other. */
+export const graphicAssets = ({
+  transport = createQwenTransport(),
+  resolveOutsideClips,
+}: Options = {}): Required<Pick<PlanAssets, 'drawGraphics'>> => ({
+  async drawGraphics({ graphics, slots, state, signal, onStatus, ...search }) {
+    const lines = mergeGraphicSlots(graphics, slots)
+    const drawn: Drawn[] = []
+    const failed: { line: GrafikLine; error: string }[] = []
+    for (const [index, line] of lines.entries()) {
+      signal?.throwIfAborted()
+      onStatus?.(`Grafik ${index + 1}/${lines.length}: „${line.name}“ wird gezeichnet…`)
+      try {
+        drawn.push(await buildGrafik(line, state, { transport, signal }))
+      } catch (error) {
+        signal?.throwIfAborted()
+        failed.push({ line, error: messageOf(error) })
+      }
+    }
+
+    let media: EditorAction[] = []
+    const reasons = new Map<string | undefined, string>()
+    if (failed.length > 0 && resolveOutsideClips) {
+      onStatus?.(`Grafik: ${failed.length} Bild(er) werden stattdessen gesucht…`)
+      const { width, height } = canvasOf(state)
+      const clips = failed.map(({ line }) => grafikFallbackSlot(line))
+      try {
+        const wish = { ...search, clips, portrait: height > width, onStatus, signal }
+        const found = await resolveOutsideClips(wish)
+        media = found.actions
+        for (const { name, error } of found.missed) reasons.set(name, error)
+      } catch (error) {
+        if (isCancel(error)) throw error
+        for (const { line } of failed) reasons.set(line.name, messageOf(error))
+      }
+    }
+    const items = [...state.media, ...media.map(({ payload }) => payload as MediaItem)]
+    const filled = failed.flatMap(({ line, error }) => {
+      const medium = items.findLast(({ name, type }) => name === line.name && type !== 'audio')
+      return medium ? [{ line, error, lay: (now: EditorState) => pictureActions(now, line, medium) }] : []
+    })
+    const missed = failed.filter(({ line }) => !filled.some((one) => one.line === line))
+    return {
+      actionsFor(now) {
+        const actions = [...media]
+        let film = now
+        for (const { lay } of [...drawn, ...filled]) {
+          const laid = lay(film)
+          film = laid.reduce(syncedReducer, film)
+          actions.push(...laid)
+        }
+        return actions
+      },
+      missed: missed.map(({ line: { name, raw }, error }) => ({
+        ...{ name, raw },
+        error: `${error}; ${reasons.get(name) ?? 'kein Bild gefunden'}`,
+      })),
+      report: [
+        ...drawn.map(({ line, layers }) => `Grafik „${line.name}“: gezeichnet (${layers} Ebene(n))`),
+        ...filled.map(
+          ({ line, error }) =>
+            `Grafik „${line.name}“: nicht gezeichnet (${error}) — stattdessen ein gesuchtes Bild`,
+        ),
+      ],
+    }
+  },
+})

@@ -1,0 +1,117 @@
+import { clamp, generateId } from '@/common/basics'
+import {
+  actionWith,
+  buildInsertGraphicActions,
+  type EditorAction,
+  insertGraphicClipActions,
+  syncedReducer,
+} from '@/common/editing'
+import { findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
+import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import type { DrawnDocument } from './draw'
+import type { GrafikLine } from './line'
+
+const SHORTEST_S = 0.04
+const NEAR_END_S = 0.05
+
+const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
+
+/** Lays a clip on the first track of that name that is free. */
+function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: TimelineClip): EditorAction[] {
+  const place = findGraphicTrack(state.tracks, track || 'Inserts', atS, atS + seconds)
+  return [
+    ...(place.added ? [actionWith('ADD_TRACK', place.added)] : []),
+    actionWith('ADD_CLIP_TO_TRACK', { trackId: place.trackId, clip }),
+  ]
+}
+
+/** A filled ground, so that the film doesn't shine through a drawing that fills the frame. */
+export function plateActions(state: EditorState, line: GrafikLine, colour = '#000000'): EditorAction[] {
+  const { name: title, atS: start, seconds: duration } = line
+  const solidColor = /^#[\da-f]{6}$/i.test(colour) ? colour : '#000000'
+  return laid(state, line, {
+    id: generateId('clip_grafik'),
+    type: 'solid',
+    title,
+    start,
+    duration,
+    originalDuration: duration,
+    inPoint: 0,
+    outPoint: duration,
+    props: { solidColor, opacity: 100, scale: 100 },
+  })
+}
+
+export function documentActions(
+  state: EditorState,
+  line: GrafikLine,
+  { doc, drawing }: DrawnDocument,
+): EditorAction[] {
+  const fillsFrame = !drawing.box && !drawing.background && !('graphic_background' in (line.slot ?? {}))
+  const plate = fillsFrame ? plateActions(state, line) : []
+  const { name, track, atS: start, seconds: duration } = line
+  const { actions } = insertGraphicClipActions(plate.reduce(syncedReducer, state), {
+    doc,
+    name,
+    start,
+    duration,
+    box: drawing.box,
+    trackName: track || 'Inserts',
+  })
+  return [...plate, ...actions]
+}
+
+/** Keeps a drawn clip within its time; one that lasted to the end of the drawing lasts to the end of its time. */
+function fitted(clip: TimelineClip, { atS, seconds }: GrafikLine, drawnEnd: number): TimelineClip {
+  const end = atS + seconds
+  const start = clamp(clip.start, atS, end - SHORTEST_S)
+  const isEarly = clip.duration > 0 && clipEnd(clip) < drawnEnd - NEAR_END_S
+  const to = isEarly ? Math.min(clipEnd(clip), end) : end
+  return { ...clip, start, duration: millis(Math.max(SHORTEST_S, to - start)) }
+}
+
+export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorState): EditorAction[] {
+  const plate = plateActions(state, line, state.canvasSettings?.backgroundColor)
+  const below = plate.reduce(syncedReducer, state)
+  const { tracks, canvasSettings, fps } = drawn
+  const saved = { tracks, canvasSettings, fps }
+  const { actions, duration } = buildInsertGraphicActions(
+    saved,
+    { canvas: canvasOf(state) },
+    { start: line.atS, name: line.name },
+  )
+  const first = graphicTrackInsertIndex(below.tracks)
+  const layers = actions.map((action) => {
+    const { track, position = 0 } = action.payload as {
+      track: EditorState['tracks'][number]
+      position?: number
+    }
+    const clips = track.clips.map((clip) => fitted(clip, line, line.atS + duration))
+    return actionWith('ADD_TRACK', { track: { ...track, clips }, position: first + position })
+  })
+  return [...plate, ...layers]
+}
+
+/** A found picture in place of the drawing. */
+export function pictureActions(state: EditorState, line: GrafikLine, medium: MediaItem): EditorAction[] {
+  const { name: title, atS: start, seconds: duration } = line
+  const isStill = medium.type === 'image'
+  const source = isStill ? duration : medium.duration || duration
+  const outPoint = Math.min(duration, source)
+  return laid(state, line, {
+    id: `${generateId('clip')}_gfx`,
+    type: isStill ? 'image' : 'video',
+    mediaId: medium.id,
+    title,
+    start,
+    duration,
+    originalDuration: source,
+    inPoint: 0,
+    outPoint,
+    sourceIn: 0,
+    sourceOut: outPoint,
+    url: medium.url,
+    path: medium.path,
+    props: { volume: 0, ...(outPoint < duration - 0.001 && { holdLastFrame: true }) },
+  })
+}

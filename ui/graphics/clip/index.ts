@@ -1,1 +1,0 @@
-export { buildInsertGraphicActions, resizedClip } from './asLayers'
