@@ -27,6 +27,7 @@ prepareTests(async () => {
   ;[web, site, llm] = await Promise.all([
     startWeb({
       photos: [
+        ...photosOf('silence', [GREEN, GREEN]),
         ...photosOf('harbour', ['#c03030', '#3050c0', '#c0a030', '#808080', GREEN, '#a040a0']),
         { title: 'meadow a', colour: GREEN, logo: [0.2, 0.2, 0.6, 0.6] },
         { title: 'meadow b', colour: GREEN, logo: [0.02, 0.04, 0.1, 0.1] },
@@ -34,6 +35,10 @@ prepareTests(async () => {
     }),
     startVideoSite(),
     startLlm([
+      ({ messages }) =>
+        String(messages.at(-1)?.content).includes('Search phrases: silence')
+          ? { text: '', until: held }
+          : undefined,
       seeing((seen, prompt) => {
         const isWanted = prompt.includes('Lissabon') ? brightness(seen) > 100 : isGreen(seen)
         return { shows: isWanted ? 'what was meant' : 'something else', fit: isWanted ? 9 : 1 }
@@ -53,6 +58,9 @@ afterAll(async () => {
 })
 
 type Slots = Parameters<typeof lookups.findForSlots>[0]
+/** Holds the answers of the model until a test has seen what happens meanwhile. */
+let held: Promise<unknown> | undefined
+
 const find = (slots: Slots, run: string) =>
   app.page.evaluate((...asked) => lookups.findForSlots(...asked), slots, projectPath, run)
 
@@ -99,4 +107,17 @@ test('of a video the moment is taken that shows the thing', async () => {
   })
   const { startS } = media!.section!
   expect(Math.abs((await frameNumber(media!.path!, 1)) / 25 - startS - 1)).toBeLessThan(0.1)
+})
+
+test('whoever stops a search waits for nobody, and the model stops thinking', async () => {
+  held = new Promise(() => {})
+  const search = find([{ ...picture, query: 'silence' }], 'four').catch((error: Error) => error.message)
+  const question = () =>
+    llm.requests.find(({ body }) => JSON.stringify(body ?? '').includes('phrases: silence'))
+  await expect.poll(question).toBeTruthy()
+  const asked = Date.now()
+  await app.page.evaluate(() => lookups.stop())
+  expect(await search).toMatch(/abort/i)
+  expect(Date.now() - asked).toBeLessThan(3000)
+  await expect.poll(() => question()!.end).toBe('given up')
 })

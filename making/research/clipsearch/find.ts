@@ -1,4 +1,5 @@
 import type { StockItem } from '@/making/stock'
+import { stopsWith } from '../abort'
 import { collectCandidates, prerank, RANK_KEEP, researchSlot, withResearch } from './candidates'
 import type { ModelLine, SearchDeps, WebSearchDeps } from './deps/types'
 import { inSeconds, lookAtFirst, lookClock, lookStats } from './look'
@@ -18,8 +19,8 @@ export interface FindOptions {
   signal?: AbortSignal
   /** The run that searches: what refuses in one run is asked again in the next. */
   run?: string
-  /** The rules of editing for this run; the gateway's when left out. */
-  principles?: string
+  /** The rules of editing for this run, or who knows them. */
+  principles?: string | (() => Promise<string>)
   line?: ModelLine
   session?: SearchSession
 }
@@ -32,7 +33,7 @@ async function searchDeps(
   options: FindOptions,
 ): Promise<SearchDeps> {
   const { signal, run, line = modelLine(), session = sessionFor(projectPath, deps, run) } = options
-  return { ...deps, session, line, signal, principles: await loadPrinciples(deps, options.principles) }
+  return { ...deps, session, line, signal, principles: await loadPrinciples(options.principles) }
 }
 
 /** Leaves out what the user's own videos show, and other videos of their channels. */
@@ -69,7 +70,7 @@ export async function findForSlots(
   const stop = new AbortController()
   const signal = AbortSignal.any([stop.signal, ...(options.signal ? [options.signal] : [])])
   try {
-    return await search(slots, projectPath, outside, { ...options, signal })
+    return await stopsWith(search(slots, projectPath, outside, { ...options, signal }), signal)
   } catch (error) {
     stop.abort()
     throw error
@@ -153,4 +154,4 @@ export const rankStockForSlot = async (
   deps: WebSearchDeps,
   options: FindOptions & { projectPath?: string } = {},
 ): Promise<StockItem[]> =>
-  rankStock(slot, items, await searchDeps(deps, options.projectPath ?? '', { principles: '', ...options }))
+  rankStock(slot, items, await searchDeps(deps, options.projectPath ?? '', { ...options, principles: '' }))

@@ -82,8 +82,6 @@ export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatu
   /** The pictures in the named cells of a preview sheet. */
   sheetTiles?(sheet: string, board: Storyboard, cells: readonly number[]): Promise<string[]>
   subtitles?(link: string): Promise<string | null>
-  /** The rules of editing that the gateway knows for this run. */
-  fetchPrinciples?(): Promise<string>
   askText?(
     prompt: string,
     options: { numCtx?: number; format?: unknown; signal?: AbortSignal },
