@@ -181,8 +181,16 @@ test.each<[string, Partial<WysiwygExportRequest>, number[]]>([
   else expect(offs(middle, (i) => 30 + i)).toBeLessThan(3)
 })
 
-test('a pass for other programs shows where surfaces look', async () => {
+test('a pass for other programs shows where surfaces look, also in a film', async () => {
   const payload = { ...payloadOf(), renderPass: 'normal' as const }
+  const video = await render('normal.mp4', { payload })
+  for (const [x, y, blue] of [
+    [5, 5, 255],
+    [160, 90, 0],
+  ] as const)
+    for (const colour of coloursAt(video, x, y))
+      for (const [i, expected] of [128, 128, blue].entries())
+        expect(Math.abs(colour[i]! - expected)).toBeLessThan(5)
   const film = await render('normal.zip', { payload })
   const picture = join(folder, 'normal.png')
   writeFileSync(picture, execFileSync('unzip', ['-p', film, 'frame_00001.png']))

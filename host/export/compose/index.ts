@@ -47,10 +47,11 @@ const mayBeMixed = (clip: TimelineClip) =>
 
 /** Whether clips that are only placed make up enough of these frames for a page to be asked before others open. */
 export function isMostlyMixed(
-  { tracks, media, editorState, canvasSettings }: ExportTimelinePayload,
+  { tracks, media, editorState, canvasSettings, renderPass }: ExportTimelinePayload,
   film: ExportSurfaceMeta,
   open: readonly FrameRange[],
 ): boolean {
+  if (renderPass) return true
   if (!COLOUR.test(canvasSettings.backgroundColor)) return false
   const timeline: Timeline = {
     tracks,

@@ -1,8 +1,9 @@
 import { createElement } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { PASS_GROUNDS } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
-import { showPass } from './passes'
+import { showPass, withShapes } from './passes'
 import { TimelineRenderApp } from './TimelineRenderApp'
 
 declare global {
@@ -45,7 +46,11 @@ function withoutGround(payload: ExportTimelinePayload): ExportTimelinePayload {
 }
 
 function asWanted(payload: ExportTimelinePayload): ExportTimelinePayload {
-  if (payload.renderPass) return onGround(payload, showPass(payload.renderPass, payload.tracks))
+  const { renderPass } = payload
+  if (renderPass) {
+    showPass(renderPass, payload.tracks)
+    return onGround(withShapes(payload), PASS_GROUNDS[renderPass])
+  }
   return payload.transparent ? withoutGround(payload) : payload
 }
 

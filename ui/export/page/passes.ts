@@ -1,7 +1,13 @@
-import type { RenderPass, TimelineClip, TimelineTrack } from '@/common/project'
-
-/** The colour of a surface that looks at the viewer. */
-const FLAT = 'rgb(128, 128, 255)'
+import { getEffectDefinition } from '@/common/effects'
+import {
+  clipPropertiesOf,
+  type ExportTimelinePayload,
+  type MediaItem,
+  type RenderPass,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { isOnlyPlaced, withoutColours, withoutCuts } from '@/common/timeline'
 
 const radians = (degrees: unknown) => (Number(degrees) * Math.PI) / 180 || 0
 
@@ -45,24 +51,79 @@ function shadowFilter(id: string, { effectInstances }: TimelineClip): string {
 
 const SHADE = 'brightness(0) blur(8px) opacity(0.5)'
 
-/** What each pass paints in place of a clip, and the colour behind all of them. */
-const PASSES: Readonly<Record<Exclude<RenderPass, 'ao'>, { ground: string; filter: typeof shadowFilter }>> = {
-  normal: { ground: FLAT, filter: (id, clip) => paintFilter(id, normalOf(clip)) },
-  depth: { ground: '#000000', filter: (id, clip) => paintFilter(id, greyOf(clip)) },
-  shadow: { ground: '#ffffff', filter: shadowFilter },
+/** What each pass paints in place of a clip. */
+const PASSES: Readonly<Record<Exclude<RenderPass, 'ao'>, typeof shadowFilter>> = {
+  normal: (id, clip) => paintFilter(id, normalOf(clip)),
+  depth: (id, clip) => paintFilter(id, greyOf(clip)),
+  shadow: shadowFilter,
 }
 
-/** Has the page show a pass of its clips; answers the colour behind them. */
-export function showPass(pass: RenderPass, tracks: readonly TimelineTrack[]): string {
+/** What leaves a picture whole, wherever it stands. */
+const PLACES = [...clipPropertiesOf('place', 'stretch', 'space'), 'enable3D']
+
+const isWhole = ({ effectInstances = [], ...clip }: TimelineClip) =>
+  isOnlyPlaced({
+    ...withoutColours(withoutCuts(clip)),
+    enable3D: undefined,
+    keyframes: undefined,
+    speed: undefined,
+    props: Object.fromEntries(
+      Object.entries(withoutColours(withoutCuts(clip)).props).filter(([key]) => !PLACES.includes(key)),
+    ),
+  }) &&
+  effectInstances.every(
+    ({ enabled, effectId }) =>
+      enabled === false || effectId === 'dropShadow' || getEffectDefinition(effectId)?.category === 'color',
+  )
+
+const shapeOf = ({ width, height }: { width: number; height: number }) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="${width}" height="${height}"/></svg>`)}`
+
+/** A pass shows where clips are, not what: films in them needn't be read. */
+export function withShapes(payload: ExportTimelinePayload): ExportTimelinePayload {
+  const media = payload.media as MediaItem[]
+  const shapes = new Map(
+    media.flatMap((item) => {
+      const { id, type, url, width, height } = item
+      // Pages have H.264 in these files, which can't be seen through.
+      if (type !== 'video' || !url?.endsWith('.mp4') || !width || !height) return []
+      return [
+        [
+          id,
+          {
+            id: `shape-${id}`,
+            name: item.name,
+            type: 'image',
+            width,
+            height,
+            url: shapeOf({ width, height }),
+          },
+        ],
+      ]
+    }),
+  )
+  const tracks = payload.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip): TimelineClip => {
+      const shape =
+        clip.mediaId && clip.type === 'video' && isWhole(clip) ? shapes.get(clip.mediaId) : undefined
+      return shape ? { ...clip, type: 'image', mediaId: shape.id, url: shape.url } : clip
+    }),
+  }))
+  return { ...payload, tracks, media: [...media, ...shapes.values()] as ExportTimelinePayload['media'] }
+}
+
+/** Has the page show a pass of its clips. */
+export function showPass(pass: RenderPass, tracks: readonly TimelineTrack[]) {
   const style = document.createElement('style')
   const rule = (selector: string, filter: string) =>
     `${selector} { filter: ${filter} !important; mix-blend-mode: normal !important; }`
   if (pass === 'ao') {
     style.textContent = rule('[data-clip-id]:not([data-clip-id] *)', SHADE)
     document.head.append(style)
-    return '#ffffff'
+    return
   }
-  const { ground, filter } = PASSES[pass]
+  const filter = PASSES[pass]
   const clips = tracks.flatMap(({ clips }) => clips)
   const filters = document.createElement('div')
   filters.style.cssText = 'position: absolute; width: 0; height: 0'
@@ -72,5 +133,4 @@ export function showPass(pass: RenderPass, tracks: readonly TimelineTrack[]): st
     .join('\n')
   document.body.append(filters)
   document.head.append(style)
-  return ground
 }
