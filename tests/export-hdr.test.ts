@@ -140,6 +140,21 @@ test.each(['hlg', 'hdr10'] as const)(
   },
 )
 
+test('upright footage of a phone, which stores it lying down, keeps its light', async () => {
+  const [lying, upright] = [join(folder, 'lying.mp4'), join(folder, 'upright.mp4')]
+  const turned = ['-vf', 'transpose=cclock', '-c:v', 'libx265', '-crf', '8', '-tag:v', 'hvc1']
+  const light = ['-color_primaries', 'bt2020', '-color_trc', LIGHTS.hlg, '-colorspace', 'bt2020nc']
+  ffmpeg('-i', join(folder, 'hlg.mp4'), ...turned, ...light, '-color_range', 'tv', lying)
+  ffmpeg('-i', lying, '-c', 'copy', '-metadata:s:v:0', 'rotate=270', upright)
+  const outputPath = join(folder, 'phone.mp4')
+  const payload = payloadOf('upright.mp4', [{ id: 'c', start: 0, duration: 3, inPoint: 0, outPoint: 3 }])
+  const encoder = { codecWord: 'h265', hdrMode: 'hlg', crf: 14 } as const
+  const request = { jobId: 'phone', payload, outputPath, ...SIZE, fps: FPS, encoder }
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+  expect(worst(stripesOf(outputPath), [0, 1, 2])).toBeLessThanOrEqual(8)
+})
+
 test('footage without its colours, with a small cropped one over it, is as bright as before', async () => {
   const outputPath = join(folder, 'graded.mp4')
   const large = { width: 960, height: 540 }

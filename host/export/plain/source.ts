@@ -54,26 +54,36 @@ const LIGHT_NOTES = new Set([
   ...['DOVI configuration record', 'Ambient viewing environment'],
 ])
 
-const hasLightOf = (hdrMode: HdrMode, stream: ProbedPictures) =>
+/** Phones store upright pictures lying down; FFmpeg turns them when it reads them. */
+const TURN_NOTE = 'Display Matrix'
+
+const hasLightOf = (hdrMode: HdrMode, stream: ProbedPictures, mayBeTurned = false) =>
   HDR_CODECS.has(stream.codec_name ?? '') &&
   HDR_PIXELS.has(stream.pix_fmt ?? '') &&
   stream.color_transfer === HDR_TRANSFERS[hdrMode] &&
   stream.color_primaries === 'bt2020' &&
   stream.color_space === 'bt2020nc' &&
-  (stream.side_data_list ?? []).every(({ side_data_type = '' }) => LIGHT_NOTES.has(side_data_type))
+  (stream.side_data_list ?? []).every(
+    ({ side_data_type = '' }) =>
+      LIGHT_NOTES.has(side_data_type) || (mayBeTurned && side_data_type === TURN_NOTE),
+  )
 
 /** Whether the pictures go into a film as they are stored: upright, whole, in its light and its rhythm. */
-function isStoredAsShown(probe: SourceProbe, fps: number, hdrMode?: HdrMode): boolean {
+function isStoredAsShown(
+  probe: SourceProbe,
+  fps: number,
+  { hdrMode, mayBeTurned = false }: { hdrMode?: HdrMode; mayBeTurned?: boolean } = {},
+): boolean {
   const [stream] = probe.streams ?? []
   if (!stream) return false
   return (
-    (hdrMode ? hasLightOf(hdrMode, stream) : hasUsualLight(stream)) &&
+    (hdrMode ? hasLightOf(hdrMode, stream, mayBeTurned) : hasUsualLight(stream)) &&
     Math.abs(rateOf(probe) - fps) < 1e-6 &&
     Math.abs(Number(stream.start_time)) < 1e-6 &&
     isOneOf(stream.field_order, 'progressive', 'unknown') &&
     isOneOf(stream.sample_aspect_ratio, '1:1', '0:1', 'N/A') &&
     isOneOf(stream.color_range, 'tv', 'unknown') &&
-    !stream.tags?.rotate
+    (mayBeTurned || !stream.tags?.rotate)
   )
 }
 
@@ -133,12 +143,15 @@ function picturesOf(probe: SourceProbe): SourcePictures | null {
   return { fps, width, height, places, last }
 }
 
+/** Phones come a little early or late with single pictures, by less than anybody could see. */
+const MOST_AWAY = 0.2
+
 /** The flags of each picture by its place; null when one lies between two places, or isn't shown. */
 function placesOf({ packets = [] }: SourceProbe, fps: number): Map<number, string> | null {
   const places = new Map<number, string>()
   for (const { pts_time, flags = '' } of packets) {
     const place = Number(pts_time) * fps
-    if (!(Math.abs(place - Math.round(place)) < 0.05) || flags.includes('D')) return null
+    if (!(Math.abs(place - Math.round(place)) < MOST_AWAY) || flags.includes('D')) return null
     places.set(Math.round(place), flags)
   }
   return places
@@ -152,7 +165,8 @@ interface PicturesQuestion extends PartQuestion {
 /** Whether a source has these pictures in the light of the film, each at its moment. */
 export async function holdsPictures(source: string, { place, count, fps, hdrMode, probe }: PicturesQuestion) {
   const found = await probe(source, [[place / fps, (place + count) / fps]])
-  const places = isStoredAsShown(found, fps, hdrMode) ? placesOf(found, fps) : null
+  const isShown = isStoredAsShown(found, fps, { hdrMode, mayBeTurned: true })
+  const places = isShown ? placesOf(found, fps) : null
   return places !== null && Array.from({ length: count }, (_, i) => places.has(place + i)).every(Boolean)
 }
 
@@ -179,7 +193,7 @@ export async function partsOf(
     ({ from, to, sourceFrame }): Span => [sourceFrame / fps, (sourceFrame + to - from) / fps],
   )
   const probe = await ask(source, spans)
-  const places = isStoredAsShown(probe, fps, hdrMode) ? placesOf(probe, fps) : null
+  const places = isStoredAsShown(probe, fps, { hdrMode }) ? placesOf(probe, fps) : null
   if (!places) return []
   return stretches.flatMap(({ from, to, sourceFrame }) => {
     const end = sourceFrame + to - from
