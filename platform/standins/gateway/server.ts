@@ -83,7 +83,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     const body = isRecord(seen.body) ? seen.body : {}
     const said =
       given === undefined
-        ? answer({ path: url.pathname, query, body })
+        ? await answer({ path: url.pathname, query, body })
         : typeof given === 'function'
           ? await given(body, seen.edit)
           : given

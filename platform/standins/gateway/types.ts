@@ -69,7 +69,7 @@ export interface GatewayOptions {
   /** Answers to edits, in their order; functions answer each request that they know. */
   edits?: readonly EditScript[]
   /** Without it the first cut is planned at once, and the film is done with it. */
-  director?: (step: DirectorStep) => DirectorMove
+  director?: (step: DirectorStep) => DirectorMove | Promise<DirectorMove>
   /** What is answered under a path in place of the usual; a function may look at the body. */
   answers?: Readonly<Record<string, unknown>>
   key?: string

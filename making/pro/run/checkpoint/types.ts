@@ -12,6 +12,8 @@ export interface ProCheckpoint {
   directorState?: DirectorState | null
   move?: DirectorMove | null
   pictureBox?: object | null
+  /** The videos that had been looked at: their analyses must still be there. */
+  analysed?: { reference: boolean; targets: boolean[] }
   built?: ProBuiltCut | null
 }
 

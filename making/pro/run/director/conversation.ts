@@ -67,6 +67,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
 
   const ask = async (seen: object | null): Promise<DirectorMove> => {
     if (signal.aborted) throw abortError()
+    chat.label(timeline ? 'Der Schnitt wird geprüft…' : 'Es wird überlegt, worauf es ankommt…')
     const answer = await services.step({ state, look: seen, timeline }, { signal })
     state = answer.state ?? state
     return answer
@@ -111,6 +112,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
     const { video, index = 0, look: kind, wants = [], windows = [] } = move
     move = await ask({ video, index, look: kind, wants, windows, record })
   }
+  chat.label('')
   if (move.say) chat.notice(move.say)
   return { move, state, results, edge }
 }

@@ -11,11 +11,11 @@ import {
   readCheckpoint,
   resumeNotice,
   resumePointOf,
-  writeCheckpoint,
 } from '../checkpoint'
 import { type Directed, type DirectorMove, type DirectorState, runDirector } from '../director'
 import type { RunChat } from '../progress'
 import type { RunFacts } from './facts'
+import { noteProgress } from './noteProgress'
 
 type Videos = Pick<Parameters<typeof runDirector>[0], 'reference' | 'targets' | 'sourceUrls'>
 
@@ -49,7 +49,11 @@ async function earlier(key: string | null, { reference, targets }: Videos, facts
   const point = resumePointOf(record, await exists(record?.built?.projectPath))
   if (!record || point.from === 'start') return null
   const known = await keptRecordsFor(reference ?? targets[0]!, targets)
-  const isWhole = known.targets.every(Boolean) && (known.reference || facts.style)
+  const { analysed } = record
+  const isThere = (was: boolean | undefined, now: object | null | undefined) => was === false || Boolean(now)
+  const isWhole =
+    known.targets.every((target, index) => isThere(analysed?.targets[index], target)) &&
+    (facts.style !== null || isThere(analysed?.reference, known.reference))
   return isWhole ? { record, point, known } : null
 }
 
@@ -79,14 +83,10 @@ export async function direct(
   }
   const key = keyOf(turn, facts)
   const planned = (directed: Directed) =>
-    writeCheckpoint(key, {
-      phase: 'planned',
-      waveNo: directed.state.waves?.length || 1,
-      directorState: directed.state,
-      move: directed.move,
-      pictureBox: directed.results.pictureBox ?? null,
-      built: null,
-    })
+    noteProgress(
+      { key, directed },
+      { phase: 'planned', waveNo: directed.state.waves?.length || 1, built: null },
+    )
 
   const found = await earlier(key, videos, facts)
   if (found) {

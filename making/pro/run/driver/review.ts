@@ -1,9 +1,10 @@
 import { refusedSources, sourcesLine } from '@/making/research'
 import { loadProjectState } from '@/making/world/projects'
-import { type CheckpointFields, markCheckpointDone, writeCheckpoint } from '../checkpoint'
+import { markCheckpointDone } from '../checkpoint'
 import { runDirector, sameCutTwice, timelineSummary } from '../director'
 import { finishBuiltCut, nextWaveInput, type ProBuiltCut, type ProWaveInput, type RunWork } from '../wave'
 import type { Direction } from './directed'
+import { noteProgress } from './noteProgress'
 
 /** Each wave is a paid request with all videos. */
 const MOST_WAVES = 4
@@ -13,18 +14,6 @@ async function summaryOf(projectPath: string): Promise<string | null> {
   if (!state) return null
   return [timelineSummary(state.state), sourcesLine(refusedSources(projectPath))].filter(Boolean).join('\n')
 }
-
-/** Keeps where the run stands. */
-export const noteProgress = (
-  { key, directed }: Direction,
-  fields: Pick<CheckpointFields, 'phase' | 'waveNo' | 'built'>,
-) =>
-  writeCheckpoint(key, {
-    ...fields,
-    directorState: directed.state,
-    move: directed.move,
-    pictureBox: directed.results.pictureBox ?? null,
-  })
 
 /** Makes the film of the last cut; answers why there is none, or null. */
 export async function finish(cut: ProBuiltCut, direction: Direction, work: RunWork): Promise<string | null> {

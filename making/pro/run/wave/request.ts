@@ -1,9 +1,10 @@
 import { replayPlanEvents } from '@/making/chat/saved'
 import { type ProStreamEvent, runProPipeline } from '@/making/pro/gateway'
+import type { RunChat } from '../progress'
 import type { ProWaveInput } from './types'
 
 /** Asks the gateway for the next cut, or carries out a saved plan as if it had just come from there. */
-export function waveRequest(input: ProWaveInput, signal: AbortSignal): AsyncGenerator<ProStreamEvent, void> {
+export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<ProStreamEvent, void> {
   if (input.replay) return replayPlanEvents(input.replay) as AsyncGenerator<ProStreamEvent, void>
   const { analyses, parentRequestId, uploadTargets, referenceStyle, sourceUrls: _, ...more } = input
   const isFollowUp = parentRequestId !== null
@@ -39,6 +40,13 @@ export function waveRequest(input: ProWaveInput, signal: AbortSignal): AsyncGene
     answers: more.answers,
     parentRequestId,
     savedIds: isFollowUp ? null : input.savedIds,
-    signal,
+    signal: chat.signal,
+    onUploadProgress({ loaded, total }) {
+      chat.label(
+        loaded < total
+          ? `Videos werden gesendet… ${Math.floor((100 * loaded) / total)} %`
+          : 'Der Schnitt wird geplant…',
+      )
+    },
   })
 }

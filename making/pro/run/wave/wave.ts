@@ -141,12 +141,13 @@ class WaveReader {
 /** One request to the gateway, and everything that follows from its answer. */
 export async function runWave(input: ProWaveInput, work: RunWork, wave: Wave): Promise<ProWaveResult> {
   const { chat } = work
-  const { signal, clock } = chat
+  const { clock } = chat
   const step = `Gateway (Welle ${wave.number})`
   clock.start(step)
+  chat.label('Der Schnitt wird geplant…')
   try {
     let asked = input
-    let events = waveRequest(asked, signal)
+    let events = waveRequest(asked, chat)
     let first: IteratorResult<ProStreamEvent, void>
     try {
       first = await events.next()
@@ -156,7 +157,7 @@ export async function runWave(input: ProWaveInput, work: RunWork, wave: Wave): P
       if (!isGone || !uploadsForGoneParent) throw error
       chat.notice(GONE)
       asked = { ...input, ...(await uploadsForGoneParent()), resendVideos: true }
-      events = waveRequest(asked, signal)
+      events = waveRequest(asked, chat)
       first = await events.next()
     }
     const reader = new WaveReader(asked, work, wave)

@@ -1,0 +1,127 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import {
+  type GatewayOptions,
+  recordedCut,
+  type ScriptedGateway,
+  startGateway,
+} from '@/platform/standins/gateway'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { type RunningApp, startApp } from './app'
+import { click, ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
+
+const folder = testFolder('pro-run')
+const film = (name: string) => join(folder, name)
+let llm: ScriptedLlm
+let gateway: ScriptedGateway
+let app: RunningApp
+/** Until then the director says nothing about the first cut. */
+let killed: Promise<void>
+let tellKilled = () => {}
+
+const look = (video: string) => ({ move: 'look', video, look: 'quick', vdm2: { only: ['probe', 'shots'] } })
+
+/** Looks at each video once, then wants two cuts. */
+const director: GatewayOptions['director'] = async ({ state, look: seen, timeline, probe }) => {
+  if (probe) return { move: 'done' }
+  const waves = state.waves ?? []
+  if (timeline && waves.length === 1) await killed
+  if (timeline && waves.length === 2) return { move: 'done', state }
+  if (!timeline && !seen) return { ...look('reference'), state }
+  if (!timeline && seen?.video === 'reference') return { ...look('target'), state }
+  return { move: 'plan', state: { ...state, waves: [...waves, {}] }, prompt: `Welle ${waves.length + 1}` }
+}
+
+const start = () =>
+  startApp({
+    devPage: 'runs',
+    ...foldersIn(folder),
+    env: { ...gateway.env, QWEN_BASE_URL: llm.url },
+  })
+const closeServers = () => Promise.all([llm?.close(), gateway?.close()])
+
+/** Each second has a grey of its own, over which something moves. */
+const greyAt = (second: number) => 40 + 16 * second
+
+prepareTests(async () => {
+  await closeServers()
+  killed = new Promise((resolve) => {
+    tellKilled = resolve
+  })
+  ;[llm, gateway] = await Promise.all([startLlm(), startGateway({ director })])
+  const picture = 'color=black:s=320x180:r=25:d=10,geq=lum=36+16*floor(T)+mod(X+8*N\\,9):cb=128:cr=128'
+  for (const [name, tone] of [
+    ['Vorlage.mp4', 330],
+    ['Ausflug.mp4', 440],
+  ] as const)
+    ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', `sine=f=${tone}:d=10`, '-shortest', film(name))
+  app = await start()
+})
+afterAll(async () => {
+  await app?.stop()
+  await closeServers()
+})
+
+async function attach(name: string, slot: string) {
+  app.chooseFiles([film(name)])
+  await click(app.page, `button[aria-label="${slot} hochladen"]`)
+  await app.page.waitForSelector(`button[aria-label="${name} ansehen"] img`)
+}
+
+async function ask(text: string) {
+  await click(app.page, 'textarea[aria-label="Prompt"]')
+  await app.page.keyboard.type(text)
+  await app.page.keyboard.press('Enter')
+}
+
+const renders = () => {
+  const { projectsRoot } = foldersIn(folder)
+  const names = readdirSync(projectsRoot, { recursive: true, encoding: 'utf8' })
+  return names.filter((name) => /Renders.*\.mp4$/.test(name)).map((name) => join(projectsRoot, name))
+}
+
+/** How bright the middle of a film is at a moment. */
+function brightness(path: string, atS: number): number {
+  const middle = ['-vf', 'extractplanes=y,crop=iw/4:ih/4', '-f', 'rawvideo', '-']
+  const args = ['-v', 'error', '-ss', String(atS), '-i', path, '-frames:v', '1', ...middle]
+  const greys = execFileSync('ffmpeg', args)
+  return greys.reduce((sum, grey) => sum + grey, 0) / greys.length
+}
+
+test('a run that was killed behind its first cut goes on there, and its film shows what the plan names', async () => {
+  const first = 'Clip [A]: Main Track from 2 for 2 s — Ausflug.mp4'
+  const whole = ['clear track [Main Track]', first, 'Clip [B]: Main Track from 7 for 2 s — Ausflug.mp4']
+  const targets = ['Ausflug.mp4']
+  gateway.add(
+    { events: recordedCut({ requestId: 'r1', instruction: first, targets }) },
+    { events: recordedCut({ requestId: 'r2', instruction: whole.join('\n'), targets }), crlf: true },
+  )
+  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
+  await attach('Vorlage.mp4', 'Referenzvideo')
+  await attach('Ausflug.mp4', 'Zielvideo')
+  await ask('Schneide den Ausflug wie die Vorlage')
+  await app.page.waitForSelector('text/Der Schnitt wird geprüft…')
+  const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  app.host.kill('SIGKILL')
+  await ended
+  await app.stop().catch(() => {})
+  tellKilled()
+
+  app = await start()
+  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
+  await app.page.waitForSelector('text/Schnitt im Projekt')
+  await ask('weiter')
+  await app.page.waitForSelector('text/Welle 1 ist schon im Projekt und wird jetzt geprüft')
+  await app.page.waitForSelector('text/Render fertig')
+  expect(await app.page.$$('text/Dein Video 1 analysiert')).toHaveLength(1)
+  expect(gateway.edits().map((edit) => edit.text('prompt'))).toEqual(['Welle 1', 'Welle 2'])
+  const [video, ...others] = renders()
+  expect(others).toEqual([])
+  for (const [atS, second] of [
+    [1.5, 3],
+    [3, 8],
+  ] as const)
+    expect(Math.abs(brightness(video!, atS) - greyAt(second))).toBeLessThan(7)
+})
