@@ -1,13 +1,13 @@
 import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { failed, readWholeFile, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
 import { findFirstVideo } from './firstVideo'
+import { coverPath } from './place'
 
-const coverPath = (projectPath: string) => join(projectPath, 'draft_cover.jpg')
+export { writeProjectCover } from './writeCover'
 
 async function readPicture(path: string): Promise<string | null> {
   const bytes = await readWholeFile(validatePath(path))

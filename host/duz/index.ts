@@ -2,7 +2,9 @@ import type { DuzReply } from '@/host/bridge'
 import { codeOf, messageOf } from '@/host/ground'
 import { handleJob } from '@/host/handlers'
 import { askBackend } from './ask'
+import { registerProjectImport } from './import'
 import { type BackendPlace, backendPlace } from './place'
+import { retireGoneProjects } from './retire'
 
 export { askBackend, duzGet } from './ask'
 export { connectBackend } from './place'
@@ -21,6 +23,8 @@ async function placeOf(tried?: BackendPlace): Promise<BackendPlace | DuzReply> {
 
 /** Lets pages ask the editing backend; its key stays here. */
 export function registerDuzClient() {
+  registerProjectImport()
+  retireGoneProjects()
   handleJob('duz:ask', async ({ path, method, json, place: tried }, { signal }): Promise<DuzReply> => {
     if (!OPEN_TO_PAGES.test(path)) throw new Error(`Das DUZ-Backend wird nicht nach „${path}“ gefragt.`)
     const place = await placeOf(tried)

@@ -7,6 +7,8 @@ interface HostEvents {
   projectClosed: { projectPath: string }
   /** A project, or a folder of them, is about to be deleted or to get another place. */
   projectLeaves: { path: string }
+  /** One that came from the editing backend is gone for good, also from the trash. */
+  importedProjectGone: { duzProjectId: string }
   mediumImported: { projectPath: string; record: AssetRecord }
 }
 

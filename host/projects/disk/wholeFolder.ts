@@ -16,18 +16,27 @@ export const asideIn = (parent: string) =>
 
 export const isAside = (path: string) => basename(path).startsWith(PREFIX)
 
-/** Has a folder filled beside its place and puts it there when it is whole; a failure or a kill leaves no half of it. */
-export async function makeFolder(target: string, fill: (folder: string) => Promise<unknown>): Promise<void> {
-  const folder = asideIn(dirname(target))
+/**
+ * Has a folder filled that nobody lists until it gets its place; a failure leaves nothing of it: on a full disk, half a
+ * copy would keep the rest of the room.
+ */
+export async function fillAside<T>(parent: string, fill: (folder: string) => Promise<T>): Promise<T> {
+  const folder = asideIn(parent)
   await mkdir(folder)
   try {
-    await fill(folder)
-    await rename(folder, target)
+    return await fill(folder)
   } catch (error) {
-    // On a full disk, half a copy would keep the rest of the room.
     await removeTree(folder, 0, 0).catch(() => {})
     throw error
   }
+}
+
+/** Has a folder filled beside its place and puts it there when it is whole; a failure or a kill leaves no half of it. */
+export async function makeFolder(target: string, fill: (folder: string) => Promise<unknown>): Promise<void> {
+  await fillAside(dirname(target), async (folder) => {
+    await fill(folder)
+    await rename(folder, target)
+  })
 }
 
 /** Whether nobody fills a folder any more: half of a large project may take the rest of the room. */

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { ProjectListEntry } from '@/common/project'
 import { messageOf } from '@/host/ground'
+import { ORIGIN_SIDECAR } from '../disk/layout'
 import { checkLock } from '../disk/lock'
 import { changeManifest } from './manifestFile'
 
@@ -31,7 +33,8 @@ export async function separateCopies(entries: ProjectListEntry[]): Promise<Proje
     for (const { path } of copies) {
       const projectId = randomUUID()
       try {
-        await changeManifest(path, (manifest) => ({ ...manifest, project_id: projectId }))
+        await rm(join(path, ORIGIN_SIDECAR), { force: true })
+        await changeManifest(path, ({ duz_origin: _, ...own }) => ({ ...own, project_id: projectId }))
         fresh.set(path, projectId)
       } catch (error) {
         console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
@@ -40,6 +43,6 @@ export async function separateCopies(entries: ProjectListEntry[]): Promise<Proje
   }
   return entries.map((entry) => {
     const id = fresh.get(entry.path)
-    return id ? { ...entry, id, project_id: id } : entry
+    return id ? { ...entry, id, project_id: id, duzOrigin: null, aiOrigin: false } : entry
   })
 }

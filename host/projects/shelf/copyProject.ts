@@ -4,7 +4,7 @@ import { dirname, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
-import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, UNFINISHED } from '../disk/layout'
+import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, ORIGIN_SIDECAR, UNFINISHED } from '../disk/layout'
 import { placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { makeFolder } from '../disk/wholeFolder'
@@ -14,7 +14,7 @@ import { copyTree, sizeOfTree } from './copyTree'
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
 /** What belongs to the original alone. Edits that it has not saved yet are offered there. */
-const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs', 'timeline/unsaved.json'])
+const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, ORIGIN_SIDECAR, 'logs', 'timeline/unsaved.json'])
 
 const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
@@ -37,7 +37,8 @@ export async function copyProject(
     const target = await placeNamed(dirname(resolve(projectPath)), name)
     // Its folder may lie on another disk, behind a link.
     const source = await realpath(projectPath)
-    const manifest = await readManifest(source)
+    // The editing backend has one project, which belongs to the original.
+    const { duz_origin: _, ...manifest } = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }

@@ -11,6 +11,7 @@ import { isAbandoned } from '../disk/wholeFolder'
 import { UUID } from '../manifest/initialFiles'
 import { isManifest, readManifest } from '../manifest/manifestFile'
 import { isProjectFolder } from './folders'
+import { originsWithin, tellGone } from './imported'
 import { trashProject } from './trash'
 
 type DeleteAnswer =
@@ -65,7 +66,10 @@ export async function deleteProject(
     }
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
-    return await remove(path)
+    const origins = await originsWithin(path)
+    const answer = await remove(path)
+    if (answer.success) tellGone(origins)
+    return answer
   } catch (error) {
     console.error('[ProjectManager] Error deleting project:', error)
     return failed(error)

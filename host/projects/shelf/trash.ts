@@ -11,6 +11,7 @@ import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { readManifest } from '../manifest/manifestFile'
 import { isClockBelieved } from './clock'
+import { originsWithin, tellGone } from './imported'
 
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
@@ -123,7 +124,9 @@ export async function purgeTrash({
       )
         continue
       try {
+        const origins = await originsWithin(entry.path)
         await removeTree(entry.path, 3, 200)
+        tellGone(origins)
         removed++
       } catch (error) {
         console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))

@@ -1,0 +1,180 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { DuzOrigin, ProjectManifest } from '@/common/project'
+import { ffmpegHandler } from '@/host/media'
+import { projectManager, scanOrigins } from '@/host/projects'
+import { startServer } from '@/platform/standins/server'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { connectBackend } from '../place'
+import { retireGoneProjects } from '../retire'
+import { materializeDuzProject } from '.'
+import { placeInside } from './unpack'
+
+const place = givenProjectsRoot()
+let folder: string
+let asked: string[] = []
+let archive: Buffer | number = 404
+let server: Awaited<ReturnType<typeof startServer>>
+let film: Buffer
+
+beforeAll(async () => {
+  await ffmpegHandler.initialize()
+  folder = await mkdtemp(join(tmpdir(), 'duz-import-'))
+  const path = join(folder, 'film.mp4')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=25:d=2']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', path])
+  film = readFileSync(path)
+  server = await startServer((request, response) => {
+    const { method, url } = request
+    asked.push(`${method} ${url}`)
+    const answer = (status: number, body: object | Buffer) =>
+      response.writeHead(status).end(Buffer.isBuffer(body) ? body : JSON.stringify(body))
+    if (url === '/film') return answer(200, film)
+    if (url === '/archive') return answer(200, archive as Buffer)
+    if (request.headers.authorization !== 'Bearer key') return answer(401, { detail: 'Unknown key' })
+    if (method === 'DELETE') return answer(200, {})
+    if (url?.endsWith('/project-url'))
+      return typeof archive === 'number'
+        ? answer(archive, { detail: 'Nicht da.' })
+        : answer(200, { url: `${server.url}/archive` })
+    answer(200, {
+      name: 'Am Meer: Teil 1',
+      instruction: 'Ruhig',
+      latest_job: { id: 'job-1' },
+      output_url: `${server.url}/film`,
+      recipe: {
+        render_settings: { width: 1080, height: 1920, fps: 25 },
+        source_files: [{ id: 7, filename: 'a.mp4' }],
+      },
+    })
+  })
+  connectBackend({ baseUrl: () => server.url, key: async () => 'key' })
+})
+afterAll(async () => {
+  await server.close()
+  await rm(folder, { recursive: true })
+})
+beforeEach(() => {
+  asked = []
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+})
+
+const PROJECT = {
+  'project.json': { project_id: 'own-id', name: 'x', note: 'bleibt' },
+  'timeline/timeline_v1.json': { tracks: [] },
+  'assets/index.json': {
+    assets: {
+      m1: { uuid: 'm1', type: 'video', filename: 'a.mp4', storage: 'internal', local_path: 'assets/a.mp4' },
+      m2: { uuid: 'm2', type: 'video', filename: 'b.mp4', storage: 'internal', local_path: 'assets/b.mp4' },
+    },
+  },
+  'assets/a.mp4': 'film',
+  '.lock': {},
+}
+
+/** A project as the backend packs it, with links that lead out of it. */
+async function pack(files: Record<string, unknown> = PROJECT): Promise<Buffer> {
+  const root = await mkdtemp(join(folder, 'pack-'))
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(join(root, 'project', name, '..'), { recursive: true })
+    await writeFile(join(root, 'project', name), JSON.stringify(content))
+  }
+  await symlink(folder, join(root, 'project/out'))
+  const entries = ['--transform', 's,^stray,project/out/stray,', 'project', 'stray']
+  await writeFile(join(root, 'stray'), 'through the link')
+  return execFileSync('tar', ['-cz', '--format=pax', '-C', root, ...entries])
+}
+
+const run = (id: string, tell = vi.fn()) => materializeDuzProject({ duzProjectId: id }, tell)
+const manifestOf = async (path: string): Promise<ProjectManifest> =>
+  JSON.parse(await readFile(join(path, 'project.json'), 'utf8'))
+
+test('a project comes with its timeline and media; asked for twice it is one folder and one request', async () => {
+  archive = await pack()
+  const tell = vi.fn()
+  const [first, second] = await Promise.all([run('12', tell), run('12')])
+  if (!first.success) throw new Error(first.error)
+  expect(second).toBe(first)
+  expect(first).toMatchObject({
+    mode: 'tarball',
+    projectId: 'own-id',
+    warnings: ['Asset fehlt im Archiv: b.mp4'],
+  })
+  expect(first.projectPath).toBe(join(place.root, 'Am Meer Teil 1'))
+  expect(await manifestOf(first.projectPath)).toMatchObject({
+    name: 'Am Meer Teil 1',
+    note: 'bleibt',
+    duz_origin: { duz_project_id: '12', source_file_by_media_id: { m1: 7 }, mode: 'tarball' },
+  })
+  expect(readdirSync(first.projectPath)).not.toContain('.lock')
+  expect([existsSync(join(first.projectPath, 'out/stray')), existsSync(join(folder, 'stray'))]).toEqual([
+    true,
+    false,
+  ])
+  expect(tell.mock.calls.map(([{ phase }]) => phase)).toEqual(
+    expect.arrayContaining(['resolving', 'download', 'extract', 'verify', 'cover', 'done']),
+  )
+
+  asked = []
+  expect(await run('12')).toMatchObject({
+    alreadyExisted: true,
+    projectPath: first.projectPath,
+    projectId: 'own-id',
+  })
+  expect(asked).toEqual([])
+})
+
+test('only where there is no project the film stands for it', async () => {
+  archive = 500
+  expect(await run('13')).toMatchObject({ success: false, error: 'Nicht da.' })
+  archive = Buffer.from('kein Archiv')
+  expect(await run('13')).toMatchObject({ success: false, error: expect.stringMatching(/^tar /) })
+  archive = await pack({ 'project.json': {} })
+  expect(await run('13')).toMatchObject({ success: false, error: 'project.json ohne project_id' })
+  expect((await scanOrigins()).has('13')).toBe(false)
+
+  archive = 404
+  const made = await run('13')
+  if (!made.success) throw new Error(made.error)
+  expect(made).toMatchObject({ mode: 'output', warnings: ['Projektarchiv nicht verwendbar: Nicht da.'] })
+  expect(await manifestOf(made.projectPath)).toMatchObject({
+    fps: 25,
+    resolution: { width: 1080, height: 1920 },
+  })
+  const timeline = JSON.parse(await readFile(join(made.projectPath, 'timeline/timeline_v1.json'), 'utf8'))
+  expect(timeline.tracks[0].clips).toMatchObject([{ title: 'Target 1', duration: 2 }])
+  expect(existsSync(join(made.projectPath, 'draft_cover.jpg'))).toBe(true)
+  expect(readdirSync(place.root).filter((name) => name.startsWith('.'))).toEqual([])
+})
+
+test('a copy has no counterpart; the original’s goes when nothing of it is left', async () => {
+  archive = await pack()
+  const made = await run('14')
+  if (!made.success) throw new Error(made.error)
+  const copy = await projectManager.copyProject(made.projectPath, 'Kopie')
+  if (!copy.success) throw new Error(copy.error)
+  expect((await manifestOf(copy.projectPath)) as { duz_origin?: DuzOrigin }).not.toHaveProperty('duz_origin')
+  onTestFinished(retireGoneProjects())
+  asked = []
+  await projectManager.deleteProject(copy.projectPath, { force: true })
+  await projectManager.deleteProject(made.projectPath, { force: true, toTrash: true })
+  const [trashed] = (await projectManager.listTrashedProjects()).projects
+  expect(asked).toEqual([])
+  await projectManager.purgeTrash({ entryName: trashed!.entryName })
+  await vi.waitFor(() => expect(asked).toEqual(['DELETE /v1/dashboard/projects/14']))
+})
+
+test.each([
+  ['project/assets/a.mp4', 'assets/a.mp4'],
+  ['./project/a', 'a'],
+  ['project/../../etc/x', null],
+  ['project\\..\\x', null],
+  ['/etc/x', null],
+  ['C:\\x\\y', null],
+  ['project', null],
+])('an entry called %s lies at %s', (name, inside) => expect(placeInside(name)).toBe(inside))

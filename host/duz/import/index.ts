@@ -1,0 +1,98 @@
+import type { ProjectManifest } from '@/common/project'
+import type { MaterializeProgress, MaterializeRequest } from '@/host/bridge'
+import { messageOf, readJsonFile } from '@/host/ground'
+import { handle, handleAnswering, notifyPages, type Sender } from '@/host/handlers'
+import { type FoundOrigin, manifestPath, scanOrigins } from '@/host/projects'
+import { materializeFromOutput } from './output'
+import { type Import, withImport } from './run'
+import { materializeFromTarball } from './tarball'
+
+type Tell = (progress: Omit<MaterializeProgress, 'requestId' | 'duzProjectId'>) => void
+
+const isMissing = (error: unknown) => (error as { status?: number }).status === 404
+
+/**
+ * The whole project where there is one. Only where there is none the film stands for it: a project that could not be
+ * loaded today can be had tomorrow.
+ */
+async function materialize(work: Import) {
+  if (work.renderJobId === null) {
+    work.warnings.push('Kein Render-Job bekannt — Projektarchiv übersprungen.')
+    return materializeFromOutput(work)
+  }
+  try {
+    return await materializeFromTarball(work)
+  } catch (error) {
+    if (!isMissing(error)) throw error
+    work.warnings.push(`Projektarchiv nicht verwendbar: ${messageOf(error)}`)
+    return materializeFromOutput(work)
+  }
+}
+
+async function alreadyThere({ projectPath, origin }: FoundOrigin) {
+  const manifest = await readJsonFile<ProjectManifest>(manifestPath(projectPath)).catch(() => null)
+  const projectId = manifest?.project_id ?? ''
+  const mode = origin.mode ?? 'tarball'
+  return { success: true as const, alreadyExisted: true, projectPath, projectId, mode, warnings: [] }
+}
+
+async function importProject(request: MaterializeRequest, tell: Tell) {
+  const warnings: string[] = []
+  try {
+    const known = (await scanOrigins()).get(String(request.duzProjectId))
+    if (known) {
+      tell({ phase: 'done', message: 'Projekt ist bereits lokal.' })
+      return await alreadyThere(known)
+    }
+    const made = await withImport(request, warnings, tell, materialize)
+    tell({ phase: 'done', message: 'KI-Projekt importiert.' })
+    return { success: true as const, alreadyExisted: false, warnings, ...made }
+  } catch (error) {
+    console.error('[DuzMaterializer] failed:', error)
+    tell({ phase: 'error', message: messageOf(error) })
+    return { success: false as const, error: messageOf(error), warnings }
+  }
+}
+
+/** Whoever asks for a project that is on its way gets the same answer. */
+const running = new Map<string, ReturnType<typeof importProject>>()
+
+export function materializeDuzProject(request: MaterializeRequest, tell: Tell) {
+  const id = String(request.duzProjectId ?? '')
+  if (!id) return Promise.resolve({ success: false as const, error: 'duzProjectId fehlt', warnings: [] })
+  const known = running.get(id)
+  if (known) return known
+  const work = importProject({ ...request, duzProjectId: id }, tell).finally(() => running.delete(id))
+  running.set(id, work)
+  return work
+}
+
+/** All windows hear of the end: each of them may list projects. */
+function progressTo(sender: Sender, { duzProjectId, requestId = null }: MaterializeRequest): Tell {
+  return (progress) => {
+    const told = { requestId, duzProjectId: String(duzProjectId), ...progress }
+    if (progress.phase === 'done' || progress.phase === 'error')
+      notifyPages('project:materializeProgress', told)
+    else sender.notify('project:materializeProgress', told)
+  }
+}
+
+export function registerProjectImport() {
+  handle('project:materializeDuz', (sender, request) =>
+    materializeDuzProject(request, progressTo(sender, request)),
+  )
+  handleAnswering(
+    'project:listDuzOrigins',
+    async () => ({
+      success: true as const,
+      origins: [...(await scanOrigins())].map(([duzProjectId, { projectPath, origin }]) => ({
+        duzProjectId,
+        projectPath,
+        renderJobId: origin.render_job_id ?? null,
+        mode: origin.mode ?? null,
+        materializedAt: origin.materialized_at ?? null,
+      })),
+    }),
+    { origins: [] },
+  )
+}

@@ -1,0 +1,56 @@
+import { join } from 'node:path'
+import type { AssetIndex, ProjectManifest } from '@/common/project'
+import type { RecipeSource } from '@/common/recipe'
+import { isEqualOrUnder, messageOf, pathExists, readJsonFile } from '@/host/ground'
+
+/** Names in a project that came from elsewhere may lead out of it; such a file counts as missing. */
+function within(folder: string, name: unknown): string | null {
+  const path = typeof name === 'string' && name ? join(folder, name) : null
+  return path && isEqualOrUnder(path, folder) ? path : null
+}
+
+async function readInside<T>(folder: string, name: unknown, usual: string): Promise<T> {
+  const path = within(folder, name || usual)
+  if (!path) throw new Error(`${name} liegt außerhalb des Projekts`)
+  return readJsonFile<T>(path)
+}
+
+const assetsOf = async (folder: string, name?: unknown) =>
+  Object.values((await readInside<AssetIndex>(folder, name, 'assets/index.json')).assets ?? {})
+
+/** Fails for what can't be opened as a project; a missing medium is only noted. */
+export async function validateStaged(folder: string, warnings: string[]): Promise<ProjectManifest> {
+  const manifest = await readJsonFile<ProjectManifest>(join(folder, 'project.json'))
+  if (!manifest.project_id) throw new Error('project.json ohne project_id')
+  await readInside(folder, manifest.active_timeline, 'timeline/timeline_v1.json')
+  try {
+    for (const { storage, local_path, filename, uuid } of await assetsOf(folder, manifest.assets_index)) {
+      if (storage !== 'internal' || !local_path) continue
+      const path = within(folder, local_path)
+      if (!path || !(await pathExists(path))) warnings.push(`Asset fehlt im Archiv: ${filename || uuid}`)
+    }
+  } catch (error) {
+    warnings.push(`assets/index.json unlesbar: ${messageOf(error)}`)
+  }
+  return manifest
+}
+
+export type SourceFiles = Record<string, string | number | null>
+
+/** Which of the backend's sources each medium is: the project has ids of its own. Null is the only source. */
+export async function buildSourceFileMap(
+  folder: string,
+  sources: readonly RecipeSource[] | undefined,
+): Promise<SourceFiles> {
+  const assets = await assetsOf(folder).catch(() => [])
+  if (!Array.isArray(sources) || sources.length === 0) {
+    const videos = assets.filter(({ type }) => type === 'video')
+    return videos.length === 1 ? { [videos[0]!.uuid]: null } : {}
+  }
+  const map: SourceFiles = {}
+  for (const { uuid, filename } of assets) {
+    const id = sources.find((source) => source.filename && source.filename === filename)?.id
+    if (id !== undefined && id !== '') map[uuid] = id
+  }
+  return map
+}

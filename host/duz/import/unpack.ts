@@ -1,0 +1,63 @@
+import { createReadStream, createWriteStream, existsSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
+import { extract } from 'tar-stream'
+import { ensureFolder, messageOf } from '@/host/ground'
+import { runProgram } from '@/host/ground/process'
+
+/** Where an entry belongs, without the folder that all lie in; null for what would lie outside. */
+export function placeInside(name: string): string | null {
+  if (/^([/\\]|[a-z]:)/i.test(name)) return null
+  const parts = name.split(/[/\\]/).filter((part) => part && part !== '.')
+  return parts.length > 1 && !parts.includes('..') ? join(...parts.slice(1)) : null
+}
+
+/** Links are left out: what comes behind one would be written wherever it leads. */
+async function readArchive(archive: string, folder: string): Promise<void> {
+  const entries = extract()
+  const reading = pipeline(createReadStream(archive), createGunzip(), entries)
+  // Whoever reads the entries hears of it too.
+  reading.catch(() => {})
+  for await (const entry of entries) {
+    const { name, type } = entry.header
+    const place = placeInside(name)
+    if (place && type === 'directory') await ensureFolder(join(folder, place))
+    if (place && (type === 'file' || type === 'contiguous-file')) {
+      await ensureFolder(dirname(join(folder, place)))
+      await pipeline(entry, createWriteStream(join(folder, place)))
+    } else entry.resume()
+  }
+  await reading
+}
+
+/** Whatever the system's program made that is neither a file nor a folder. */
+async function removeLinks(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) await removeLinks(path)
+    else if (!entry.isFile()) await rm(path, { force: true })
+  }
+}
+
+function systemTar(): string {
+  if (process.platform !== 'win32') return 'tar'
+  // The first one on the path can be one that takes the letter of a drive for another computer.
+  const own = join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'tar.exe')
+  if (!existsSync(own)) throw new Error('Archiv konnte nicht entpackt werden (kein tar verfügbar).')
+  return own
+}
+
+/** Unpacks a project's archive into an empty folder; nothing of it ends up elsewhere. */
+export async function extractTarGz(archive: string, folder: string, warnings: string[]): Promise<void> {
+  try {
+    return await readArchive(archive, folder)
+  } catch (error) {
+    warnings.push(`Das Archiv wurde mit tar entpackt: ${messageOf(error)}`)
+  }
+  const options = ['-xzf', archive, '-C', folder, '--strip-components=1']
+  const { code, stderr, spawnError } = await runProgram(systemTar(), options)
+  if (code !== 0) throw new Error(`tar ${code}: ${(spawnError ?? stderr).trim().slice(-300)}`)
+  await removeLinks(folder)
+}
