@@ -1,4 +1,4 @@
-export { outsideAssets, type RunSearch } from './assets'
+export { graphicAssets, outsideAssets, type RunSearch } from './assets'
 export { type CaptionRequest, captionActions, type WordsByMedia, wordsOfAnalysis } from './captions'
 export { readableTextActions } from './contrast'
 export { finishProject, type SharpPrefetch, sharpPrefetch } from './finish'

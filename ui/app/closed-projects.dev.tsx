@@ -1,8 +1,9 @@
+import { realMusicDeps } from '@/making/music'
 import * as pro from '@/making/pro'
 import * as projects from '@/making/world/projects'
 import { App } from './App'
 
-const parts = { ...pro, ...projects }
+const parts = { ...pro, ...projects, realMusicDeps }
 
 declare global {
   /** What background runs do with a project. */

@@ -69,7 +69,7 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
         report.push(verdict(outcome))
         break
       }
-      await project.change('Bildprüfung', () => actions)
+      await project.change(() => actions)
       report.push(
         `Bildprüfung, Runde ${round}: ${faults} Abweichung(en) korrigiert, das Video wird neu erzeugt.`,
       )

@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import { cutsOnShotsActions, noFlashActions } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { excerptReport, makeExcerpts } from '@/making/excerpts'
 import { stillFitting } from '@/making/pro/plan/fresh'
 import type { RenderedVideo } from '@/making/pro/render'
 import { checkedFilm, type FilmWork } from './film'
@@ -33,12 +34,24 @@ async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing,
     ready: sharpReady,
   })
   if (made.pieces.length > 0)
-    await project.change('Scharfe Ausschnitte', (state) =>
-      made.pieces.flatMap((piece) => pieceActions(state, piece)),
-    )
+    await project.change((state) => made.pieces.flatMap((piece) => pieceActions(state, piece)))
   const loaded = made.pieces.map((piece) => ({ piece: Promise.resolve(piece) }))
   dropUnused(project, [...loaded, ...(sharpReady ?? [])])
   report.push(...sharpReport(made))
+}
+
+/** Footage that nobody had in a better quality: nobody has to read an hour of it for a minute. */
+async function shortFiles({ project, onStatus, signal }: Finishing, report: string[]) {
+  const state = await project.state()
+  const tracks = state.tracks.map((track) => ({ ...track, clips: track.clips.filter(isOurs) }))
+  const before = { ...state, tracks }
+  const { projectPath } = project
+  const { actions, done, failed } = await makeExcerpts(before, { projectPath, onStatus, signal })
+  await project.change((now) => stillFitting(actions, before, now))
+  report.push(
+    ...excerptReport(done),
+    ...failed.map(({ name, error }) => `Kurze Arbeitsdatei für ${name} fehlgeschlagen: ${error}`),
+  )
 }
 
 /** Cuts within a take move onto the camera's own, so that no picture of the neighbour flashes up. */
@@ -47,13 +60,13 @@ async function cutsOnShots({ project }: Finishing, report: string[]) {
   const before = await project.state()
   const { actions, moved } = await cutsOnShotsActions(before, { shotStarts, mayChange: isOurs })
   if (moved.length === 0) return
-  await project.change('Schnitte auf Bildwechsel', (now) => stillFitting(actions, before, now))
+  await project.change((now) => stillFitting(actions, before, now))
   report.push(`Schnitte: ${moved.length} liegen jetzt auf dem Bildwechsel der Aufnahme`)
 }
 
 async function flashClips({ project }: Finishing, report: string[]) {
   let count = 0
-  await project.change('Blitzer entfernt', (state) => {
+  await project.change((state) => {
     const { actions, removed } = noFlashActions(state, { mayChange: isOurs })
     count = removed.length
     return actions
@@ -67,6 +80,11 @@ const PASSES = [
     run: sharpPieces,
     told: (reason: string) =>
       `Scharfe Ausschnitte: ${reason} — der Schnitt bleibt auf den bisherigen Dateien.`,
+  },
+  {
+    name: 'excerpts',
+    run: shortFiles,
+    told: (reason: string) => `Kurze Arbeitsdateien: ${reason}`,
   },
   { name: 'cuts on shots', run: cutsOnShots },
   { name: 'flash clips', run: flashClips },

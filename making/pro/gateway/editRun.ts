@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import { desktop, type GatewayNews } from '@/host/bridge'
 import { buildProEditForm } from './editForm'
 import { createEventReader } from './events'
@@ -78,7 +79,9 @@ function open(options: ProRunOptions, form: Awaited<ReturnType<typeof buildProEd
           failure = new Error(`pro/edit returned ${status}: ${said.slice(0, MOST_OF_REFUSAL)}`)
       },
       (cause) => {
-        failure = stop.signal.aborted ? aborted() : new Error('Network error during pro/edit', { cause })
+        failure = stop.signal.aborted
+          ? aborted()
+          : new Error(`Network error during pro/edit: ${messageOf(cause)}`, { cause })
       },
     )
     .finally(() => wake())

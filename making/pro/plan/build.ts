@@ -2,6 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { lowerPlan, type PlanLowering } from '@/common/plan'
 import type { EditorState, MediaItem } from '@/common/project'
 import type { DrawnGraphics } from './assets'
+import { frameActions } from './frame'
 import { listed, reduced } from './project'
 import { effectActions, type FoundSounds, musicActions } from './sounds'
 
@@ -23,7 +24,7 @@ export interface Extras {
 
 /** What the plan alone makes of a film. */
 export function lowered(state: EditorState, { text, media, sources, narration, mayReplace }: Prepared) {
-  const listing = listed(state, media)
+  const listing = [...listed(state, media), ...frameActions(state, sources)]
   const withMedia = reduced(state, listing)
   const lowering = lowerPlan(withMedia, text, {
     sources: sources.map(({ id }) => id),

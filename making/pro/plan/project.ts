@@ -17,8 +17,8 @@ type ActionsFor = (state: EditorState) => readonly EditorAction[]
 export interface RunProject extends ProjectPlace {
   runId: string
   state(): Promise<EditorState>
-  /** One step of the history, made for the film as it is at that moment; answers the film afterwards. */
-  change(label: string, actionsFor: ActionsFor): Promise<EditorState>
+  /** Edits for the film as it is at that moment; all of a run are one step back. Answers the film afterwards. */
+  change(actionsFor: ActionsFor): Promise<EditorState>
   /** For whoever takes the run back. */
   readonly changes: EditorAction[]
   readonly steps: ProjectStep[]
@@ -65,12 +65,13 @@ export function runProject(place: ProjectPlace, runId: string): RunProject {
     changes,
     steps,
     state: async () => editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state,
-    async change(label, actionsFor) {
+    async change(actionsFor) {
       let before: EditorState | undefined
       const after = await applyActionsToProjectOnDisk({
         projectPath,
-        label,
+        label: 'KI-Schnitt',
         by: 'run',
+        partOf: `run ${runId}`,
         actions(state) {
           const actions = marked(listed(state, actionsFor(state)), runId)
           if (actions.length === 0) return null
@@ -82,7 +83,8 @@ export function runProject(place: ProjectPlace, runId: string): RunProject {
       if (!before) return after
       steps.push({ before, after })
       const isSaved = await editorOf(projectPath)?.save(false)
-      if (isSaved === false) console.warn('[runPlanIntoProject] save after', label, 'failed')
+      if (isSaved === false)
+        console.warn('[runPlanIntoProject] the editor could not save what the run has changed')
       return after
     },
   }

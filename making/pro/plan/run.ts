@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { PlanLowering } from '@/common/plan'
 import { type Finished, finishingPasses, writeThumbnail } from '@/making/pro/finish'
+import { initKeyStatus } from '@/making/world/proxy'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, lowered, type Prepared } from './build'
 import { findInserts, slotsOf, withReasons } from './inserts'
@@ -60,6 +61,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   if (given.length === 0 && !voice?.wav?.path) throw new Error('runPlanIntoProject: kein Quellvideo.')
   const { text: written, restored: planRestored } = planLines(planReady)
   let text = written
+  await initKeyStatus()
   const project = await openProject(input)
   const { projectPath } = project
   const report: string[] = []
@@ -114,7 +116,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   onStatus?.('Schnitte werden angewendet…')
   // The user may have worked on meanwhile: the plan is laid out anew on the film as it is now.
   let built: ReturnType<typeof buildFilm> | undefined
-  await project.change('KI-Schnitt', (state) => {
+  await project.change((state) => {
     built = buildFilm(state, prepared(media, mayReplace), { sounds, graphics })
     return built.actions
   })

@@ -55,7 +55,7 @@ export const captions: Pass = {
       )
     let cues = 0
     let keptOut = 0
-    await project.change('Untertitel', (state) => {
+    await project.change((state) => {
       const made = captionActions({
         state,
         wordsByMedia: wordsByMedia(work),

@@ -9,7 +9,7 @@ export const contrast: Pass = {
     onStatus?.('Lesbarkeit der Texte wird gemessen…')
     const state = await project.state()
     const { actions, notes } = await readableTextActions({ state, runId: project.runId, signal })
-    await project.change('Lesbare Texte', (now) => stillFitting(actions, state, now))
+    await project.change((now) => stillFitting(actions, state, now))
     report.push(...notes)
   },
 }

@@ -8,7 +8,7 @@ export const ending: Pass = {
     if (!endingRequest) return
     let lines: string[] = []
     let isBuilt = false
-    await project.change('Ende', (state) => {
+    await project.change((state) => {
       const made = endingActions(state, endingRequest)
       lines = made.report
       isBuilt = made.endsAt !== null

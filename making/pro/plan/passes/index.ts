@@ -2,14 +2,13 @@ import { messageOf } from '@/common/basics'
 import { captions } from './captions'
 import { contrast } from './contrast'
 import { ending } from './ending'
-import { excerpts } from './excerpts'
 import { endFade, mixer } from './mixer'
 import type { PassWork } from './types'
 
 export type { PassWork, SpokenLists } from './types'
 
 /** In this order: each works on what those before it made. */
-const PASSES = [captions, ending, mixer, endFade, excerpts, contrast]
+const PASSES = [captions, ending, mixer, endFade, contrast]
 
 /** Finishes what the cuts alone don't say; a pass that fails costs only itself. */
 export async function passesAfterPlan(work: PassWork): Promise<void> {

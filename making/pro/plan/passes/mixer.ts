@@ -7,7 +7,7 @@ export const mixer: Pass = {
   async run({ project, lowering: { duckingRequest, trackRequests }, unapplied }) {
     if (duckingRequest.length + trackRequests.length === 0) return
     let missing: string[] = []
-    await project.change('Mischpult', (state) => {
+    await project.change((state) => {
       const { actions, missed } = mixerRequestActions({ state, duckingRequest, trackRequests })
       missing = missed
       return actions
@@ -19,6 +19,5 @@ export const mixer: Pass = {
 /** All layers leave together with the last clip. */
 export const endFade: Pass = {
   name: 'end fade',
-  run: async ({ project }) =>
-    void (await project.change('Ausblendung', (state) => outroLayerActions(state).actions)),
+  run: async ({ project }) => void (await project.change((state) => outroLayerActions(state).actions)),
 }

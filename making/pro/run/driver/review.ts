@@ -6,8 +6,8 @@ import { finishBuiltCut, nextWaveInput, type ProBuiltCut, type ProWaveInput, typ
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'
 
-/** Each wave is a paid request with all videos. */
-const MOST_WAVES = 4
+/** Each cut is a paid request with all videos. */
+const MOST_CUTS = 4
 
 async function summaryOf(projectPath: string): Promise<string | null> {
   const state = await loadProjectState(projectPath).catch(() => null)
@@ -62,9 +62,9 @@ export async function reviewCut(
     )
     return null
   }
-  if (wave >= MOST_WAVES) {
+  if (Math.max(waves.length, ++work.cuts) >= MOST_CUTS) {
     chat.notice(
-      `Der Regisseur wollte nach ${wave} Wellen noch eine. Der Lauf wird mit dem letzten Schnitt fertiggestellt; schreib, was dir daran fehlt.`,
+      `Der Regisseur wollte nach ${MOST_CUTS} Schnitten noch einen. Der Lauf wird mit dem letzten Schnitt fertiggestellt; schreib, was dir daran fehlt.`,
     )
     return null
   }

@@ -64,6 +64,7 @@ export async function runBackgroundPro({
     assets: {},
     principles: { keys: [], text: null },
     videoType: { id: null, text: '' },
+    cuts: 0,
     changes: [],
     steps: [],
     away: lane.away,
@@ -74,11 +75,11 @@ export async function runBackgroundPro({
     const request = await readRequestAhead(run.text, signal)
     work.craft = craftOf(job.id, run, String(request.sound_language ?? ''), chat)
     chat.label('DUZ-Erreichbarkeit prüfen…')
-    const check = await clock.time('DUZ-Prüfung', () => duzPreflight({ override: run.duzOverride }))
+    const check = await clock.time('DUZ-Prüfung', () => duzPreflight({ override: run.duzOverride, signal }))
     chat.label('')
     preflight = check.stamp
     for (const card of check.cards) chat.card(card)
-    if (check.blocked) return { outcome: 'error', error: 'DUZ nicht erreichbar' }
+    if (check.refusal) return { outcome: 'error', error: check.refusal }
     signal.throwIfAborted()
     await lane.enter()
     const facts = await factsOf(run, request, chat)

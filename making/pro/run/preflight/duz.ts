@@ -12,24 +12,25 @@ const WITHIN_MS = 10_000
 type Stamp = 'ok' | 'skipped' | 'override' | 'blocked'
 
 interface Preflight {
-  blocked: boolean
+  /** Why the run can't begin; null when it can. */
+  refusal: string | null
   /** The chat's next run reads it. */
   stamp: Stamp
   cards: Card[]
 }
 
+type Found = Pick<ProbeRecord, 'ok' | 'code' | 'reason'>
+
 const LATE = `Timeout (>${WITHIN_MS} ms) — DUZ antwortet nicht.`
 
-/** Asks the editing backend where the gateway looks for it; null when the gateway gets along without. */
-async function probe(): Promise<Pick<ProbeRecord, 'ok' | 'code' | 'reason'> | null> {
+/** Asks the editing backend where the gateway looks for it. */
+async function probeBackend(): Promise<Found> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<Pick<ProbeRecord, 'ok' | 'code' | 'reason'>>((resolve) => {
+  const late = new Promise<Found>((resolve) => {
     timer = setTimeout(() => resolve({ ok: false, code: 'unreachable', reason: LATE }), WITHIN_MS)
   })
-  // Cuts are made here: only a gateway that edits by itself needs the backend.
-  const asked = async () => ((await probeGatewayDiagnose()).needsDuz ? probeDuz({ target: 'gateway' }) : null)
   try {
-    return await Promise.race([asked(), late])
+    return await Promise.race([probeDuz({ target: 'gateway' }), late])
   } catch (error) {
     return { ok: false, code: 'unreachable', reason: messageOf(error) }
   } finally {
@@ -53,22 +54,35 @@ const WARNINGS: Partial<Record<string, { title: string; stamp: Stamp; text: stri
   },
 }
 
-/** Spares a run minutes of work when the gateway could not carry it out. With `override` it only warns. */
-export async function duzPreflight({ override }: { override: boolean }): Promise<Preflight> {
+/** Without these answers no edit will come about, whatever is analysed first. */
+const HOPELESS: ReadonlySet<string | null> = new Set(['unconfigured', 'unreachable', 'auth'])
+
+/** Spares a run minutes of work when the gateway could not carry it out. With `override` it warns of its backend only. */
+export async function duzPreflight({
+  override,
+  signal,
+}: {
+  override: boolean
+  signal: AbortSignal
+}): Promise<Preflight> {
+  const { code, reason: silence, needsDuz } = await probeGatewayDiagnose({ signal })
+  if (HOPELESS.has(code)) {
+    const message = `${silence} Es wurde noch nichts analysiert und nichts gesendet.`
+    const cards: Card[] = [{ role: 'pro_error', step: 'gateway', ephemeral: true, message }]
+    return { refusal: silence, stamp: 'skipped', cards }
+  }
+  // Cuts are made here: only a gateway that edits by itself needs the backend.
+  if (!needsDuz) return { refusal: null, stamp: 'ok', cards: [] }
   const began = performance.now()
-  const found = await probe()
-  if (!found) return { blocked: false, stamp: 'ok', cards: [] }
+  const found = await probeBackend()
   if (found.ok) {
     const ms = Math.round(performance.now() - began)
     const content = `DUZ von diesem Rechner erreichbar (${ms} ms) — Pro-Modus startet.`
-    return {
-      blocked: false,
-      stamp: 'ok',
-      cards: [{ role: 'system', isNotice: true, ephemeral: true, content }],
-    }
+    const cards: Card[] = [{ role: 'system', isNotice: true, ephemeral: true, content }]
+    return { refusal: null, stamp: 'ok', cards }
   }
   const warn = (stamp: Stamp, title: string, message: string): Preflight => ({
-    blocked: false,
+    refusal: null,
     stamp,
     cards: [{ role: 'pro_warning', ephemeral: true, title, message }],
   })
@@ -82,19 +96,16 @@ export async function duzPreflight({ override }: { override: boolean }): Promise
       `DUZ ist von diesem Rechner aus weiterhin nicht erreichbar (${reason}). Der Pro-Modus startet auf ausdrücklichen Wunsch trotzdem — Transcode und Analyse dauern ~10 Min, bevor sich zeigt, ob das Gateway durchkommt.`,
     )
   invalidateBackendStatusCache()
+  const about = {
+    step: 'duz_preflight',
+    duzPreflight: 'blocked',
+    duzTarget: 'gateway',
+    ephemeral: true,
+  } as const
   const message = `Das Gateway rendert selbst und erreicht seinen DUZ-Dienst nicht. Abgebrochen vor Transcode, VDM2-Analyse und Upload (~10 Min gespart).\nGrund: ${reason}`
   return {
-    blocked: true,
+    refusal: 'DUZ nicht erreichbar',
     stamp: 'blocked',
-    cards: [
-      {
-        role: 'pro_error',
-        step: 'duz_preflight',
-        duzPreflight: 'blocked',
-        duzTarget: 'gateway',
-        ephemeral: true,
-        message,
-      },
-    ],
+    cards: [{ role: 'pro_error', ...about, message }],
   }
 }

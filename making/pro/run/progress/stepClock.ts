@@ -56,7 +56,9 @@ export function stepClock({ now = Date.now, onStep }: ClockOptions = {}) {
     summary(): string {
       const between = (start: number, end: number) =>
         `${clockDuration(end - start)} (${timeOfDay(start)}–${timeOfDay(end)})`
-      const steps = [...done]
+      // What took no time tells nobody anything.
+      const steps = done
+        .filter(({ start, end }) => end - start >= 500)
         .sort((a, b) => a.start - b.start)
         .map(({ name, start, end }) => `${name} ${between(start, end)}`)
       return `Zeiten der Schritte — gesamt ${between(began, now())}: ${steps.join(' · ')}`

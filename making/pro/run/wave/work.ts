@@ -20,6 +20,8 @@ export interface RunWork {
   /** The chat that the run speaks in by now. */
   chatId: string
   videoType: { id: string | null; text: string }
+  /** Those that the director has judged. */
+  cuts: number
   /** For whoever takes the run back. */
   changes: EditorAction[]
   steps: ProjectStep[]
