@@ -28,6 +28,8 @@ async function drawSomehow(
 interface StandIn {
   picture: Picture
   from: string
+  /** For the user. */
+  what: string
 }
 
 /** Another picture that a clip can begin with: of the same scene, of the shot before, of the reference film. */
@@ -43,7 +45,7 @@ async function standInFor(shot: PlannedShot, work: StillWork): Promise<StandIn |
     .toReversed()
   for (const other of [...sameScene, ...earlier]) {
     const picture = await loadReferenceImage(deps.fs, references.stills[other.id]?.path)
-    if (picture) return { picture, from: `still:${other.id}` }
+    if (picture) return { picture, from: `still:${other.id}`, what: `dem Bild von ${other.id}` }
   }
   const story = referenceStyle?.story
   const film = brief.reference?.sourcePath
@@ -53,7 +55,7 @@ async function standInFor(shot: PlannedShot, work: StillWork): Promise<StandIn |
   const frame = (place && referenceFrameForPlace(story, place)) ?? topSceneFrames(story, 1)[0]
   const picture =
     frame && (await deps.extractFrameAt(film, frame.t, { fit: work.frameSize }).catch(() => null))
-  return picture ? { picture, from: `reference:${frame!.t}` } : null
+  return picture ? { picture, from: `reference:${frame!.t}`, what: 'einem Bild der Vorlage' } : null
 }
 
 /** Finds the picture that the clip of a shot begins with. Answers whether one was drawn. */
@@ -78,7 +80,7 @@ export async function openShot(
   if (standIn) {
     await keepStill(shot.id, standIn.picture, { standIn: standIn.from, reason: reason ?? undefined }, work)
     painter.warn(
-      `Standbild für ${shot.id} nicht gezeichnet (${reason ?? 'unbekannt'}) — der Clip beginnt auf ${standIn.from}.`,
+      `Standbild für ${shot.id} nicht gezeichnet (${reason ?? 'unbekannt'}) — der Clip beginnt auf ${standIn.what}.`,
     )
   }
   const failure = {
