@@ -79,7 +79,7 @@ afterAll(async () => {
 
 /** Asks for a plan and carries it out, as a run does without an editor. */
 async function cut(paths: string[], uploadNames: string[], link: string) {
-  const { runProPipeline, runPlanIntoProject } = closedProjects!
+  const { runProPipeline, runPlanIntoProject, sharpPrefetch } = closedProjects!
   const targetVideos = paths.map((path) => ({ path }))
   const words = ['Heute', 'ist', 'das', 'Meer'].map((text, at) => ({
     text,
@@ -87,6 +87,8 @@ async function cut(paths: string[], uploadNames: string[], link: string) {
     end: 4.8 + at * 0.4,
   }))
   const events: string[] = []
+  const statuses: string[] = []
+  const sharp = sharpPrefetch()
   const wish = { prompt: 'Wie die Vorlage', referenceVideo: targetVideos[0], targetVideos, uploadNames }
   let result: Awaited<ReturnType<typeof runPlanIntoProject>> | undefined
   for await (const { event, data } of runProPipeline(wish)) {
@@ -100,15 +102,23 @@ async function cut(paths: string[], uploadNames: string[], link: string) {
       uploadNames,
       projectName: 'Am Hafen',
       loadSourceWords: async () => [words, []],
+      onCuts: (state, place) => sharp.add(state, place),
+      sharpReady: sharp.entries,
+      onStatus: (text) => statuses.push(text),
     })
   }
   const { changes: _, steps: __, ...told } = result!
-  return { events, ...told }
+  return { events, statuses, ...told }
 }
 
 test('a recorded plan becomes a project with its clips at their times, and a film that shows them', async () => {
   const { page, projectsRoot } = app
-  const { events, report, lowering, ...made } = await page.evaluate(cut, paths, names, `${site.url}/film.mp4`)
+  const { events, statuses, report, lowering, ...made } = await page.evaluate(
+    cut,
+    paths,
+    names,
+    `${site.url}/film.mp4`,
+  )
   expect(events.slice(-2)).toEqual(['plan_ready', 'timing'])
   expect(made.videoError).toBeNull()
 
@@ -133,6 +143,7 @@ test('a recorded plan becomes a project with its clips at their times, and a fil
   expect(readdirSync(join(film, '..')).sort()).toEqual([expect.stringMatching(/Am Hafen\.mp4$/), 'film.png'])
 
   const told = report.join('\n')
+  expect(statuses.join('\n')).toContain('schon vorab geladen')
   expect(told).toContain('Scharfe Ausschnitte: 1 Stück(e) in bester Qualität (1280×720)')
   expect(told).toContain('Bildprüfung, Runde 1: 1 Abweichung(en) korrigiert, das Video wird neu erzeugt.')
   expect(told).toContain('Bildprüfung: in jedem Bild der Hauptspur ist jemand zu sehen')

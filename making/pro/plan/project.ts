@@ -42,7 +42,7 @@ interface Adding {
 }
 
 /** Later plans change only what carries such a mark. */
-const marked = (actions: readonly EditorAction[], runId: string) =>
+export const marked = (actions: readonly EditorAction[], runId: string) =>
   actions.map((action) => {
     const { clip, track } = (action.payload ?? {}) as Adding
     if (action.type === 'ADD_CLIP_TO_TRACK' && clip)

@@ -8,7 +8,7 @@ import { buildFilm, lowered, type Prepared } from './build'
 import { findInserts, slotsOf, withReasons } from './inserts'
 import { importMaterial, sourcesOf } from './material'
 import { type PassWork, passesAfterPlan, type SpokenLists } from './passes'
-import { listed, openProject, reduced } from './project'
+import { listed, marked, openProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
 import { planLines } from './text'
 import type { RunPlanInput, RunPlanResult } from './types'
@@ -88,7 +88,8 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const mayReplace = keptTracks.length > 0 && Boolean(await input.askReplace?.(keptTracks))
   const cut = mayReplace ? lowered(started, prepared(material.actions, true)) : first
   try {
-    await input.onCuts?.(cut.state, { projectPath })
+    const cuts = marked(cut.lowering.actions, input.runId)
+    await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
   } catch (error) {
     console.warn('[runPlanIntoProject] cuts:', messageOf(error))
   }
