@@ -1,5 +1,5 @@
 import type { GatewayNews, Jobs } from '@/host/bridge'
-import { send, textPieces } from '@/host/ground/http'
+import { connectionFailure, send, textPieces } from '@/host/ground/http'
 import { gatewayAddress, keyOf } from '@/host/keys'
 import { streamForm } from './form'
 
@@ -34,7 +34,11 @@ export async function postForm(
   const { body, type, length } = await streamForm(form, tellSent(progress))
   const headers = { Authorization: `Bearer ${key}`, 'Content-Type': type, 'Content-Length': length }
   // It may think for an hour without a word.
-  const answer = await send({ url: base + endpoint, method: 'POST', headers, body, signal })
-  for await (const text of textPieces(answer.body)) if (text) progress({ text })
-  return { status: answer.status }
+  try {
+    const answer = await send({ url: base + endpoint, method: 'POST', headers, body, signal })
+    for await (const text of textPieces(answer.body)) if (text) progress({ text })
+    return { status: answer.status }
+  } catch (error) {
+    throw signal.aborted ? error : new Error(connectionFailure(error), { cause: error })
+  }
 }

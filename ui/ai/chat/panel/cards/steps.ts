@@ -8,6 +8,8 @@ export const isInterruptedByRestart = (message: ChatMessage): boolean =>
 /** What a run's step is called for people; the first match counts. */
 const LABELS: readonly [RegExp, (found: RegExpExecArray) => string][] = [
   [/TRANSCODE|VIDEOS VORBEREITEN/i, () => 'Video vorbereitet'],
+  [/ANALYSE.*REFERENZ.*ÜBERBLICK/is, () => 'Stilvorlage überflogen'],
+  [/ANALYSE.*REFERENZ.*\bGENAU/is, () => 'Stilvorlage genau angesehen'],
   [/ANALYSE.*REFERENZ/is, () => 'Stilvorlage analysiert'],
   [/ANALYSE.*ZIEL\s*(\d*)/is, ([, number]) => `Dein Video${number && ` ${number}`} analysiert`],
   [/PROMPT ERWEITERN/i, () => 'Idee präzisiert'],

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import type { Vdm2Record } from '@/common/analysis'
+import { clip, project, track } from '@/common/editing/testing'
+import {
+  analysesForWave,
+  edgeWindows,
+  mergeWindowRecord,
+  recordForWindows,
+  sameCutTwice,
+  timelineSummary,
+} from '.'
+
+test.each([
+  [
+    100,
+    [
+      [0, 15],
+      [85, 100],
+    ],
+  ],
+  [
+    1,
+    [
+      [0, 0.15],
+      [0.85, 1],
+    ],
+  ],
+  [0, []],
+])('a film of %d s begins and ends at %o', (seconds, windows) => {
+  expect(edgeWindows(seconds)).toEqual(windows)
+})
+
+const words = (...starts: number[]) => starts.map((start_s) => ({ start_s, end_s: start_s + 1 }))
+const base = {
+  stages: {
+    ocr: { texts: words(0, 10, 20), tracks: [{ t: 1, style_group: 0 }], groups: [{ id: 0 }] },
+    shots: { cuts: [5, 15] },
+    asr: { words: words(0, 30) },
+  },
+  analysis: { duration_s: 40, moments: [1, 12] },
+  run: { stageCoverage: { ocr: { ranges: [[0, 10]] }, shots: { ranges: null } } },
+} as unknown as Vdm2Record
+
+test('what was seen sharply takes the place of what was known of that stretch', () => {
+  const part = {
+    stages: {
+      probe: {},
+      ocr: { texts: words(9, 11), tracks: [{ t: 11, style_group: 0 }], groups: [{ id: 0 }] },
+      shots: { cuts: [12] },
+      faces: { seen: words(10) },
+    },
+    analysis: { duration_s: 4, moments: [11] },
+  } as unknown as Vdm2Record
+  expect(mergeWindowRecord(base, part, [[8, 16]])).toMatchObject({
+    stages: {
+      ocr: {
+        texts: words(0, 9, 11, 20),
+        tracks: [
+          { t: 1, style_group: 0 },
+          { t: 11, style_group: 1 },
+        ],
+        groups: [{ id: 0 }, { id: 1 }],
+      },
+      shots: { cuts: [5, 12] },
+      faces: { seen: words(10) },
+    },
+    analysis: { duration_s: 40, moments: [1, 11] },
+    run: { stageCoverage: { ocr: { ranges: [[0, 16]] }, shots: { ranges: null } }, sharpWindows: [[8, 16]] },
+  })
+})
+
+test('a cut from one stretch gets what is known of it, and all that is said', async () => {
+  const narrow = recordForWindows(base, [[9, 21]])
+  expect(narrow).toMatchObject({
+    stages: { ocr: { texts: words(10, 20) }, asr: { words: words(0, 30) } },
+    analysis: { duration_s: 40, moments: [12] },
+    run: { directorParts: [[9, 21]] },
+  })
+  const analysed = { analysisBlob: new Blob([JSON.stringify(base)]), reportBlob: null }
+  const results = { reference: analysed, targets: [analysed, analysed] }
+  const sent = await analysesForWave(results, [{ target: 1, windows: [[9, 21]] }])
+  expect(sent.reference).toBe(analysed)
+  expect(sent.target).toBe(analysed)
+  expect(JSON.parse(await sent.targets[1]!.analysisBlob.text())).toEqual(JSON.parse(JSON.stringify(narrow)))
+})
+
+test('a cut is told in words', () => {
+  const half = { props: { clipRect: { x: 0, y: 50, w: 100, h: 50 } } }
+  const main = [2, 4, 6, 8].map((length, at) => clip(`m${at}`, at * 10, length, at === 0 ? half : {}))
+  const state = project([
+    track('s', [clip('u', 0, 2, { type: 'text', text: 'Hallo' })], { type: 'text', name: 'Untertitel' }),
+    track('x', [clip('t', 0, 2, { type: 'text', text: 'Titel' })], { type: 'text', name: 'Titel' }),
+    track('i', [clip('p', 4, 3, { type: 'image' })], { name: 'Inserts' }),
+    track('m', main, { name: 'Main Track' }),
+  ])
+  expect(timelineSummary(state).split('\n')).toEqual([
+    'Länge: 38.0 s',
+    'Videoclips: 4 (meist 6.0 s)',
+    'Texteinblendungen: 1, Untertitelzeilen: 1',
+    'Bilder: 1, Tonspuren-Clips: 0',
+    'Inserts: 1 Clips, 4.0–7.0 s',
+    'Layout: Sprecher-Clips 1× Bildteil 50–100 % der Höhe, 3× ganzes Bild',
+    'Texte: „Titel“',
+  ])
+  expect(timelineSummary(project([]))).toMatch(
+    /^Länge: 0.0 s\nVideoclips: 0\n.*\n.*\nInserts: 0 Clips, 0.0–0.0 s$/,
+  )
+})
+
+const told = (length: number, clips?: number) =>
+  `Länge: ${length} s${clips ? `\nVideoclips: ${clips} (meist 1 s)` : ''}`
+test.each([
+  [told(41.5, 9), told(43, 9), true],
+  [told(41.5, 9), told(43.6, 9), false],
+  [told(41.5, 8), told(41.5, 9), false],
+  [told(41.5), told(41.5, 9), true],
+  [null, told(41.5, 9), false],
+])('the same cut twice: %o and %o', (before, after, isSame) => {
+  expect(sameCutTwice(before, after)).toBe(isSame)
+})

@@ -1,0 +1,230 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import type { ProStreamEvent } from '@/making/pro/gateway'
+import type { ProRunTurn, RunnerArguments } from '@/making/runs'
+import { fakeRun } from '../testing'
+import { runBackgroundPro } from '.'
+
+/** What the world around a run does in a test. */
+const world = vi.hoisted(() => ({
+  /** Answers to requests for a cut. */
+  answers: [] as (ProStreamEvent[] | Error)[],
+  asked: [] as Record<string, unknown>[],
+  director: [] as { move: string; prompt?: string }[],
+  built: [] as unknown[],
+  filmError: null as string | null,
+  checkpoint: null as { phase: string } | null,
+  request: async (): Promise<unknown> => ({}),
+  exists: true as boolean | null,
+}))
+
+vi.mock('@/making/pro/gateway', async (original) => ({
+  ...(await original<object>()),
+  fetchRequestRead: () => world.request(),
+  fetchRunPart: async () => ({}),
+  proRunExists: async () => world.exists,
+  fetchDirectorStep: async ({ state }: { state: { waves?: unknown[] } }) => ({
+    state: { ...state, waves: [...(state.waves ?? []), {}] },
+    ...(world.director.shift() ?? { move: 'done' }),
+  }),
+  async *runProPipeline(options: Record<string, unknown>) {
+    world.asked.push(options)
+    const answer = world.answers.shift() ?? []
+    if (answer instanceof Error) throw answer
+    yield* answer
+  },
+}))
+vi.mock('@/making/backends', () => ({
+  probeGatewayDiagnose: async () => ({ ok: true, code: null, needsDuz: false }),
+}))
+vi.mock('@/making/analysis', () => {
+  const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record: {} }
+  return {
+    analyseForUpload: async () => analysis,
+    clipDurationOf: async () => 10,
+    keptRecordsFor: async (_: unknown, targets: unknown[]) => ({
+      reference: analysis,
+      targets: targets.map(() => analysis),
+    }),
+    analysisSourceFieldFor: async () => 'vdm2',
+    engineDeclarationWarning: async () => null,
+    analyseSetSelective: async () => ({
+      reference: analysis,
+      targets: [analysis],
+      target: analysis,
+      analysisPlan: null,
+    }),
+  }
+})
+vi.mock('@/making/generation', async (original) => ({
+  ...(await original<object>()),
+  clearCardForQwen: async () => {},
+}))
+vi.mock('@/making/world/projects', async (original) => ({
+  ...(await original<object>()),
+  // Each cut is longer than the one before.
+  loadProjectState: async () => ({
+    state: project([track('m', [clip('c', 0, 10 * world.built.length)])]),
+  }),
+}))
+vi.mock('@/making/pro/finish', () => ({
+  sharpPrefetch: () => ({ entries: [], add: () => 0 }),
+  finishProject: async () => ({ video: null, videoError: world.filmError, report: [], unapplied: [] }),
+}))
+vi.mock('@/making/pro/plan', () => ({
+  async runPlanIntoProject({ planReady }: { planReady: { instruction: string } }) {
+    world.built.push(planReady.instruction)
+    return {
+      projectPath: '/projects/film',
+      projectId: 'p',
+      lowering: {
+        unrecognizedLines: [],
+        recognizedUnapplied: [],
+        featureFlagDisabled: [],
+        thumbnailRequest: null,
+      },
+      ...{
+        planRestored: null,
+        appliedCount: 1,
+        video: null,
+        videoError: null,
+        report: [],
+        captionRequest: null,
+      },
+      ...{ shouldExport: true, changes: [], steps: [] },
+    }
+  },
+}))
+vi.mock('@/making/pro/assets', () => ({ outsideAssets: () => ({}), graphicAssets: () => ({}) }))
+
+const file = (name: string) => ({ name, path: `/v/${name}`, size: 5 })
+const turn: ProRunTurn = {
+  text: 'Schneide',
+  promptLabel: 'Schneide',
+  modelId: 'gateway',
+  engine: 'vdm2',
+  fullAnalysis: false,
+  auto: true,
+  duzOverride: false,
+  pinned: false,
+  proRefFile: file('r.mp4'),
+  proTargetFiles: [file('a.mp4')],
+  uploadNames: ['a.mp4'],
+  existingProject: {
+    projectPath: '/projects/film',
+    projectId: 'p',
+    projectName: 'Film',
+    live: null,
+    fresh: true,
+  },
+  parentRequestId: null,
+  saved: null,
+  sourceUrls: null,
+}
+const plan = (instruction: string, event = 'plan_ready') => ({
+  event,
+  data: { request_id: 'r', instruction },
+})
+
+function start(more: Partial<ProRunTurn> = {}) {
+  const run = fakeRun()
+  const job = { id: 'run', chatId: 'chat' } as RunnerArguments['job']
+  const { io, ctl } = run
+  return {
+    ...run,
+    done: runBackgroundPro({ job, brief: {}, resume: null, turn: { ...turn, ...more }, io, ctl }),
+  }
+}
+
+beforeEach(() => {
+  stubPageStorage()
+  for (const name of ['log', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  const { answers, asked, director, built } = world
+  for (const list of [answers, asked, director, built]) list.length = 0
+  Object.assign(world, { filmError: null, checkpoint: null, exists: true, request: async () => ({}) })
+  vi.stubGlobal('desktopApi', {
+    gateway: {
+      readCheckpoint: async () => world.checkpoint,
+      async writeCheckpoint(_: string, record: never) {
+        world.checkpoint = record
+        return { success: true }
+      },
+    },
+    fs: {
+      exists: async () => ({ exists: true }),
+      stat: async () => ({ success: true, size: 5, isFile: true }),
+    },
+    link: { urlForPath: async () => ({ success: true, url: null }) },
+  })
+})
+
+test('a film that fails ends the run as failed, and the next try makes only the film', async () => {
+  world.director.push({ move: 'plan' })
+  world.answers.push([plan('one')])
+  world.filmError = 'Der Datenträger ist voll.'
+  expect(await start().done).toMatchObject({ outcome: 'error', error: 'Der Datenträger ist voll.' })
+  expect(world.checkpoint).toMatchObject({ phase: 'finishing' })
+  world.filmError = null
+  const again = start()
+  expect(await again.done).toMatchObject({ outcome: 'done', resumed: true })
+  expect(again.lines()).toContainEqual(expect.stringContaining('es fehlt nur noch das Video'))
+  expect([world.built, world.asked.length, world.checkpoint]).toEqual([
+    ['one'],
+    1,
+    expect.objectContaining({ phase: 'done' }),
+  ])
+})
+
+test('a plan and a film in one answer are one cut', async () => {
+  world.answers.push([plan('one'), plan('two', 'final_video')])
+  expect(await start({ director: false }).done).toMatchObject({ outcome: 'done' })
+  expect(world.built).toEqual(['one'])
+})
+
+test('a director that always wants another cut gets four', async () => {
+  for (let cut = 0; cut < 9; cut++) {
+    world.director.push({ move: 'plan', prompt: `cut ${cut}` })
+    world.answers.push([plan(`plan ${cut}`)])
+  }
+  const run = start()
+  expect(await run.done).toMatchObject({ outcome: 'done' })
+  expect(world.built).toEqual(['plan 0', 'plan 1', 'plan 2', 'plan 3'])
+  expect(run.lines()).toContainEqual(expect.stringContaining('nach 4 Schnitten noch einen'))
+})
+
+test('a run that is stopped while its request is read was cancelled, and did not fail', async () => {
+  world.request = () =>
+    new Promise((_, reject) => setTimeout(() => reject(new DOMException('', 'AbortError')), 20))
+  const run = start()
+  run.cancel()
+  expect(await run.done).toMatchObject({ outcome: 'cancelled' })
+  expect(run.lines()).toEqual(['Pro-Modus abgebrochen.'])
+})
+
+test('videos travel again when the run that a request follows has been forgotten', async () => {
+  world.answers.push(new Error('pro/edit returned 404: gone'), [plan('one')])
+  const run = start({ parentRequestId: 'r0', director: false })
+  expect(await run.done).toMatchObject({ outcome: 'done' })
+  expect(world.asked).toMatchObject([
+    { resendVideos: false, targetVideos: [], parentRequestId: 'r0' },
+    { resendVideos: true, targetVideos: [{ name: 'a.mp4' }] },
+  ])
+  expect(run.lines()).toContainEqual(expect.stringContaining('die Videos werden neu gesendet'))
+})
+
+test("the gateway's questions go to the user, and their answers back", async () => {
+  const questions = [{ id: 'length', question: 'Wie lang?', options: [] }]
+  world.answers.push([{ event: 'questions', data: { request_id: 'q', questions } }], [plan('one')])
+  const run = start({ director: false })
+  expect(await run.done).toMatchObject({ outcome: 'done' })
+  expect(world.asked[1]).toMatchObject({ prompt: 'ok', parentRequestId: 'q', answers: {}, auto: true })
+})
+
+test('what the gateway refuses is the reason of the failure', async () => {
+  world.answers.push([{ event: 'error', data: { step: 'plan', message: 'Zu wenig Material' } }, plan('one')])
+  const run = start({ director: false })
+  expect(await run.done).toMatchObject({ outcome: 'error', error: 'Zu wenig Material' })
+  expect(run.of('pro_error')).toMatchObject([{ step: 'plan', message: 'Zu wenig Material' }])
+  expect(world.built).toEqual([])
+})
