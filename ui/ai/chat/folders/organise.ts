@@ -32,7 +32,7 @@ async function createFolderWithFreeName(name: string, kind: 'series' | 'style') 
 /** Does what a request wants done with folders; null when it wants nothing of the kind. */
 export async function organizeProjectFolders(
   text: string,
-  onWork: () => void,
+  onCreate: () => void,
   ask = askFolderPlan,
 ): Promise<FolderOutcome | null> {
   const api = globalThis.desktopApi?.projectAPI
@@ -46,7 +46,7 @@ export async function organizeProjectFolders(
   const created: Folder[] = []
   const moved: string[] = []
   const errors: string[] = []
-  if (entries.length > 0 || moves.length > 0) onWork()
+  if (entries.length > 0) onCreate()
   for (const { name, kind } of entries.slice(0, MOST_FOLDERS)) {
     const answer = await createFolderWithFreeName(name, kind)
     if (answer.success) created.push(answer.folder)

@@ -1,9 +1,10 @@
 import { type MouseEvent, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
-import { findSavedFor, type SaveRef } from '@/making/chat/saved'
+import type { SaveRef } from '@/making/chat/saved'
 import { Icon, IconButton } from '@/ui/shell/kit'
 import { resolveSaveRef } from './older'
 import { failedToSave, saveNow } from './saveNow'
+import { useSavedFor } from './useSavedFor'
 
 type State = 'idle' | 'saving' | 'saved' | { error: string }
 
@@ -21,18 +22,15 @@ function lookOf(state: State, { kind }: SaveRef): { title: string; icon: string 
 /** Keeps what a step of a run found or planned. A step whose run nobody knows has no button. */
 export function SavePlanButton({ saveRef }: { saveRef: SaveRef }) {
   const [found, setFound] = useState<SaveRef | null>(null)
-  const [state, setState] = useState<State>('idle')
+  const [work, setWork] = useState<State>('idle')
+  const isSaved = useSavedFor(found) !== null
   const { requestId, part, lookupByPlan } = saveRef
   // biome-ignore lint/correctness/useExhaustiveDependencies: messages are made anew, what they offer stays the same
   useEffect(() => {
     let isShown = true
-    void (async () => {
-      const resolved = await resolveSaveRef(saveRef).catch(() => null)
-      const item = resolved && (await findSavedFor(resolved))
-      if (!isShown) return
-      setFound(resolved)
-      setState(item ? 'saved' : 'idle')
-    })()
+    void resolveSaveRef(saveRef)
+      .catch(() => null)
+      .then((resolved) => isShown && setFound(resolved))
     return () => {
       isShown = false
     }
@@ -41,12 +39,14 @@ export function SavePlanButton({ saveRef }: { saveRef: SaveRef }) {
 
   const save = async (event: MouseEvent) => {
     event.stopPropagation()
-    setState('saving')
-    await saveNow(found).then(
-      () => setState('saved'),
-      (error) => setState({ error: inWords(error) }),
+    setWork('saving')
+    // Its project and its film may have come since.
+    await saveNow({ ...saveRef, requestId: found.requestId }).then(
+      () => setWork('saved'),
+      (error) => setWork({ error: inWords(error) }),
     )
   }
+  const state = isSaved ? 'saved' : work
   const { title, icon } = lookOf(state, found)
   return (
     <IconButton size="xs" title={title} disabled={state === 'saving' || state === 'saved'} onClick={save}>

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
-import { findSavedFor, type SavedItem, type StyleRef } from '@/making/chat/saved'
+import type { SavedItem, StyleRef } from '@/making/chat/saved'
 import { Button, Icon } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave, saveNow } from './saveNow'
+import { useSavedFor } from './useSavedFor'
 
 const WHY = 'Den Schnittstil dieses Videos speichern: der nächste Pro-Lauf braucht dann kein Referenzvideo'
 
@@ -20,24 +21,14 @@ export function styleRefOf({
 }
 
 export function useSaveStyle(ref: StyleRef | null) {
-  const [item, setItem] = useState<SavedItem | null>(null)
+  const item = useSavedFor(ref)
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState('')
-  const requestId = ref?.requestId
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the run says which style it is
-  useEffect(() => {
-    let isShown = true
-    setItem(null)
-    if (ref) void findSavedFor(ref).then((found) => isShown && setItem(found))
-    return () => {
-      isShown = false
-    }
-  }, [requestId])
   const save = async () => {
     if (!ref || saving || item) return
     setSaving(true)
     setError('')
-    await saveNow(ref).then(setItem, (problem) => setError(inWords(problem)))
+    await saveNow(ref).catch((problem) => setError(inWords(problem)))
     setSaving(false)
   }
   return { item, saving, error, save }

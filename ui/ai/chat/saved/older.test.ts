@@ -32,6 +32,11 @@ test('a run that left no film is found by its plan or its file, else nothing is 
   expect(target).toMatchObject({ requestId: null, lookupByPlan, lookupByFile: 'a.mp4' })
   expect(plan).toMatchObject({ requestId: null, lookupByPlan })
   expect(refsOf(request, step('reference_analyzed'))[1]).toBe(false)
-  const known = [{ ...step('editing_plan'), saveRef: { kind: 'editing_plan' } }] as unknown as ChatMessage[]
+  const saved = { ...step('editing_plan'), saveRef: { kind: 'editing_plan', requestId: 'a' } }
+  const made = { id: 'f', role: 'pro_video', proRequestId: 'a', outputPath: '/film.mp4' }
+  expect(refsOf(request, saved, made)[1]).toMatchObject({ requestId: 'a', outputPath: '/film.mp4' })
+  const known = [
+    { ...step('editing_plan'), saveRef: { kind: 'target_analysis' } },
+  ] as unknown as ChatMessage[]
   expect(backfillSaveRefs(known)).toBe(known)
 })

@@ -7,6 +7,9 @@ const SAVEABLE = new Set(['reference_analyzed', 'target_analyzed', 'editing_plan
 const isBare = (message: ChatMessage): message is Step =>
   message.role === 'pro_step' && SAVEABLE.has(message.eventName ?? '') && !message.saveRef
 
+/** The film is made after the plan was written down. */
+const lacksFilm = ({ saveRef }: Step): boolean => saveRef?.kind === 'editing_plan' && !saveRef.outputPath
+
 /** What came of the request that a step belongs to. */
 function afterwards(messages: readonly ChatMessage[], from: number) {
   const end = messages.findIndex(({ role }, at) => at > from && role === 'user')
@@ -17,7 +20,9 @@ function afterwards(messages: readonly ChatMessage[], from: number) {
   )
   return {
     runId: own.map((message) => ('proRequestId' in message ? message.proRequestId : null)).find(Boolean),
-    film: own.find((message) => message.role === 'pro_video'),
+    film:
+      own.findLast((message) => message.role === 'pro_video' && message.outputPath) ??
+      own.find((message) => message.role === 'pro_video'),
     planText: plan?.text,
   }
 }
@@ -25,9 +30,18 @@ function afterwards(messages: readonly ChatMessage[], from: number) {
 const hasBoth = (attachments: readonly StoredAttachment[]) =>
   (['reference', 'target'] as const).every((slot) => attachments.some((one) => one.slot === slot))
 
+function withFilm(ref: SaveRef, film: ChatMessage | undefined): SaveRef {
+  if (ref.kind !== 'editing_plan' || film?.role !== 'pro_video') return ref
+  const { localProject: place, outputPath = null } = film
+  const project = place ? { path: place.path, id: place.id ?? null } : (ref.project ?? null)
+  return { ...ref, project, outputPath }
+}
+
 /** Steps of chats from before they could be saved get what saving needs; the same list when none does. */
 export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-  if (!messages.some(isBare)) return messages
+  const isWhole = (message: ChatMessage) =>
+    message.role !== 'pro_step' || !(isBare(message) || lacksFilm(message))
+  if (messages.every(isWhole)) return messages
   let prompt = ''
   let attachments: readonly StoredAttachment[] = []
   let targets = 0
@@ -37,13 +51,22 @@ export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly Cha
       if (message.attachments && hasBoth(message.attachments)) attachments = message.attachments
       targets = 0
     }
+    if (message.role === 'pro_step' && lacksFilm(message)) {
+      const film = messages.findLast(
+        (later) =>
+          later.role === 'pro_video' &&
+          Boolean(later.outputPath) &&
+          later.proRequestId === message.saveRef!.requestId,
+      )
+      return film ? { ...message, saveRef: withFilm(message.saveRef!, film) } : message
+    }
     if (!isBare(message)) return message
     const eventName = message.eventName!
     const index = eventName === 'target_analyzed' ? ++targets : 1
     const { runId, film, planText } = afterwards(messages, at)
     const own = attachments.filter(({ slot }) => slot === 'target')
     const uploadNames = uniqueUploadNames(own.map(({ fileName }) => fileName))
-    const ref = saveRefFor(
+    const found = saveRefFor(
       eventName,
       { request_id: runId ?? 'pending', index, filename: uploadNames[index - 1] },
       {
@@ -53,11 +76,7 @@ export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly Cha
         prompt,
       },
     )!
-    if (ref.kind === 'editing_plan' && film) {
-      const project = film.localProject
-      ref.project = project ? { path: project.path, id: project.id ?? null } : null
-      ref.outputPath = film.outputPath ?? null
-    }
+    const ref = withFilm(found, film)
     if (runId) return { ...message, saveRef: ref }
     const [file] = uploadNames
     const byFile = eventName === 'target_analyzed'

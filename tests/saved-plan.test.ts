@@ -1,0 +1,83 @@
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { type RunningApp, startApp } from './app'
+import { click, foldersIn, makeFilm, prepareTests, testFolder } from './helpers'
+
+const folder = testFolder('saved-plan')
+let llm: ScriptedLlm
+let gateway: ScriptedGateway
+let app: RunningApp
+
+const closeServers = () => Promise.all([llm?.close(), gateway?.close()])
+const start = async () => {
+  const env = { ...gateway.env, QWEN_BASE_URL: llm.url }
+  app = await startApp({ devPage: 'runs', ...foldersIn(folder), env })
+}
+prepareTests(async () => {
+  await closeServers()
+  ;[llm, gateway] = await Promise.all([startLlm(), startGateway()])
+  await start()
+})
+afterAll(async () => {
+  await app?.stop()
+  await closeServers()
+})
+
+const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
+async function ask(text: string) {
+  await click(app.page, 'textarea[aria-label="Prompt"]')
+  await app.page.keyboard.type(text)
+  await app.page.keyboard.press('Enter')
+}
+
+test('a plan that was saved is carried out again after a restart, without another look at its videos', async () => {
+  const instruction = 'Clip [A]: Main Track from 2 for 2 s — Ausflug.mp4'
+  const events = recordedCut({ requestId: 'run-0000-1', instruction, targets: ['Ausflug.mp4'] })
+  const analysis = { deep_analysis_markdown: 'Viel Wasser.' }
+  const parts = {
+    plan: { editing_plan: { plan: instruction }, plan_ready: { request_id: 'run-0000-1', instruction } },
+    reference: { analysis },
+    target: { analysis },
+    style: { document: 'Ruhige Einstellungen', reference_analysis: analysis },
+  }
+  gateway.runs.set('run-0000-1', { parts })
+  gateway.add({ events })
+  await click(app.page, section('KI-Chat'))
+  for (const [name, slot] of [
+    ['Vorlage', 'Referenzvideo'],
+    ['Ausflug', 'Zielvideo'],
+  ]) {
+    const path = join(folder, `${name}.mp4`)
+    makeFilm(path, 6, { hasSound: true })
+    app.chooseFiles([path])
+    await click(app.page, `button[aria-label="${slot} hochladen"]`)
+    await app.page.waitForSelector(`button[aria-label="${name}.mp4 ansehen"] img`)
+  }
+  await ask('Schneide den Ausflug wie die Vorlage')
+  await app.page.waitForSelector('text/Render fertig')
+  // The service forgets its runs after some hours.
+  gateway.runs.clear()
+  await click(app.page, 'button[title="Schnittplan speichern"]')
+  await app.page.waitForSelector('button[title^="Gespeichert — liegt im Dashboard"]')
+  await click(app.page, 'button ::-p-text(Stil speichern)')
+  await app.page.waitForSelector('text/Stil gespeichert:')
+
+  await app.stop()
+  await start()
+  await click(app.page, section('KI-Chat'))
+  await click(app.page, 'button ::-p-text(Neuer Chat)')
+  await click(app.page, section('Gespeichert'))
+  const card = 'article[aria-label="Schnittplan: Schneide den Ausflug wie die Vorlage"]'
+  await app.page.waitForSelector(card)
+  await app.page.waitForSelector(`${card} ::-p-text(Fertiges Video)`)
+  await click(app.page, `${card} ::-p-text(Im Pro-Chat verwenden)`)
+  await app.page.waitForSelector('button[aria-label="Ausflug.mp4 ansehen"] img')
+  const asked = gateway.requests.length
+  await ask('Noch einmal')
+  await app.page.waitForSelector('text/wird direkt auf seine Videos angewendet')
+  await app.page.waitForSelector('text/Render fertig')
+  const paths = gateway.requests.slice(asked).map(({ path }) => path)
+  expect(paths.filter((path) => /edit|analysis|director/.test(path))).toEqual([])
+})
