@@ -92,7 +92,9 @@ vi.mock('@/making/pro/plan', () => ({
         report: [],
         captionRequest: null,
       },
-      ...{ shouldExport: true, changes: [], steps: [] },
+      shouldExport: true,
+      changes: [],
+      steps: [],
     }
   },
 }))
