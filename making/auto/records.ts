@@ -113,6 +113,8 @@ export interface ReferenceStyle {
   signals?: unknown
   rhythm: ReferenceStyleMeasure | null
   story: ReferenceStory | null
+  /** Of its file: what is known of it holds for every copy. */
+  digest?: string
   reference: AutoBrief['reference']
 }
 

@@ -33,6 +33,8 @@ export interface VisionQuestion {
   deep?: boolean
   /** For the caller's own log. */
   label?: string
+  /** The question can be given up by it. */
+  questionId?: string
 }
 
 export type Health = ServiceResult<

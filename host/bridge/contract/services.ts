@@ -129,6 +129,7 @@ export const vision = {
     'vision:ask',
     of<(payload: VisionQuestion) => ServiceResult<{ answer: string; model: string }>>(),
   ),
+  stopAsking: request('vision:stopAsking', of<(questionId: string) => { stopped: boolean }>()),
 }
 
 /** Where the user's own models run. */

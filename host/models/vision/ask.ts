@@ -15,7 +15,7 @@ export function deepContext(pictures: number, question: string): number {
 }
 
 /** One question about pictures; the answer is JSON text, which the caller reads. */
-export async function askAboutPictures({ question, images, deep }: VisionQuestion) {
+export async function askAboutPictures({ question, images, deep }: VisionQuestion, signal?: AbortSignal) {
   const { base, model: small, deepModel, numGpu } = config()
   const model = deep === true ? deepModel : small
   const pictures = (Array.isArray(images) ? images : [])
@@ -39,6 +39,7 @@ export async function askAboutPictures({ question, images, deep }: VisionQuestio
             ? { temperature: 0, num_ctx: deepContext(pictures.length, content) }
             : { num_gpu: numGpu, temperature: 0, num_predict: 200 },
       },
+      signal,
       within: deep === true ? DEEP_TIMEOUT_MS : ASK_TIMEOUT_MS,
     })
     const text = answer?.message?.content

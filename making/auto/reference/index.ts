@@ -5,6 +5,7 @@ import { resolveReferenceStyle } from './style'
 
 export * from './items'
 export { referenceStyleNotice } from './notice'
+export { recall, remember } from './remembered'
 
 /** Reads what a film is made after, and the videos that the user has attached to it. */
 export const referenceReaders = (

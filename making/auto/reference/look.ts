@@ -15,7 +15,7 @@ export type Look = Pick<
   'styleBible' | 'category' | 'writtenBy' | 'requestId' | 'measured' | 'signals' | 'styleMoments'
 >
 
-export const HERE = 'lokales Modell'
+export const HERE = 'einem lokalen Modell'
 
 const LOOK = [
   'These pictures come from one film, or are one picture. Describe HOW they look, never what happens in them, so',

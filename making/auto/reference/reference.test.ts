@@ -161,7 +161,7 @@ test('the gateway describes the look from the analysis; when it fails, a model h
   )
   gateway.postReferenceStyle.mockRejectedValueOnce(new Error('reference-style returned 502: down'))
   const other = await readers().resolveReferenceStyle({ ...film, sourcePath: '/fluss.mp4' }, on)
-  expect(other).toMatchObject({ styleBible: LOOK, writtenBy: 'lokales Modell' })
+  expect(other).toMatchObject({ styleBible: LOOK, writtenBy: 'einem lokalen Modell' })
   expect(notes()).toContain('502')
 })
 

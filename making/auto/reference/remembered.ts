@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { desktop } from '@/host/bridge'
+import type { ReferenceItem } from '@/making/script'
 import type { Look } from './look'
 
 /** What was found out about a reference beside its analysis; it holds for the same film wherever it lies. */
@@ -7,6 +8,7 @@ export interface Remembered {
   look?: Look
   /** What the shots show, by their number. */
   captions?: Record<string, string>
+  items?: ReferenceItem[]
 }
 
 const folderOf = async () => `${await desktop().system.getPath('userData')}/reference-analysis-cache`
@@ -22,14 +24,14 @@ export async function recall(digest: string | undefined): Promise<Remembered> {
   }
 }
 
-/** Without it the next run only asks again. */
+/** Adds to what is known; without it the next run only asks again. */
 export async function remember(digest: string | undefined, known: Remembered): Promise<void> {
   if (!digest) return
   try {
     const { fs } = desktop()
     const folder = await folderOf()
     await fs.mkdir(folder, { recursive: true })
-    await fs.writeFile(`${folder}/${digest}.json`, JSON.stringify(known))
+    await fs.writeFile(`${folder}/${digest}.json`, JSON.stringify({ ...(await recall(digest)), ...known }))
   } catch (error) {
     console.warn('[autovideo] the look of the reference is not remembered:', error)
   }

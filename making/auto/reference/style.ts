@@ -139,6 +139,7 @@ export async function resolveReferenceStyle(
     // A picture has no rhythm, and no camera that stands still.
     rhythm: film && !isImage ? measureReferenceStyle(film.record) : null,
     story,
+    digest,
     reference: { ...reference, thumbnailUrl: null },
   }
 }

@@ -85,7 +85,7 @@ export async function runBackgroundAuto(
     io.onRunId?.(manifest.runId)
     if (needsClips(manifest)) await startLocalServer(notice)
     await initKeyStatus()
-    const deps = await createDeps({ ...receiver, runId: manifest.runId, tell })
+    const deps = await createDeps({ ...receiver, runId: manifest.runId, tell, signal: ctl.signal })
     const asked = { runId: job.id, brief: manifest.brief, deps, signal: ctl.signal, notice }
     const craft = known ? null : askWhileMaking(asked)
     const end = await runSteps<AutoVideoManifest, AutoDeps>({

@@ -59,6 +59,7 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
   const deps = await createDeps({
     ...receiver,
     runId: manifest.runId,
+    signal: ctl.signal,
     tell: (event) => tellers[event.phase]?.(event, cards),
   })
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({

@@ -24,8 +24,11 @@ import { createKeeper } from './keep'
 import { lipsEngine } from './lips'
 import { lookupServices } from './lookups'
 import { pictureServices } from './pictures'
+import { visionServices } from './vision'
 
 interface DepsRequest {
+  /** Of the run: what works for it outside ends too. */
+  signal?: AbortSignal
   projectPath: string
   runId: string
   tell: AutoDeps['tell']
@@ -35,7 +38,8 @@ interface DepsRequest {
 }
 
 /** What the application has for automatic films. */
-export async function createAutoDeps({ runId, ...project }: DepsRequest): Promise<AutoDeps> {
+export async function createAutoDeps({ runId, signal, ...project }: DepsRequest): Promise<AutoDeps> {
+  const vision = visionServices(signal)
   const api = globalThis.desktopApi
   const hasKey = withLocalAvailability(hasServiceKey)
   const fs = createDefaultFs()
@@ -52,9 +56,9 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
   return {
     ...project,
     ...cardServices(),
-    ...lookupServices(),
+    ...lookupServices(vision),
     ...(api && pictureServices()),
-    ...referenceReaders(api?.vision ? (question) => api.vision.ask(question) : null, project.tell),
+    ...referenceReaders(vision?.ask ?? null, project.tell),
     ...(api?.ffmpeg && footageServices(keeper)),
     fs,
     libraryPath: libraryPath || null,
@@ -63,7 +67,7 @@ export async function createAutoDeps({ runId, ...project }: DepsRequest): Promis
     voiceCatalogue,
     ...(hasKey('elevenlabs') && { designVoice: ElevenLabsClient.designVoice }),
     lips: lipsEngine(),
-    vision: api?.vision ?? null,
+    vision,
     blockout: api?.blockout ? blockoutClient : null,
     ...(isLocalModelReady('foley') && { generateFoley }),
     ...(api && { upscaleFile, upscaleVideo }),

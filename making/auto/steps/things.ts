@@ -5,7 +5,7 @@ import type { StepControl } from '@/making/runs'
 import type { ReferenceItem } from '@/making/script'
 import type { AutoDeps, AutoStep } from '../deps'
 import type { AutoVideoManifest } from '../records'
-import { identifyReferenceItems, whatItIsText } from '../reference'
+import { identifyReferenceItems, recall, remember, whatItIsText } from '../reference'
 import { askJsonWith, runTransport } from '../transport'
 
 /** What the world knows of a film: who is who, and what it is about. */
@@ -41,29 +41,33 @@ async function thingsIn(
   deps: AutoDeps,
   ctl: StepControl,
 ): Promise<ReferenceItem[]> {
-  const story = referenceStyle!.story!
-  const summary = 'Die Dinge der Vorlage werden angesehen'
+  const { story, digest } = referenceStyle!
   const tell = (done: number, total: number) =>
     deps.tell({
       phase: 'analyse',
       status: done < total ? 'running' : 'done',
-      done,
-      total,
-      summary,
+      done: done < total ? 0 : 1,
+      total: 1,
+      engine: referenceStyle!.engine,
+      summary: 'Die Dinge der Vorlage werden angesehen',
       progress: done / total,
     })
   try {
-    const items = await identifyReferenceItems({
-      story,
-      sourcePath: brief.reference?.sourcePath,
-      extractFrameAt: deps.extractFrameAt,
-      ask: deps.vision?.ask,
-      askJson: askJsonWith(runTransport(deps, ctl)),
-      fetchBytes: deps.lookups?.fetchBytes,
-      context: [whatItIsText(story.text), context?.series].filter(Boolean).join(' '),
-      onProgress: (done, total) => total > 0 && tell(done, total),
-      throwIfCancelled: ctl.throwIfStopped,
-    })
+    const known = (await recall(digest)).items
+    const items =
+      known ??
+      (await identifyReferenceItems({
+        story,
+        sourcePath: brief.reference?.sourcePath,
+        extractFrameAt: deps.extractFrameAt,
+        ask: deps.vision?.ask,
+        askJson: askJsonWith(runTransport(deps, ctl)),
+        fetchBytes: deps.lookups?.fetchBytes,
+        context: [whatItIsText(story!.text), context?.series].filter(Boolean).join(' '),
+        onProgress: (done, total) => total > 0 && tell(done, total),
+        throwIfCancelled: ctl.throwIfStopped,
+      }))
+    if (!known && items.length > 0) await remember(digest, { items })
     if (items.length > 0)
       deps.tell({ phase: 'reference', message: `Gegenstände der Vorlage: ${items.map(named).join('; ')}.` })
     return items
