@@ -91,8 +91,8 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
   luma: { env: 'LUMA_API_KEY', ...bearer, hosts: ['lumalabs.ai'] },
   pika: { env: 'PIKA_API_KEY', ...bearer, hosts: ['pika.art'] },
   removebg: { env: 'REMOVEBG_API_KEY', ...header('X-Api-Key'), hosts: ['remove.bg'] },
-  /** Cuts films after a reference. It has no usual host: its key goes to the address that is set for it. */
-  gateway: { env: 'VITE_MGW_API_KEY', ...bearer, hosts: [] },
+  /** Cuts films after a reference. It has no usual host: address and key are entered together. */
+  gateway: { ...bearer, hosts: [] },
   mubert: { env: 'MUBERT_API_KEY', ...bearer, hosts: ['mubert.com'] },
 }
 

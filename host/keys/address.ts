@@ -1,15 +1,14 @@
 import { serviceEntry } from '@/common/services'
+import { gatewayAddress } from './gateway'
 
 /** `ZQ_OPENAI_BASE` names a server that answers in place of the service, with the same paths. */
 function ownBase(service: string): string | undefined {
+  if (service === 'gateway') return gatewayAddress() || undefined
   const name = serviceEntry(service)?.aliasOf ?? service
-  const { env } = process
-  const set = env[`ZQ_${name.toUpperCase().replace(/-/g, '_')}_BASE`]?.trim()
-  return (set || (name === 'gateway' && env.VITE_MGW_BASE_URL?.trim()) || '').replace(/\/+$/, '') || undefined
+  return (
+    process.env[`ZQ_${name.toUpperCase().replace(/-/g, '_')}_BASE`]?.trim().replace(/\/+$/, '') || undefined
+  )
 }
-
-/** Where the service of the professional runs answers; empty while nobody has set it. */
-export const gatewayAddress = (): string => ownBase('gateway') ?? ''
 
 const isBelow = (host: string, domain: string) => host === domain || host.endsWith(`.${domain}`)
 

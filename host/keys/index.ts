@@ -1,4 +1,5 @@
-export { gatewayAddress, keyedAddress } from './address'
+export { keyedAddress } from './address'
+export { gatewayAddress, gatewayKey, setOwnGateway } from './gateway'
 export { registerApiProxyHandlers } from './handlers'
 export { viaPc } from './lookup'
 export { buildMultipartHead } from './multipart'

@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { openSecretStore } from '@/platform/secrets'
 import { keyedAddress } from './address'
+import { setOwnGateway } from './gateway'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
 import { createProxy } from './proxy'
@@ -66,6 +67,18 @@ describe('the key for a service', () => {
     ['comfy', 'http://a/b', {}, 'http://a/b'],
   ])('goes into a request to %s where it looks for it', (service, url, headers, target) => {
     expect(injectKey(service, 'k+/', { url, headers: {} })).toEqual({ url: target, headers })
+  })
+
+  it('of a gateway goes to the one that it was entered for', () => {
+    vi.stubEnv('VITE_MGW_BASE_URL', 'https://one.example/')
+    vi.stubEnv('VITE_MGW_API_KEY', 'env')
+    const url = 'https://one.example/v1/pro/diagnose'
+    expect([resolveKey('gateway', {}), keyedAddress('gateway', url)]).toEqual(['env', url])
+    setOwnGateway({ address: 'https://two.example' })
+    expect([resolveKey('gateway', {}), keyedAddress('gateway', url)]).toEqual([null, null])
+    setOwnGateway({ address: 'https://two.example', key: 'own' })
+    expect(resolveKey('gateway', {})).toBe('own')
+    setOwnGateway({})
   })
 
   it('is left to the PC for its stock services', () => {

@@ -1,9 +1,11 @@
 import { PC_STOCK_HOSTS, SHARE_GOOGLE_KEY, serviceEntry } from '@/common/services'
+import { gatewayKey } from './gateway'
 import type { UserKeys } from './userKeys'
 
 /** The key for a service: the user's own before that of the environment. */
 export function resolveKey(service: string | undefined, userKeys: UserKeys): string | null {
   if (!service) return null
+  if (service === 'gateway') return gatewayKey()
   const own = (name: string) => (Object.hasOwn(userKeys, name) ? userKeys[name] : undefined)
   const entry = serviceEntry(service)
   return (

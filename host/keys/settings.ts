@@ -1,4 +1,4 @@
-import { gatewayAddress } from './address'
+import { gatewayAddress } from './gateway'
 import type { UserKeys } from './userKeys'
 
 const { env } = process

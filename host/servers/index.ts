@@ -12,6 +12,13 @@ export { ownServers } from './own'
 
 const FILE = 'servers.enc'
 
+/** Servers of the net, each with the key that was entered for it. */
+const KEYED = [
+  ['modelAddress', 'modelKey'],
+  ['editingAddress', 'editingKey'],
+  ['gatewayAddress', 'gatewayKey'],
+] as const
+
 const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : '')
 
 /** A key belongs to the server it was entered for: another one never gets it. */
@@ -21,17 +28,14 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
     if (value) next[name] = value
     else delete next[name]
   }
-  if (changes.modelAddress !== undefined) {
-    put('modelAddress', modelAddress(changes.modelAddress.trim()))
-    if (originOf(next.modelAddress) !== originOf(before.modelAddress)) delete next.modelKey
+  for (const [address, key] of KEYED) {
+    const named = changes[address]
+    if (named !== undefined) put(address, modelAddress(named.trim()))
+    if (originOf(next[address]) !== originOf(before[address])) delete next[key]
+    const entered = changes[key]
+    if (entered !== undefined) put(key, entered.trim())
   }
-  if (changes.modelKey !== undefined) put('modelKey', changes.modelKey.trim())
   if (changes.modelName !== undefined) put('modelName', changes.modelName.trim())
-  if (changes.editingAddress !== undefined) {
-    put('editingAddress', modelAddress(changes.editingAddress.trim()))
-    if (originOf(next.editingAddress) !== originOf(before.editingAddress)) delete next.editingKey
-  }
-  if (changes.editingKey !== undefined) put('editingKey', changes.editingKey.trim())
   if (changes.generation !== undefined) put('generation', generationServer(changes.generation.trim()))
   return next
 }
@@ -41,10 +45,18 @@ export async function registerServerHandlers() {
   const userData = systemFolder('userData')
   const store = createUserKeyStore(userData, openSecretStore(userData), FILE)
   handle('servers:get', () => {
-    const { modelAddress = '', modelName = '', generation = '', editingAddress = '' } = ownServers()
-    const { modelKey, editingKey } = ownServers()
-    const keys = { hasModelKey: Boolean(modelKey), hasEditingKey: Boolean(editingKey) }
-    return { modelAddress, modelName, generation, editingAddress, ...keys }
+    const { modelKey, editingKey, gatewayKey, ...settings } = ownServers()
+    return {
+      modelAddress: '',
+      modelName: '',
+      generation: '',
+      editingAddress: '',
+      gatewayAddress: '',
+      ...settings,
+      hasModelKey: Boolean(modelKey),
+      hasEditingKey: Boolean(editingKey),
+      hasGatewayKey: Boolean(gatewayKey),
+    }
   })
   handle('servers:set', async (_sender, changes): Promise<HandlerResult> => {
     try {

@@ -1,7 +1,8 @@
-import type { ServerSettings } from '@/host/bridge'
+import type { ServerKeys, ServerSettings } from '@/host/bridge'
+import { setOwnGateway } from '@/host/keys'
 
 /** What the user named in the settings; what is missing is left to the environment. */
-export type OwnServers = Partial<ServerSettings> & { modelKey?: string; editingKey?: string }
+export type OwnServers = Partial<ServerSettings> & ServerKeys
 
 let own: Readonly<OwnServers> = {}
 
@@ -10,4 +11,5 @@ export const ownServers = () => own
 
 export function setOwnServers(next: OwnServers) {
   own = next
+  setOwnGateway({ address: next.gatewayAddress, key: next.gatewayKey })
 }

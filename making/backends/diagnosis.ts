@@ -1,7 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { hasKeyAsync } from '@/making/world/proxy'
 import { askGateway } from './askGateway'
-import { gatewayBaseUrl } from './gateway'
+import { readGatewayBaseUrl } from './gateway'
 import { type Answer, isOk, type Probe } from './probe'
 
 export interface GatewayDiagnosis {
@@ -44,7 +44,7 @@ export async function probeGatewayDiagnose({
 }: {
   signal?: AbortSignal
 } = {}): Promise<GatewayDiagnosis> {
-  const baseUrl = gatewayBaseUrl()
+  const baseUrl = await readGatewayBaseUrl()
   if (!baseUrl) return failure('unconfigured', 'VITE_MGW_BASE_URL nicht gesetzt (.env).')
   if (!(await hasKeyAsync('gateway')))
     return failure('unconfigured', 'VITE_MGW_API_KEY nicht gesetzt (.env).')

@@ -157,6 +157,15 @@ export interface ServerSettings {
   generation: string
   /** Of an editing backend in place of the embedded one. */
   editingAddress: string
+  /** Of the service that plans cuts after a reference. */
+  gatewayAddress: string
 }
 
-export type ServerChanges = Partial<ServerSettings> & { modelKey?: string; editingKey?: string }
+/** They never go back to a page. */
+export interface ServerKeys {
+  modelKey?: string
+  editingKey?: string
+  gatewayKey?: string
+}
+
+export type ServerChanges = Partial<ServerSettings> & ServerKeys

@@ -134,7 +134,10 @@ export const vision = {
 
 /** Where the user's own models run. */
 export const servers = {
-  get: request('servers:get', of<() => ServerSettings & { hasModelKey: boolean; hasEditingKey: boolean }>()),
+  get: request(
+    'servers:get',
+    of<() => ServerSettings & { hasModelKey: boolean; hasEditingKey: boolean; hasGatewayKey: boolean }>(),
+  ),
   /** What is left out stays as it is; an empty text leaves it to the environment. */
   set: request('servers:set', of<(changes: ServerChanges) => HandlerResult>()),
 }

@@ -1,14 +1,29 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { ComfyServerStatus, ServerChanges } from '@/host/bridge'
+import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport } from '@/making/model'
+import { getConfig } from '@/making/world/proxy'
 import { Button, Icon } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { SectionTitle } from './rows'
 import { ValueField } from './ValueField'
 
 type Servers = Awaited<ReturnType<NonNullable<typeof globalThis.desktopApi>['servers']['get']>>
+
+const GATEWAY_WORDS: Partial<Record<string, string>> = {
+  unconfigured: 'Es fehlt noch der Schlüssel.',
+  auth: 'Das Gateway nimmt den Schlüssel nicht an.',
+}
+
+/** Empty while there is none. */
+async function gatewayState(): Promise<string> {
+  const address = await getConfig('GATEWAY')
+  if (!address) return ''
+  const { ok, code, reason } = await probeGatewayDiagnose()
+  return ok ? `Das Gateway antwortet unter ${address}.` : (GATEWAY_WORDS[code ?? ''] ?? reason ?? '')
+}
 
 const comfyWords = ({ running, installed, baseUrl, root }: ComfyServerStatus) => {
   if (running) return `ComfyUI läuft unter ${baseUrl}.`
@@ -23,11 +38,13 @@ export function AiSection() {
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
   const [comfy, setComfy] = useState('')
+  const [gateway, setGateway] = useState('')
   const saving = useRef<Promise<unknown>>(Promise.resolve())
   const load = useCallback(async () => {
     const { servers: host, qwen, comfy: generation } = globalThis.desktopApi!
     setServers(await host.get())
     void generation.status().then(comfyWords, inWords).then(setComfy)
+    void gatewayState().catch(inWords).then(setGateway)
     const health = await qwen.health().catch(() => null)
     setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
   }, [])
@@ -70,6 +87,27 @@ export function AiSection() {
         onSave={(modelName) => save({ modelName })}
       />
       <ModelTest saved={() => saving.current} />
+      <SectionTitle>Schnitt nach einer Vorlage</SectionTitle>
+      <p className="mb-2 text-xs text-muted">
+        Ein Gateway plant aus deinen Videos einen Schnitt, der einem anderen Video folgt. Ohne eines schneidet
+        der Assistent selbst.
+      </p>
+      <ValueField
+        label="Adresse"
+        description="Des Gateways, etwa https://gateway.example"
+        placeholder="https://"
+        value={servers.gatewayAddress}
+        onSave={(gatewayAddress) => save({ gatewayAddress })}
+      />
+      <KeyField
+        label="Schlüssel"
+        description="Den du mit der Adresse bekommen hast"
+        isSet={servers.hasGatewayKey}
+        onSave={(gatewayKey) => save({ gatewayKey })}
+      />
+      <p role="status" className="text-xs text-muted">
+        {gateway}
+      </p>
       <SectionTitle>Bilder und Videos</SectionTitle>
       <ValueField
         label="ComfyUI"
