@@ -67,6 +67,14 @@ function cameraMixOf(record: Loose, shots: readonly MeasuredShot[]): ReferenceSt
     .sort((a, b) => b.share - a.share)
 }
 
+const READ_AT = 1280
+
+/** How high the pictures were in which writing was read: large ones are made smaller for it. */
+function readHeight(record: Loose, width: number | null, height: number | null): number | null {
+  const widest = numberAt(record, 'stages.ocr.sample_width') ?? READ_AT
+  return height && width && width > widest ? (height * widest) / width : height
+}
+
 const PLACEMENTS = ['oben', 'mitte', 'unten'] as const
 
 function textOf(record: Loose, height: number | null, duration: number): ReferenceStyleMeasure['text'] {
@@ -156,7 +164,7 @@ export function measureReferenceStyle(value: unknown): ReferenceStyleMeasure | n
     brightness: numberAt(colour, 'brightness'),
     contrast: numberAt(colour, 'contrast'),
     warmth: numberAt(colour, 'warmth'),
-    text: textOf(record, height, duration),
+    text: textOf(record, readHeight(record, width, height), duration),
     speech: speechOf(record, duration),
     music: musicOf(record, analysis),
   }

@@ -25,7 +25,7 @@ const film = {
     color: { clip: { brightness: 120.4, contrast: 40, warmth: 0.15 } },
     ocr: {
       events: [
-        { text: 'NEU', confidence: 0.9, bbox: [0, 900, 100, 1000] },
+        { text: 'NEU', confidence: 0.9, bbox: [0, 600, 100, 667] },
         { text: 'ab', confidence: 1 },
         { text: 'unsicher', confidence: 0.59 },
       ],
