@@ -149,3 +149,30 @@ test('a later plan works in the open editor, leaves what the user has changed, a
   await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Neu")])', { hidden: true })
   await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Schluss")])')
 })
+
+test('a drawn graphic gets a project when somebody works on it, and the film shows what became of it', async () => {
+  const { page } = app
+  const inMenu = (label: string) => `::-p-xpath(//*[@role="menuitem" and contains(., "${label}")])`
+  const choose = async (label: string) => {
+    const clip = '::-p-xpath(//*[starts-with(@data-clip-id, "graphic_clip")])'
+    await (await page.waitForSelector(clip))!.click({ button: 'right' })
+    await click(page, inMenu(label))
+  }
+  const layers = () =>
+    page.evaluate(() => {
+      const clips = closedProjects!.currentProject
+        .get()
+        ?.state()
+        .tracks.flatMap((track) => track.clips)
+      return JSON.stringify(clips?.find(({ type }) => type === 'graphic')).match(/"layers":\[(.?)/)?.[1]
+    })
+  expect(await layers()).toBe('{')
+  await choose('Grafik bearbeiten')
+  await click(page, 'text/Rechteck')
+  await page.keyboard.press('Delete')
+  await page.waitForSelector('text/Rechteck', { hidden: true })
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await click(page, '[aria-label="Kaffee öffnen"]')
+  await choose('Grafik neu laden')
+  await expect.poll(layers).toBe(']')
+})
