@@ -266,6 +266,8 @@ export interface AutoVideoManifest {
     { url: string | null; path?: string; text?: string; label?: string; error?: string }
   >
   sheetFailures?: Record<string, string>
+  /** There were none when the run failed: taken up again, it begins with them. */
+  lacksSheets?: boolean
 
   voices?: VoiceCast
   designedVoices?: Record<

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import type { PlannedShot } from '@/making/script'
 import type { Picture } from '../deps'
 import type { AutoVideoManifest, StartPicture } from '../records'
@@ -59,7 +59,7 @@ export function createLateStills(
       }
     } catch (error) {
       ctl.throwIfStopped()
-      warn(` konnte nicht gezeichnet werden: ${messageOf(error)}`)
+      warn(` konnte nicht gezeichnet werden: ${inWords(error)}`)
     }
     if (lastFrame) {
       await keep(shot.id, lastFrame, { fromPreviousClip: true })

@@ -3,6 +3,7 @@ import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import { loadReferenceImage } from '../manifest'
+import { withoutEnd } from '../prompts/words'
 import type { AutoVideoManifest } from '../records'
 import type { PictureCheck } from './check'
 import {
@@ -60,7 +61,7 @@ export async function drawSheets(
     },
     onWarning(message, { entity, view, failed }) {
       painter.warn(message)
-      if (failed && (isSheet || view === 'master')) failures[entity] = message
+      if (failed && (isSheet || view === 'master')) failures[entity] = withoutEnd(message)
     },
     async rejectStill(picture, { entity, view }) {
       const one = storyboard.entities.find(({ id }) => id === entity)!

@@ -17,6 +17,8 @@ export interface Painter {
   ): Promise<Picture | null>
   /** False when no other engine is there. */
   switchEngine(): Promise<boolean>
+  /** None has drawn anything: whoever tries again begins with the best one. */
+  startOver(): Promise<void>
 }
 
 export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Painter {
@@ -58,5 +60,6 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       await ctl.keep({ imageEngineId: next.id, triedImageEngines: [...tried] })
       return true
     },
+    startOver: () => ctl.keep({ imageEngineId: tried[0], triedImageEngines: [] }),
   }
 }

@@ -42,6 +42,8 @@ export interface Drawn {
 
 interface Drawing {
   steps: readonly AutoStep[]
+  /** Ids of steps that an earlier attempt has ended. */
+  progress?: readonly string[]
   /** What the model that sees says of each picture in turn. */
   seen?: (string | null)[]
   /** Raises for pictures that the engine doesn't give. */
@@ -55,7 +57,16 @@ interface Drawing {
 
 export const QWEN = 'comfy:qwen-image-2.1-turbo'
 
-export async function drawAll({ steps, refuse, light, state, deps, engines = [QWEN], seen = [] }: Drawing) {
+export async function drawAll({
+  steps,
+  refuse,
+  light,
+  state,
+  deps,
+  engines = [QWEN],
+  seen = [],
+  progress = [],
+}: Drawing) {
   const orders: PictureOrder[] = []
   const events: AutoPhaseEvent[] = []
   const { fs, files } = filesInMemory()
@@ -98,6 +109,7 @@ export async function drawAll({ steps, refuse, light, state, deps, engines = [QW
   const end = await runSteps<AutoVideoManifest, AutoDeps>({
     steps,
     state: run,
+    progress: { done: progress, approvedUsd: 0 },
     world: world as AutoDeps,
     signal: new AbortController().signal,
     save: async () => {},

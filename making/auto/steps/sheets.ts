@@ -71,6 +71,7 @@ export const sheets: AutoStep = {
     }
     const packViews = viewsOf(ctl.state())
     const packEntities = Object.keys(ctl.state().references.packs).length
+    if (packEntities === 0) await painter.startOver()
     deps.tell({ phase: 'packs', status: 'done', done: packViews, total: packViews, entities: packEntities })
     return { packViews, packEntities }
   },

@@ -14,7 +14,9 @@ import {
 } from '../stills'
 
 /** Without any picture the film is not what was ordered. */
-function noPictures(what: string, { painter }: Pick<StillWork, 'painter'>): RunFault {
+async function noPictures(what: string, { painter, ctl }: StillWork): Promise<RunFault> {
+  await painter.startOver()
+  await ctl.keep(({ references }) => ({ lacksSheets: Object.keys(references.packs).length === 0 }))
   const { engine, tried, lastWarning } = painter
   const who = tried.length > 1 ? `versucht: ${tried.join(', ')}` : engine.name
   return new RunFault(
@@ -72,9 +74,14 @@ export const stills: AutoStep = {
   async run(run, deps, ctl) {
     const { startImages, startFramesPerShot, imageEngine } = factsOf(run)
     if (!startImages || !deps.drawPicture || missingShots(run).length === 0) return {}
+    if (run.lacksSheets) {
+      await ctl.keep(({ approved }) => ({ lacksSheets: false, approved: { ...approved, sheets: false } }))
+      ctl.goBackTo('sheets')
+      return {}
+    }
     const work = startStills(deps, ctl)
     if (!startFramesPerShot) {
-      if (Object.keys(run.references.packs).length === 0) throw noPictures('Figurenblatt', work)
+      if (Object.keys(run.references.packs).length === 0) throw await noPictures('Figurenblatt', work)
       return { keyframesDrawn: 0 }
     }
     await releaseEngines(deps, ctl, { chatModel: true, keepComfy: true, needsRoom: imageEngine!.local })
@@ -88,7 +95,7 @@ export const stills: AutoStep = {
     // Those that wait for a clip are drawn with the clips.
     const total = plannedShots(run).length - (ctl.state().waitingStills?.length ?? 0)
     deps.tell({ phase: 'keyframes', status: 'done', done: keyframesDrawn, total })
-    if (keyframesDrawn === 0) throw noPictures('Startbild', work)
+    if (keyframesDrawn === 0) throw await noPictures('Startbild', work)
     return { keyframesDrawn }
   },
 }

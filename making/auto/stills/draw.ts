@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import { lookFrameForShot, type PlannedShot } from '@/making/script'
 import type { Picture, ReferenceImage } from '../deps'
@@ -85,7 +85,7 @@ export async function drawShotStill(
   } catch (error) {
     ctl.throwIfStopped()
     if (isCancel(error)) throw error
-    painter.warn(`Startbild für ${shot.id} fehlgeschlagen: ${messageOf(error)}`)
+    painter.warn(`Startbild für ${shot.id} fehlgeschlagen: ${inWords(error)}`)
     return null
   }
 }

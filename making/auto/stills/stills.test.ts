@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { drawAll } from '../sheets/testing'
 import { clips } from '../steps/clips'
+import { sheets } from '../steps/sheets'
 import { stills } from '../steps/stills'
 
 const steps = [stills]
@@ -66,4 +67,14 @@ test('a clip whose picture stays black begins with another one, and no film is m
 
   const { error } = await drawAll({ steps, light: () => 0 })
   expect(error).toMatchObject({ fault: { faultCode: 'no-keyframes' } })
+})
+
+test('a run that could draw nobody begins with their sheets when it is taken up again', async () => {
+  const { state } = await drawAll({
+    steps: [sheets, stills],
+    progress: ['sheets'],
+    state: { lacksSheets: true },
+  })
+  expect(Object.keys(state.references.packs)).toHaveLength(3)
+  expect(state.keyframesDrawn).toBe(2)
 })

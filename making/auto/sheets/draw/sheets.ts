@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import type { Picture, ReferenceImage } from '../../deps'
@@ -151,7 +151,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     } catch (error) {
       throwIfCancelled()
       if (isCancel(error)) throw error
-      onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${messageOf(error)}`, failed)
+      onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${inWords(error)}`, failed)
     }
     onProgress(index + 1, left.length)
   }

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import type { Picture } from '../../deps'
@@ -73,7 +73,7 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
     } catch (error) {
       throwIfCancelled()
       if (isCancel(error)) throw error
-      onWarning(`${title} fehlgeschlagen: ${messageOf(error)}`, { ...about, failed: true })
+      onWarning(`${title} fehlgeschlagen: ${inWords(error)}`, { ...about, failed: true })
       return null
     }
   }

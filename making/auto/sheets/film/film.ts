@@ -1,9 +1,11 @@
-import { messageOf, withComma } from '@/common/basics'
+import { withComma } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import type { ReferenceStory } from '@/making/script'
 import type { AutoDeps, Picture } from '../../deps'
 import { factsOf, reducedSize } from '../../facts'
+import { withoutEnd } from '../../prompts/words'
 import type { AutoVideoManifest } from '../../records'
 
 type FrameOptions = NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]>
@@ -60,7 +62,7 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): F
       } catch (error) {
         ctl.throwIfStopped()
         if (isCancel(error)) throw error
-        notes.push(`${about}: ${messageOf(error)}`)
+        notes.push(`${about}: ${withoutEnd(inWords(error))}`)
       }
       return null
     },

@@ -1,4 +1,5 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { extractModelJson, isCancel } from '@/making/model'
 import type { Entity, ReferenceStory } from '@/making/script'
 import type { Picture, VisionServices } from '../../deps'
@@ -98,7 +99,7 @@ export async function pickRoomViews(question: RoomQuestion): Promise<RoomView[]>
     } catch (error) {
       throwIfStopped()
       if (isCancel(error)) throw error
-      answer = { ok: false, error: messageOf(error) }
+      answer = { ok: false, error: inWords(error) }
     }
     if (!answer.ok) {
       onError(answer.error || 'keine Antwort')
