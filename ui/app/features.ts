@@ -2,6 +2,7 @@ import { provideWorld } from '@/making/world'
 import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { chatFeature } from '@/ui/ai/chat/panel/feature'
 import { clipToolsFeature } from '@/ui/ai/clipTools/feature'
+import { editingBackendFeature } from '@/ui/ai/editing-backend/feature'
 import { generateFeature } from '@/ui/ai/generate/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
 import { subtitlesFeature } from '@/ui/ai/subtitles/feature'
@@ -43,6 +44,7 @@ registerFeatures([
   cloudFeature,
   chatFeature,
   runsFeature,
+  editingBackendFeature,
   analysisFeature,
   voicesFeature,
   subtitlesFeature,

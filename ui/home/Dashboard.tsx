@@ -1,7 +1,17 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
-import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
+import {
+  duzIdOf,
+  type HomeProjectEntry,
+  importAllDuzProjects,
+  importDuzProject,
+  isPlaceholderId,
+  refreshBackendProjects,
+  useAiProjectImport,
+  useProjectFolders,
+  useProjects,
+} from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -15,6 +25,7 @@ import { MoveToFolderDialog } from './folders'
 import { useHomeKeys } from './keyboard'
 import { ProjectSection } from './ProjectSection'
 import { preloadEditor } from './preloadEditor'
+import { RenderStatusPill } from './RenderStatusPill'
 import { HomeSidebar } from './Sidebar'
 import { HOME_SECTIONS, sectionById } from './sections'
 import { TopBar } from './TopBar'
@@ -33,6 +44,7 @@ interface DashboardProps {
 export function Dashboard({ initialSidebarItem, visible, onOpenProject }: DashboardProps) {
   const projects = useProjects()
   const folders = useProjectFolders()
+  const placeholders = useAiProjectImport()
   const toasts = useHomeToasts()
   const [sectionId, setSectionId] = useState(initialSidebarItem)
   const [mini, setMini] = useState(() => localStorage.getItem(MINI) === '1')
@@ -50,9 +62,13 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const entries = useMemo(
     () =>
       section.lists
-        ? shownEntries(projects.projects, { kind: section.lists, folderId: openFolder?.id, search })
+        ? shownEntries([...placeholders, ...projects.projects], {
+            kind: section.lists,
+            folderId: openFolder?.id,
+            search,
+          })
         : [],
-    [projects.projects, section.lists, openFolder?.id, search],
+    [placeholders, projects.projects, section.lists, openFolder?.id, search],
   )
   const selection = shownSelection(chosen, entries)
 
@@ -76,6 +92,17 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   }, [projects.trouble, forgetError, reloadFolders])
   const open = useCallback(
     async (id: string) => {
+      if (isPlaceholderId(id)) {
+        const status = placeholders.find((entry) => entry.id === id)?.ai?.status
+        if (!status) return
+        if (status === 'processing') return void show('Render läuft noch…', 'info', 3000)
+        if (status === 'failed') return void show('Dieser KI-Render ist fehlgeschlagen', 'error', 4000)
+        const made = await importDuzProject(duzIdOf(id))
+        await reload()
+        // Whoever works on something else by now stays there.
+        if (made && isVisible.current) onOpenProject(made.projectPath)
+        return
+      }
       const entry = getById(id)
       if (!entry) {
         show('Projekt nicht gefunden', 'error', 3000)
@@ -89,7 +116,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       else globalToast.success(`„${entry.name}“ liegt jetzt auf diesem Computer.`)
       void reload()
     },
-    [getById, onOpenProject, show, dismiss, reload],
+    [placeholders, getById, onOpenProject, show, dismiss, reload],
   )
   const deleteIds = useCallback(
     (ids: readonly string[]) => {
@@ -168,6 +195,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     if (!sectionById(id).lists) return
     void reload()
     void folders.reload()
+    void refreshBackendProjects()
   }
   const toggleMini = () => {
     localStorage.setItem(MINI, mini ? '0' : '1')
@@ -186,6 +214,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         }}
         createsGraphic={section.lists === 'graphic'}
         onCreate={() => setCreating(true)}
+        status={<RenderStatusPill placeholders={placeholders} onOpen={() => setSectionId('startseite')} />}
       />
       <div className="flex min-h-0 flex-1">
         <HomeSidebar activeItem={section.id} onActiveItemChange={chooseSection} mini={mini} />
@@ -213,6 +242,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               onPrompt={onPrompt}
               trouble={projects.trouble}
               entries={entries}
+              importable={placeholders.filter(({ ai }) => ai?.status === 'ready').length}
+              onImportAll={() => void importAllDuzProjects()}
               isSearching={search !== ''}
               selection={selection}
               handlers={handlers}

@@ -14,6 +14,9 @@ interface ProjectSectionProps {
   /** Why the projects of this computer can't be listed. */
   trouble?: string
   entries: readonly HomeProjectEntry[]
+  /** Finished films of the editing backend that have no folder here. */
+  importable: number
+  onImportAll: () => void
   isSearching: boolean
   selection: readonly string[]
   handlers: ProjectHandlers
@@ -80,11 +83,22 @@ export function ProjectSection(props: ProjectSectionProps) {
           selectedCount={selection.length}
           onDeleteSelected={props.onDeleteSelected}
           actions={
-            entries.length > 0 && (
-              <Button variant="ghost" title="Bestehendes Projekt bearbeiten" onClick={props.onOpenSelected}>
-                Bearbeiten
-              </Button>
-            )
+            <>
+              {kind === 'video' && props.importable > 0 && (
+                <Button
+                  variant="secondary"
+                  title="Alle noch nicht lokalen KI-Projekte herunterladen"
+                  onClick={props.onImportAll}
+                >
+                  {`Alle KI-Projekte importieren (${props.importable})`}
+                </Button>
+              )}
+              {entries.length > 0 && (
+                <Button variant="ghost" title="Bestehendes Projekt bearbeiten" onClick={props.onOpenSelected}>
+                  Bearbeiten
+                </Button>
+              )}
+            </>
           }
         />
         <ProjectGrid

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { Button, Icon, IconButton, SearchField } from '@/ui/shell/kit'
 
 interface TopBarProps {
@@ -7,9 +8,12 @@ interface TopBarProps {
   onSearch: (text: string) => void
   createsGraphic: boolean
   onCreate: () => void
+  /** Between the search and the button for a new project. */
+  status?: ReactNode
 }
 
-export function TopBar({ mini, onToggleMini, search, onSearch, createsGraphic, onCreate }: TopBarProps) {
+export function TopBar(props: TopBarProps) {
+  const { mini, onToggleMini, search, onSearch, createsGraphic, onCreate, status } = props
   return (
     <header className="flex h-16 shrink-0 items-center gap-3 px-5">
       <IconButton
@@ -32,6 +36,7 @@ export function TopBar({ mini, onToggleMini, search, onSearch, createsGraphic, o
           label="Projekte durchsuchen"
         />
       </div>
+      {status}
       <Button
         size="md"
         title={createsGraphic ? 'Neue Grafik anlegen' : 'Leeres Projekt anlegen'}

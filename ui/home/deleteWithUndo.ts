@@ -1,4 +1,4 @@
-import type { useProjects } from '@/ui/projects'
+import { isPlaceholderId, removePlaceholders, type useProjects } from '@/ui/projects'
 import type { HomeToasts } from './toasts'
 
 /** How long a deletion can be taken back at once; the toast with the way back lives as long. */
@@ -21,12 +21,13 @@ export function deleteWithUndo(
   toasts: Pick<HomeToasts, 'show' | 'showUndo' | 'dismiss'>,
 ): void {
   if (ids.length === 0) return
-  const deletion = projects.delete(ids)
+  const deletion = projects.delete(ids.filter((id) => !isPlaceholderId(id)))
+  const unimported = removePlaceholders(ids.filter(isPlaceholderId))
   const finish = async () => {
     if (!open.delete(finish)) return
     clearTimeout(timer)
     toasts.dismiss(toast)
-    await deletion.finish()
+    await Promise.all([deletion.finish(), unimported.finish()])
     // What could not be deleted shows again.
     await projects.reload()
   }
@@ -34,6 +35,7 @@ export function deleteWithUndo(
     if (!open.delete(finish)) return
     clearTimeout(timer)
     deletion.undo()
+    unimported.undo()
     void projects.reload()
     toasts.show('Wiederhergestellt', 'success', 2000)
   }

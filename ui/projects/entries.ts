@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { DuzOrigin } from '@/common/project'
+import type { ImportProgress } from './imports/placeholders'
 
 /** One project on the home page; which fields it has depends on where it comes from. */
 export interface HomeProjectEntry {
@@ -26,6 +27,8 @@ export interface HomeProjectEntry {
   /** Made by the editing backend. */
   aiOrigin?: boolean
   instruction?: string
+  /** Only the editing backend has it: what it does there, and how far its way here is. */
+  ai?: { status: string; progress: number; import: ImportProgress | null }
   cloudOnly?: boolean
   cloudSynced?: boolean
   cloudUpdatedAt?: number

@@ -4,6 +4,7 @@ export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { projectFolders, useProjectFolders } from './folders'
+export * from './imports'
 export {
   changeProjects,
   loadProjects,

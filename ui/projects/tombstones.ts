@@ -50,6 +50,7 @@ export function unentombReturned<Entry extends Marked>(
 
 export const isTombstoned = (id: string): boolean => readLocalList(IDS).includes(id)
 
+export const deletedDuzProjectIds = (): string[] => readLocalList(DUZ_IDS)
 export const markDuzProjectDeleted = (id?: string | number | null) =>
   addToLocalList(DUZ_IDS, [id ? String(id) : null])
 export const unmarkDuzProjectDeleted = (id?: string | number | null) =>

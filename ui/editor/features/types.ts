@@ -107,6 +107,11 @@ export interface EditorFeature {
   dialogs?: Partial<Record<EditorDialog, () => Promise<ComponentType<DialogProps>>>>
   commands?: readonly CommandDefinition[]
   sections?: readonly InspectorSection[]
+  /** Stands above everything else, for projects that it is about. */
+  banner?: {
+    isShown(project: ProjectManifest): boolean
+    Content: ComponentType<{ onBackToDashboard: () => void }>
+  }
   /** Stands in the top bar, before the button for exports. */
   TopBarItem?: ComponentType
   /** Stands beside the state of saving. */

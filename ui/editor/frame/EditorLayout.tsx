@@ -10,6 +10,7 @@ import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
 import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
+import { Banners } from './panels/Banners'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
 import { WorkspacePanel } from './panels/WorkspacePanel'
@@ -114,6 +115,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
               <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
             ) : (
               <>
+                <Banners onBackToDashboard={back} />
                 <EditorTopBar onBackToDashboard={back} />
                 <PanelFrame />
               </>

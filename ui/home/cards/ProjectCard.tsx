@@ -1,5 +1,5 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
-import type { HomeProjectEntry } from '@/ui/projects'
+import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
 import { ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
@@ -137,6 +137,7 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
             {cloud.text}
           </Badge>
         )}
+        {entry.ai && <AiState ai={entry.ai} />}
         {entry.duration && <Badge className="right-2 bottom-2 tabular-nums">{entry.duration}</Badge>}
       </button>
       <div className="flex min-h-10 items-start gap-1 pl-0.5">
@@ -153,6 +154,17 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
   )
 }
 
+/** What the editing backend does with a project that nobody has imported yet. */
+function AiState({ ai }: { ai: NonNullable<HomeProjectEntry['ai']> }) {
+  const { icon, text } = placeholderText(ai)
+  return (
+    <span className="absolute inset-x-0 bottom-0 flex h-8 items-center justify-center gap-1.5 bg-surface/80 text-xs font-medium text-text tabular-nums">
+      <Icon name={icon} size={16} className={icon === 'progress_activity' ? 'animate-spin' : ''} />
+      {text}
+    </span>
+  )
+}
+
 const Badge = ({ className, children }: { className: string; children: ReactNode }) => (
   <span
     className={cx(
@@ -166,6 +178,7 @@ const Badge = ({ className, children }: { className: string; children: ReactNode
 
 function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) {
   const details = [
+    entry.ai && placeholderText(entry.ai).text,
     entry.size,
     entry.duration,
     entry.resolution,

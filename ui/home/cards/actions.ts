@@ -45,7 +45,7 @@ export function cardActions(
     { id: 'thumbnail', icon: 'image', label: 'Thumbnail hochladen', onClick: pickPicture },
   ]
   return [
-    ...(entry.cloudOnly ? [] : ofThisDisk),
+    ...(entry.cloudOnly || entry.ai ? [] : ofThisDisk),
     ...(canMove(entry, handlers)
       ? [
           {

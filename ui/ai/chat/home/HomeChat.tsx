@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { answerNewProjectRuns } from '@/making/chat/handoff'
 import { runSnapshots } from '@/ui/ai/runs'
-import { loadProjects, projectList } from '@/ui/projects'
+import { importDuzProject, loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
@@ -28,6 +28,9 @@ const createForPrompt: CreateProjectForPrompt = async (text, { fileNames }) => {
   globalToast.success(`Projekt „${project.name}" erstellt`)
   return project.projectId
 }
+
+/** Films that only the editing backend has are named by its id. */
+const isPath = (pathOrId: string) => /[/\\]/.test(pathOrId)
 
 /** Chats outlive projects that were removed or moved outside of the application. */
 async function isThere(path: string): Promise<boolean> {
@@ -80,8 +83,9 @@ export function HomeChat(props: HomeChatProps) {
         onPromptConsumed={forgetPrompt}
         incomingItem={saved}
         onItemConsumed={forgetSaved}
-        onOpenProject={async (path) => {
-          if (await isThere(path)) openProject.current(path)
+        onOpenProject={async (pathOrId) => {
+          const path = isPath(pathOrId) ? pathOrId : (await importDuzProject(pathOrId))?.projectPath
+          if (path && (await isThere(path))) openProject.current(path)
         }}
         onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}

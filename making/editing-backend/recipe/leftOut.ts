@@ -1,0 +1,45 @@
+import { isRemapped, type TimelineClip } from '@/common/project'
+import { type EditedProject, sourceFileOf, textClips, videoClips } from './write'
+
+const KINDS: Readonly<Record<string, string>> = {
+  video: 'Video',
+  audio: 'Ton',
+  image: 'Bild',
+  text: 'Titel',
+  graphic: 'Grafik',
+  shape: 'Form',
+  sticker: 'Sticker',
+  solid: 'Farbfläche',
+}
+
+function nameOf(clip: TimelineClip, { media }: EditedProject): string {
+  const { title, name, props } = clip
+  const medium = media.find(({ id }) => id === clip.mediaId)
+  return `${KINDS[clip.type] ?? 'Clip'} „${medium?.title || medium?.name || title || name || props?.text || 'ohne Namen'}“`
+}
+
+const changesSpeed = (clip: TimelineClip) =>
+  clip.isReversed || isRemapped(clip) || !['standard', undefined].includes(clip.speed?.mode)
+
+/** What the backend can't take along of an edited project, in the user's words; each thing once. */
+export function leftOutOf(project: EditedProject): string[] {
+  const { tracks, preservedFields } = project
+  const cut = videoClips(tracks)
+  const isKnown = (clip: TimelineClip) => sourceFileOf(clip, project) !== undefined
+  // The sound of a known film comes along with its picture.
+  const sounds = tracks
+    .filter(({ type }) => type === 'audio')
+    .flatMap(({ clips }) => clips)
+    .filter((clip) => !cut.some(({ mediaId }) => mediaId === clip.mediaId))
+  const texts = textClips(tracks).filter(({ id }) => !preservedFields.__textOverlayMeta?.[id])
+  return [
+    ...new Set([
+      ...cut.filter((clip) => !isKnown(clip)).map((clip) => nameOf(clip, project)),
+      ...sounds.map((clip) => nameOf(clip, project)),
+      ...cut
+        .filter((clip) => isKnown(clip) && changesSpeed(clip))
+        .map((clip) => `Tempoverlauf von ${nameOf(clip, project)}`),
+      ...texts.map((clip) => `Gestaltung von ${nameOf(clip, project)}`),
+    ]),
+  ]
+}

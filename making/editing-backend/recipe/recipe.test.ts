@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import type { DuzRecipe } from '@/common/recipe'
+import { type EditedProject, leftOutOf, recipeToEditorState, serializeRecipe } from '.'
+
+const recipe: DuzRecipe = {
+  version: 3,
+  render_settings: { width: 1080, height: 1920, grain: 0.2 },
+  timeline: { total_duration: 7.5, tempo: 90 },
+  source_files: [
+    { id: 's1', filename: 'meer.mp4', duration: 30, checksum: 'ab' },
+    { id: 's2', filename: 'berg.mp4', duration: 12 },
+  ],
+  segments: [
+    {
+      id: 'g1',
+      source_file: 's1',
+      start_time: 0,
+      end_time: 4,
+      source_start_time: 2.5,
+      source_end_time: 10.5,
+      speed: { rate: 2, ramp: 'none' },
+      transition_out: null,
+      effects: [{ name: 'warm' }],
+      mood: 'ruhig',
+    },
+    {
+      id: 'g2',
+      source_file: 's2',
+      start_time: 4,
+      end_time: 7.5,
+      source_start_time: 1,
+      source_end_time: 4.5,
+      speed: { rate: 1 },
+      effects: [],
+    },
+  ],
+  text_overlays: [
+    { content: 'Am Meer', start_time: 0, end_time: 2, style: { size: 7 }, layer: 4 },
+    {
+      id: 'c1',
+      kind: 'caption',
+      group_id: 'rede',
+      content: 'Heute ist das Meer ganz ruhig.',
+      start_time: 0.5,
+      end_time: 3.25,
+      props: { text: 'Heute ist das Meer ganz ruhig.', words: [1, 2] },
+      speaker: 'Ada',
+    },
+  ],
+}
+
+const open = (): EditedProject => ({ ...recipeToEditorState({ recipe }), sourceFileByMediaId: {} })
+
+test('a recipe that nobody changed comes back with everything in it', () => {
+  expect(serializeRecipe(open())).toEqual(recipe)
+})
+
+test('what was changed in the editor is what the backend cuts', () => {
+  const project = open()
+  const [cut, captions] = project.tracks
+  const [first, second] = cut!.clips
+  // A second of the timeline off its head, which shows two of the source; the other one is cut in two.
+  cut!.clips = [
+    { ...first!, duration: 3, inPoint: 4.5 },
+    { ...second!, start: 3, duration: 1.5, outPoint: 2.5 },
+    { ...second!, id: 'new', start: 4.5, duration: 2, inPoint: 2.5 },
+  ]
+  captions!.clips[0]!.props = { ...captions!.clips[0]!.props, text: 'Stille.' }
+  const { segments, text_overlays, timeline } = serializeRecipe(project)
+  expect(segments).toMatchObject([
+    {
+      id: 'g1',
+      source_start_time: 4.5,
+      source_end_time: 10.5,
+      end_time: 3,
+      mood: 'ruhig',
+      speed: { rate: 2 },
+    },
+    { id: 'g2', source_start_time: 1, source_end_time: 2.5 },
+    { id: 'new', source_file: 's2', source_start_time: 2.5, source_end_time: 4.5, start_time: 4.5 },
+  ])
+  expect(text_overlays![1]).toMatchObject({
+    content: 'Stille.',
+    speaker: 'Ada',
+    props: { text: 'Stille.', words: [1, 2] },
+  })
+  expect(timeline).toEqual({ total_duration: 6.5, tempo: 90 })
+})
+
+test('media have ids of their own here; null is the only source', () => {
+  const project = open()
+  project.tracks[0]!.clips = [{ ...project.tracks[0]!.clips[0]!, mediaId: 'm1' }]
+  expect(serializeRecipe({ ...project, sourceFileByMediaId: { m1: null } }).segments).toMatchObject([
+    { source_file: null },
+  ])
+})
+
+test('what the backend doesn’t have is named, and never sent as a source', () => {
+  const project = open()
+  const clip = { start: 8, duration: 2, type: 'video' as const }
+  project.tracks[0]!.clips.push({ ...clip, id: 'x', mediaId: 'own' }, { ...clip, id: 'y', mediaId: 'own' })
+  project.tracks.at(-1)!.clips.push({ ...clip, id: 'z', type: 'audio', mediaId: 'song' })
+  const media = [
+    { id: 'own', name: 'Hund.mp4', type: 'video' as const },
+    { id: 'song', name: 'Lied.mp3', type: 'audio' as const },
+  ]
+  expect(leftOutOf(open())).toEqual([])
+  expect(leftOutOf({ ...project, media })).toEqual(['Video „Hund.mp4“', 'Ton „Lied.mp3“'])
+  expect(serializeRecipe(project).segments!.map(({ id }) => id)).toEqual(['g1', 'g2'])
+})

@@ -1,0 +1,111 @@
+import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import type { DuzRecipe, RecipeSegment, RecipeText } from '@/common/recipe'
+import { sourceRangeOf } from '@/common/speed'
+import type { RecipePreservedFields, SegmentMeta } from './preserved'
+
+export interface EditedProject {
+  tracks: readonly TimelineTrack[]
+  media: readonly Pick<MediaItem, 'id' | 'name' | 'title' | 'type' | 'duration'>[]
+  preservedFields: RecipePreservedFields
+  /** The backend's id of each medium; null for its only source. */
+  sourceFileByMediaId: Readonly<Record<string, string | number | null>>
+}
+
+const rounded = (seconds: number) => Math.round(seconds * 1e6) / 1e6
+const endOf = ({ start, duration }: TimelineClip) => start + duration
+const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
+
+/** The backend's id of a clip's source; undefined for one that it doesn't have. */
+export function sourceFileOf(
+  { mediaId }: Pick<TimelineClip, 'mediaId'>,
+  { preservedFields, sourceFileByMediaId }: EditedProject,
+): string | number | null | undefined {
+  if (mediaId == null) return null
+  if (Object.hasOwn(sourceFileByMediaId, mediaId)) return sourceFileByMediaId[mediaId]
+  return preservedFields.__source_files_original?.find(({ id }) => String(id) === mediaId)?.id
+}
+
+/** A clip that was cut in two is two pieces of one segment. */
+function metaOf(clip: TimelineClip, project: EditedProject): Partial<SegmentMeta> {
+  const all = project.preservedFields.__segmentMeta ?? {}
+  if (all[clip.id]) return all[clip.id]!
+  const file = sourceFileOf(clip, project) ?? null
+  const at = sourceRangeOf(clip).in
+  const isPiece = ({ __source: source }: SegmentMeta) =>
+    String(source.file ?? null) === String(file) && source.from <= at && at < source.to
+  return Object.values(all).find(isPiece) ?? {}
+}
+
+function segmentOf(clip: TimelineClip, project: EditedProject): RecipeSegment {
+  const {
+    __speed_original: speed,
+    __had_transition_out: hadTransition,
+    __source: _,
+    ...kept
+  } = metaOf(clip, project)
+  const range = sourceRangeOf(clip)
+  const length = project.media.find(({ id }) => id === clip.mediaId)?.duration || clip.originalDuration
+  const end = Math.max(range.in, length ? Math.min(range.out, length) : range.out)
+  const rate = clip.duration > 0 ? rounded((range.out - range.in) / clip.duration) : 1
+  return {
+    id: clip.id,
+    source_file: sourceFileOf(clip, project) ?? null,
+    start_time: rounded(clip.start),
+    end_time: rounded(endOf(clip)),
+    source_start_time: rounded(range.in),
+    source_end_time: rounded(end),
+    speed: { ...speed, rate },
+    effects: (clip.effects ?? []) as unknown[],
+    ...((clip.transitionOut || hadTransition) && { transition_out: clip.transitionOut ?? null }),
+    ...kept,
+  } as RecipeSegment
+}
+
+function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): RecipeText {
+  const {
+    __originalIndex: _,
+    __caption_snapshot: caption,
+    ...kept
+  } = preservedFields.__textOverlayMeta?.[clip.id] ?? {}
+  const { props = {} } = clip
+  const times = { start_time: rounded(clip.start), end_time: rounded(endOf(clip)) }
+  if (!caption)
+    return {
+      ...kept,
+      content: String(props.content ?? props.text ?? ''),
+      ...times,
+      style: (props.style ?? {}) as RecipeText['style'],
+    }
+  const content = String(props.text ?? '')
+  return { ...caption, content, ...times, props: { ...(clip.props ?? caption.props), text: content } }
+}
+
+const isText = ({ type }: TimelineClip) => type === 'text'
+export const videoClips = (tracks: readonly TimelineTrack[]) =>
+  tracks.filter(({ type }) => type === 'video').flatMap(({ clips }) => clips.filter((clip) => !isText(clip)))
+export const textClips = (tracks: readonly TimelineTrack[]) =>
+  tracks.flatMap(({ clips }) => clips.filter(isText))
+
+/** The edited project in the backend's own words, with everything in it that the editor doesn't know. */
+export function serializeRecipe(project: EditedProject): DuzRecipe {
+  const { tracks, preservedFields } = project
+  if (!Array.isArray(tracks)) throw new Error('serializeRecipe: tracks must be an array')
+  const { __source_files_original, __segmentMeta: _, __textOverlayMeta: texts, ...kept } = preservedFields
+  const place = (clip: TimelineClip) => texts?.[clip.id]?.__originalIndex ?? Infinity
+  const segments = videoClips(tracks)
+    .filter((clip) => sourceFileOf(clip, project) !== undefined)
+    .toSorted(byStart)
+    .map((clip) => segmentOf(clip, project))
+  const overlays = textClips(tracks)
+    .toSorted((a, b) => place(a) - place(b) || byStart(a, b))
+    .map((clip) => overlayOf(clip, project))
+  const total = Math.max(0, ...[...segments, ...overlays].map(({ end_time }) => end_time ?? 0))
+  const timeline = kept.timeline as DuzRecipe['timeline']
+  return structuredClone({
+    ...kept,
+    ...((timeline || total > 0) && { timeline: { ...timeline, total_duration: total } }),
+    source_files: [...(__source_files_original ?? [])],
+    segments,
+    text_overlays: overlays,
+  })
+}

@@ -1,0 +1,10 @@
+import { useEffect, useMemo } from 'react'
+import { useStoreSelector } from '@/ui/shell/store'
+import { backendProjects, followBackendProjects, placeholdersOf } from './store'
+
+/** Projects that the editing backend made and nobody has imported yet, as entries of the home page. */
+export function useAiProjectImport() {
+  useEffect(followBackendProjects, [])
+  const known = useStoreSelector(backendProjects, (now) => now)
+  return useMemo(() => placeholdersOf(known), [known])
+}
