@@ -126,10 +126,6 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     work.changes.push(...result.changes)
     work.steps.push(...result.steps)
     const { lowering, planRestored: restored, video, appliedCount, report } = result
-    if (restored)
-      chat.notice(
-        `Das Gateway hatte den Schnittplan auf ${restored.gatewayChars} Zeichen gekürzt — die App hat den vollständigen Plan (${restored.sentChars} Zeichen) wiederhergestellt. Der Schnitt führt den ganzen Plan aus.`,
-      )
     const droppedLines = [
       ...lowering.unrecognizedLines,
       ...lowering.recognizedUnapplied,
@@ -147,7 +143,6 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       const saveRef = { ...planCard.saveRef, project: place, outputPath: video?.outputPath ?? null }
       chat.patch(planCard.id, { saveRef })
     }
-    if (report.length > 0) chat.notice(report.join('\n'))
     const styleRef = await keeping.catch(() => null)
     chat.card({
       id,
@@ -159,6 +154,12 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       ...videoFields(video),
       videoError: result.videoError,
     })
+    // While the card waits it takes such notes for its own, and they go with it.
+    if (restored)
+      chat.notice(
+        `Das Gateway hatte den Schnittplan auf ${restored.gatewayChars} Zeichen gekürzt — die App hat den vollständigen Plan (${restored.sentChars} Zeichen) wiederhergestellt. Der Schnitt führt den ganzen Plan aus.`,
+      )
+    if (report.length > 0) chat.notice(report.join('\n'))
     void attachEditedVideo(requestId, video?.outputPath).catch(() => {})
     return {
       videoError: result.videoError,

@@ -58,9 +58,9 @@ export async function finishBuiltCut(
       onRenderTarget: (outputPath) => chat.patch(id, { outputPath }),
     })
     clock.closeAll()
+    show(done.videoError, done.video)
     if (done.report.length > 0) chat.notice(done.report.join('\n'))
     tellDropped(chat, done.unapplied)
-    show(done.videoError, done.video)
     void attachEditedVideo(requestId, done.video?.outputPath).catch(() => {})
     return done.videoError
   } catch (error) {
