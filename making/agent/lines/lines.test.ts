@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createShadow } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
+import { changeLines } from '../changeLines'
 import { buildPlan } from '../plan'
 import { localCheck, openProject } from '../testing'
 import { executeToolCall } from '../tools/execute'
@@ -49,4 +50,10 @@ test.each<[string, ToolInput, string[]]>([
   expect(result).toMatchObject({ ok: true })
   const plan = await buildPlan({ baseState: open.state(), actions: shadow.actions })
   expect(plan!.steps.map(({ label }) => label)).toEqual(lines)
+})
+
+test('removed clips are named, and many are counted', () => {
+  const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
+  expect(changeLines(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
+  expect(changeLines(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
 })

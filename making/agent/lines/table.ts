@@ -72,6 +72,11 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `${clip(clipId)} hinten zuschneiden: dann ${seconds(newDuration)} lang`,
   DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
     `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
+  DELETE_SELECTED_CLIPS: ({ clipIds }, { clip }) => {
+    if (!Array.isArray(clipIds)) return undefined
+    const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
+    return `${names} löschen`
+  },
   MOVE_CLIP: ({ clipId, newStart }, { clip }) => `${clip(clipId)} nach ${seconds(newStart)} verschieben`,
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, newStart, targetTrackId }, { clip, track }) =>
     `${clip(clipId)} auf ${track(targetTrackId)} nach ${seconds(newStart)} verschieben`,
