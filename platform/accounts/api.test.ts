@@ -66,6 +66,9 @@ it('tries edits for those who are signed in', async () => {
     planText: 'Ausgabe: film.mp4\nSchneller!',
   })
   expect(JSON.parse(plan.body)).toMatchObject({ deliveryFile: 'film.mp4', unrecognizedLines: ['Schneller!'] })
+  const list = { ...edits, fps: 25, title: 'Am Meer' }
+  expect(JSON.parse((await ask('/v1/edl/export-edl', headers, list)).body).edl).toMatch(/^TITLE: Am Meer\r\n/)
+  expect(JSON.parse((await ask('/v1/edl/otio', headers, list)).body)).toMatchObject({ name: 'Am Meer' })
   expect((await ask('/v1/edl/unknown', headers, edits)).status).toBe(404)
   expect((await ask('/config/stock-media', headers)).body).toBe('{"stockMedia":{"pexelsApiKey":"shared"}}')
 })

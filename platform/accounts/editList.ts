@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type DryRunStep, dryRun, validateTimeline } from '@/common/editing'
+import { exportEDL, exportOTIO, type InterchangeProject } from '@/common/export/interchange'
 import { lowerPlan } from '@/common/plan'
 import { createEditorState, type EditorState } from '@/common/project'
 import { ProtocolError } from './records'
@@ -22,6 +23,25 @@ function stateOf({ timeline, compositions, ui }: Body): EditorState {
   }
 }
 
+/** As other editing programs get to know a project; what is made here, such as titles, has no file for them. */
+function projectOf(body: Body): InterchangeProject {
+  const { tracks, canvasSettings, ...state } = stateOf(body)
+  const { fps, title, dropFrame, includeGenerated } = body
+  const wanted =
+    includeGenerated === false
+      ? tracks.map((track) => ({ ...track, clips: track.clips.filter(({ mediaId }) => mediaId) }))
+      : tracks
+  return {
+    ...state,
+    tracks: wanted,
+    fps: Number(fps) || 30,
+    projectName: typeof title === 'string' ? title : state.projectName,
+    width: canvasSettings.width,
+    height: canvasSettings.height,
+    ...(typeof dropFrame === 'boolean' && { dropFrame }),
+  }
+}
+
 const OPERATIONS: Readonly<Record<string, (body: Body) => unknown>> = {
   simulate(body) {
     if (!Array.isArray(body.ops)) throw new ProtocolError('MISSING_OPS')
@@ -32,6 +52,8 @@ const OPERATIONS: Readonly<Record<string, (body: Body) => unknown>> = {
     return lowerPlan(stateOf(body), body.planText)
   },
   validate: (body) => validateTimeline(stateOf(body)),
+  'export-edl': (body) => ({ edl: exportEDL(projectOf(body)) }),
+  otio: (body) => exportOTIO(projectOf(body)),
 }
 
 /** Looks at a timeline and tries edits on it, without keeping anything of it. */

@@ -51,7 +51,7 @@ export function exportEDL(project: InterchangeProject): string {
   const rate = wholeRate(fps)
   const lines = [
     `TITLE: ${(projectName || 'Untitled').replace(/[^ -~]/g, '_')}`,
-    `FCM: ${isDropFrame(fps) ? 'DROP FRAME' : 'NON-DROP FRAME'}`,
+    `FCM: ${(project.dropFrame ?? isDropFrame(fps)) ? 'DROP FRAME' : 'NON-DROP FRAME'}`,
     '',
   ]
   const [picture] = pictureTracks(tracks)

@@ -17,6 +17,8 @@ export interface InterchangeProject {
   tracks: readonly TimelineTrack[]
   media: readonly SourceMedia[]
   fps: number
+  /** How lists count; by the rate otherwise. */
+  dropFrame?: boolean
   projectName?: string
   width?: number
   height?: number

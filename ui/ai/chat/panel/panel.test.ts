@@ -46,7 +46,7 @@ describe('what services said', () => {
   test('only what is there is listed, a status of 0 too', () => {
     const fields = backendErrorFields({
       ok: false,
-      raw: { baseUrl: 'http://a', status: 0, lastBody: 'nein', raw: { llm: 1 } },
+      raw: { address: 'http://a', status: 0, lastBody: 'nein', raw: { llm: 1 } },
     })
     expect(fields.map(({ key }) => key)).toEqual(['url', 'status', 'body', 'zqProbe'])
     expect(formatErrorReport('DUZ', null, fields.slice(0, 1))).toBe(

@@ -41,7 +41,7 @@ export function backendErrorFields(status?: BackendStatus | null): ErrorField[] 
   const raw = status?.raw
   if (!isRecord(raw)) return []
   const fields: [string, string, unknown, boolean][] = [
-    ['url', 'URL', raw.url ?? raw.baseUrl, false],
+    ['url', 'URL', raw.address ?? raw.baseUrl ?? raw.base_url, false],
     ['status', 'HTTP-Status', raw.status ?? raw.lastStatus, false],
     ['errorName', 'Fehlertyp', raw.errorName, false],
     ['body', 'Antwort-Body', raw.body ?? raw.lastBody ?? raw.error, true],
