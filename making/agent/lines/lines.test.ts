@@ -57,3 +57,9 @@ test('removed clips are named, and many are counted', () => {
   expect(changeLines(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
   expect(changeLines(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
 })
+
+test('what a run sets of a clip at once is one line', () => {
+  const props = { scale: 140, posX: 480, fitContain: true }
+  const placed = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props } } as const
+  expect(changeLines([placed], film())).toEqual(['Einstellungen von „Meer“'])
+})

@@ -49,6 +49,8 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
 }
 
 function propertyLine({ clipId, property, value }: Payload, { clip }: Names): string {
+  // Size, place and the like at once.
+  if (property === undefined) return `Einstellungen von ${clip(clipId)}`
   // They follow from the kind of sound.
   if (property === 'isSpeech' || property === 'isDuckable') return ''
   if (property === 'simpleColor')
