@@ -46,31 +46,25 @@ async function makeProject(file) {
 
 const wait = (seconds) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
 
-/** In the page: plays the kept stretch and notes when each picture came. */
-async function play() {
+/** In the page: notes each kept picture that is shown. */
+function watchPictures() {
   const canvas = document.querySelector('canvas[data-testid=ram-preview]')
   const { drawImage } = CanvasRenderingContext2D.prototype
-  const came = []
   globalThis.keptPictures = []
   CanvasRenderingContext2D.prototype.drawImage = function (...input) {
     drawImage.apply(this, input)
-    if (this.canvas !== canvas) return
-    came.push(performance.now())
-    globalThis.keptPictures.push(input[0])
+    if (this.canvas === canvas) globalThis.keptPictures.push(input[0])
   }
-  window.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true }))
-  await new Promise((resolve) => setTimeout(resolve, 2600))
-  CanvasRenderingContext2D.prototype.drawImage = drawImage
-  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'k', code: 'KeyK', bubbles: true }))
-  return came.length
 }
 
 /** In the page: how much the live picture differs from the kept one that is nearest to it, below the monitor's bar. */
 async function compare() {
   const BAR = 60
   const { x, y, width, height } = document.querySelector('[data-preview-container]').getBoundingClientRect()
-  const { data } = await desktopApi.displayAPI.captureRegion({ x, y, width, height })
-  const live = await createImageBitmap(new Blob([data], { type: 'image/png' }))
+  const { data } = await desktopApi.displayAPI.captureWindow()
+  const window = new Blob([data], { type: 'image/png' })
+  const sides = [x, y, width, height].map((side) => Math.round(side * devicePixelRatio))
+  const live = await createImageBitmap(window, ...sides)
   const pixelsOf = (picture) => {
     const context = new OffscreenCanvas(live.width, live.height).getContext('2d', {
       willReadFrequently: true,
@@ -111,6 +105,7 @@ try {
     return ((performance.now() - began) / 1000).toFixed(1)
   }
   await page.waitForFunction(() => localStorage.getItem('dev_editor_project'))
+  await page.waitForSelector('[data-preview-container]')
   await page.evaluate(makeProject, footage)
   await page.reload()
   await page.waitForFunction(() => document.querySelectorAll('[data-preview-container] video').length >= 10)
@@ -119,7 +114,11 @@ try {
   await page.keyboard.press('KeyO')
   console.log(`${FRAMES} pictures built in ${await build()} s`)
   await goTo(0)
-  const came = await page.evaluate(play)
+  await page.evaluate(watchPictures)
+  await page.keyboard.press('Space')
+  await wait(2.6)
+  await page.keyboard.press('KeyK')
+  const came = await page.evaluate(() => globalThis.keptPictures.length)
   console.log(`played: ${came} of ${FRAMES} pictures`)
   await goTo(20)
   const { mean, most, index } = await page.evaluate(compare)
