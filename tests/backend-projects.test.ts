@@ -69,6 +69,7 @@ test('a project of the editing backend is imported from the home page, once', as
 
   await click(page, 'nav[aria-label="Bereiche"] ::-p-text(Startseite)')
   await page.waitForSelector('text/1 Video fertig')
+  await page.waitForSelector('button[aria-label="Strandtag öffnen"] img')
   await click(page, 'button[aria-label="Strandtag öffnen"] ::-p-text(Zum Importieren öffnen)')
   await page.waitForSelector('section[aria-label="DUZ Projekt"] ::-p-text(Strandtag)')
   await page.waitForSelector('[data-preview-container] video')

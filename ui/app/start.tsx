@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { takeOverDuzCredentials } from '@/making/editing-backend'
 import { initKeyStatus, takeOverBrowserKeys } from '@/making/world/proxy'
 import { AuthGate, AuthProvider, watchAuthApiBaseUrl } from '@/ui/shell/account'
 import { ensureBundledFontFaces } from '@/ui/shell/fonts'
@@ -20,6 +21,7 @@ async function loadKeyStatus() {
     const count = Object.values(status).filter(Boolean).length
     console.log(`[App] API key status loaded: ${count} service(s) configured`)
     await takeOverBrowserKeys()
+    await takeOverDuzCredentials()
   } catch (error) {
     console.warn('[App] Failed to load API key status:', (error as Error).message)
   }

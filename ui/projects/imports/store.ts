@@ -7,6 +7,7 @@ import {
   isDuzConfigured,
   listProjects,
 } from '@/making/editing-backend'
+import { serverChanges } from '@/making/model'
 import { globalToast } from '@/ui/shell/toast'
 import { loadProjects } from '../list'
 import { deletedDuzProjectIds, markDuzProjectDeleted, unmarkDuzProjectDeleted } from '../tombstones'
@@ -149,6 +150,7 @@ export function followBackendProjects(): () => void {
   if (!api || !isDuzConfigured()) return () => {}
   void refreshBackendProjects()
   const stops = [
+    serverChanges.subscribe(() => void refreshBackendProjects()),
     // It starts after the first window, and its projects with it.
     api.duzAPI.onStatusEvent(({ running }) => running && void refreshBackendProjects()),
     api.projectAPI.onMaterializeProgress(({ duzProjectId, phase, received, total }) => {

@@ -1,8 +1,13 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { hasKey, onKeyStatus, removeApiKey, setApiKey } from '@/making/world/proxy'
 import { platformBridge } from '@/ui/shell/bridge'
 import { KeyField } from './KeyField'
 import { SERVICE_KEY_ROWS, type ServiceKeyRow } from './serviceKeys'
+
+// It knows the editing backend, which the first page can do without.
+const DuzBackendSection = lazy(async () => ({
+  default: (await import('./DuzBackendSection')).DuzBackendSection,
+}))
 
 const { isDesktop } = platformBridge.env
 
@@ -42,6 +47,11 @@ export function ServiceKeysSection() {
           />
         )
       })}
+      {isDesktop && (
+        <Suspense>
+          <DuzBackendSection />
+        </Suspense>
+      )}
     </>
   )
 }

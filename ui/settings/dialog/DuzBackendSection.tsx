@@ -1,0 +1,128 @@
+import { useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import {
+  clearDuzCredentials,
+  DuzDashboardClientError,
+  listProjects,
+  setDuzCredentials,
+  storedDuzCredentials,
+} from '@/making/editing-backend'
+import { Button, inputClass } from '@/ui/shell/kit'
+import { SectionTitle, SettingRow } from './rows'
+
+interface Tested {
+  ok: boolean
+  text: string
+}
+
+const EMPTY = { baseUrl: '', hasKey: false }
+const FIELD = `${inputClass({ size: 'xs', fullWidth: false })} w-72`
+
+function failureText(error: unknown): string {
+  const status = error instanceof DuzDashboardClientError && error.status ? ` (HTTP ${error.status})` : ''
+  return `Verbindung fehlgeschlagen${status}: ${inWords(error)}`
+}
+
+/** Another editing backend than the one that the application brings along. It counts once it has answered. */
+export function DuzBackendSection() {
+  const [stored, setStored] = useState(EMPTY)
+  const [address, setAddress] = useState('')
+  const [key, setKey] = useState('')
+  const [tested, setTested] = useState<Tested | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const load = async () => {
+    const known = await storedDuzCredentials()
+    setStored(known)
+    setAddress(known.baseUrl)
+    setKey('')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the section opens
+  useEffect(() => void load(), [])
+
+  const isChanged = address.trim() !== stored.baseUrl || key.trim() !== ''
+  const type = (set: (text: string) => void) => (event: { target: { value: string } }) => {
+    set(event.target.value)
+    setTested(null)
+  }
+  const test = async () => {
+    setBusy(true)
+    setTested(null)
+    try {
+      const place = isChanged ? { baseUrl: address.trim(), key: key.trim() } : undefined
+      const { items } = await listProjects({ limit: 1 }, place)
+      const next = isChanged ? ' Jetzt speichern, um die Änderung zu übernehmen.' : ''
+      setTested({ ok: true, text: `Verbindung erfolgreich. ${items.length} Projekt(e) erreichbar.${next}` })
+    } catch (error) {
+      setTested({ ok: false, text: failureText(error) })
+    }
+    setBusy(false)
+  }
+  const change = async (work: Promise<void>, text: string) => {
+    const failure = await work.then(() => '', inWords)
+    await load()
+    setTested({ ok: !failure, text: failure || text })
+  }
+  const canTest = address.trim() !== '' && (key.trim() !== '' || (stored.hasKey && !isChanged))
+  return (
+    <>
+      <SectionTitle>DUZ Backend (Video-Editing-Model)</SectionTitle>
+      <p className="mb-2 text-muted text-xs">
+        Backend für Auto-Edit Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
+      </p>
+      <SettingRow label="Base URL" description="Seine Adresse, etwa http://192.168.1.20:8000">
+        <input
+          aria-label="Base URL"
+          spellCheck={false}
+          autoComplete="off"
+          placeholder="http://192.168.1.20:8000"
+          value={address}
+          onChange={type(setAddress)}
+          className={FIELD}
+        />
+      </SettingRow>
+      <SettingRow label="API-Schlüssel" description="Er geht nur an diese Adresse">
+        <input
+          type="password"
+          aria-label="API-Schlüssel des DUZ Backends"
+          autoComplete="off"
+          placeholder={stored.hasKey ? 'Konfiguriert' : 'duz_...'}
+          value={key}
+          onChange={type(setKey)}
+          className={FIELD}
+        />
+      </SettingRow>
+      <div className="flex flex-wrap items-center gap-2 py-2">
+        <Button
+          size="xs"
+          variant="secondary"
+          loading={isBusy}
+          disabled={!canTest}
+          onClick={() => void test()}
+        >
+          {isBusy ? 'Teste...' : 'Verbindung testen'}
+        </Button>
+        <Button
+          size="xs"
+          disabled={!isChanged || !tested?.ok}
+          title={tested?.ok ? 'Speichern' : 'Zuerst Verbindung testen'}
+          onClick={() => void change(setDuzCredentials({ baseUrl: address, apiKey: key }), 'Gespeichert.')}
+        >
+          Speichern
+        </Button>
+        {stored.hasKey && (
+          <Button size="xs" variant="ghost" onClick={() => void change(clearDuzCredentials(), 'Gelöscht.')}>
+            Löschen
+          </Button>
+        )}
+        {tested && (
+          <span
+            role={tested.ok ? 'status' : 'alert'}
+            className={`select-text text-xs ${tested.ok ? 'text-muted' : 'text-error'}`}
+          >
+            {tested.text}
+          </span>
+        )}
+      </div>
+    </>
+  )
+}
