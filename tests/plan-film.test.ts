@@ -159,3 +159,34 @@ test('a recorded plan becomes a project with its clips at their times, and a fil
   await click(page, '[aria-label="Am Hafen öffnen"]')
   await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Mitte")])')
 })
+
+/** A film without footage: somebody speaks over what is still to be found. */
+async function speak(path: string) {
+  const { runPlanIntoProject } = closedProjects!
+  const words = ['Der', 'Mond', 'ist', 'heute', 'groß'].map((text, at) => ({
+    text,
+    start: at / 2,
+    end: at / 2 + 0.4,
+  }))
+  const run = (instruction: string) =>
+    runPlanIntoProject({
+      planReady: { instruction },
+      runId: 'voice',
+      narration: { wav: { path, name: 'Sprecher.wav', durationS: 3 }, words },
+      projectName: 'Mond',
+    })
+  const refusal = await run('Mach etwas Schönes').catch((error: Error) => error.message)
+  const { steps, report } = await run('Format: 9:16\nUntertitel: {"words_per_line": 3}')
+  const clips = steps.at(-1)!.after.tracks.flatMap((track) => track.clips)
+  return { refusal, report, clips: clips.map(({ title, start }) => `${title} ${start}`) }
+}
+
+test('a voice alone is laid with its own words as captions; what is no plan makes no project', async () => {
+  const voice = join(folder, 'voice.wav')
+  ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=3', voice)
+  const { refusal, report, clips } = await app.page.evaluate(speak, voice)
+  expect(refusal).toMatch(/kein Plan-Dokument/)
+  expect(report).toEqual(['Untertitel: 2 Zeile(n) aus den Wörtern des Sprechers'])
+  expect(clips).toEqual(['Der Mond ist 0', 'heute groß 1.5', 'Sprecher.wav 0'])
+  expect(readdirSync(app.projectsRoot).filter((name) => name.startsWith('Mond'))).toEqual(['Mond'])
+})

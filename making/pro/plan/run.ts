@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { PlanLowering } from '@/common/plan'
+import { type PlanLowering, readPlan } from '@/common/plan'
 import { type Finished, finishingPasses, writeThumbnail } from '@/making/pro/finish'
 import { initKeyStatus } from '@/making/world/proxy'
 import type { DrawnGraphics } from './assets'
@@ -61,6 +61,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   if (given.length === 0 && !voice?.wav?.path) throw new Error('runPlanIntoProject: kein Quellvideo.')
   const { text: written, restored: planRestored } = planLines(planReady)
   let text = written
+  if (readPlan(written).every(({ kind }) => kind === null)) throw new Error(NO_LINES)
   await initKeyStatus()
   const project = await openProject(input)
   const { projectPath } = project
@@ -82,7 +83,6 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
   const first = lowered(started, prepared(material.actions, false))
-  if (!first.lowering.isPlan) throw new Error(NO_LINES)
   if (first.lowering.imports === 0 && sources.length > 0) throw new Error(NO_FOOTAGE)
   const { keptTracks } = first.lowering
   const mayReplace = keptTracks.length > 0 && Boolean(await input.askReplace?.(keptTracks))
