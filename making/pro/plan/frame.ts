@@ -1,0 +1,39 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import {
+  aspectRatioOf,
+  canvasOf,
+  createEditorState,
+  type EditorState,
+  type MediaItem,
+  sizeOfRatio,
+} from '@/common/project'
+
+/** Slower and faster ones are time lapses and slow motion. */
+const USUAL_FPS = { from: 23, to: 61 }
+const SHAPES = new Set(['16:9', '9:16', '1:1', '4:5', '4:3', '3:4'])
+
+/** The value that most of a list have. */
+function mostOf<Value>(values: readonly Value[]): Value | undefined {
+  const count = (value: Value) => values.filter((other) => other === value).length
+  return values.toSorted((a, b) => count(b) - count(a))[0]
+}
+
+/**
+ * A film that is still empty gets the rate and the shape of its videos, unless somebody has chosen others. The plan may
+ * wish for another shape.
+ */
+export function frameActions(state: EditorState, sources: readonly MediaItem[]): EditorAction[] {
+  if (state.tracks.some(({ clips }) => clips.length > 0)) return []
+  const usual = createEditorState()
+  const isUsualShape = aspectRatioOf(canvasOf(state)) === aspectRatioOf(canvasOf(usual))
+  const rates = sources.flatMap(({ fps = 0 }) => (fps >= USUAL_FPS.from && fps <= USUAL_FPS.to ? [fps] : []))
+  const shapes = sources.flatMap(({ width = 0, height = 0 }) =>
+    width && height ? [aspectRatioOf({ width, height })] : [],
+  )
+  const [fps, aspectRatio] = [mostOf(rates), mostOf(shapes.filter((shape) => SHAPES.has(shape)))]
+  const settings = {
+    ...(fps && state.fps === usual.fps && { fps }),
+    ...(aspectRatio && isUsualShape && { aspectRatio, ...sizeOfRatio(aspectRatio) }),
+  }
+  return Object.keys(settings).length > 0 ? [actionWith('SET_CANVAS_SETTINGS', settings)] : []
+}
