@@ -3,7 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, makeFilm, prepareTests, testFolder } from './helpers'
+import { click, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('saved-plan')
 let llm: ScriptedLlm
@@ -15,7 +15,7 @@ const start = async () => {
   const env = { ...gateway.env, QWEN_BASE_URL: llm.url }
   app = await startApp({ devPage: 'runs', ...foldersIn(folder), env })
 }
-prepareTests(async () => {
+prepareChain(async () => {
   await closeServers()
   ;[llm, gateway] = await Promise.all([startLlm(), startGateway()])
   await start()
@@ -32,6 +32,14 @@ async function ask(text: string) {
   await app.page.keyboard.press('Enter')
 }
 
+async function attach(name: string, slot: string) {
+  const path = join(folder, `${name}.mp4`)
+  makeFilm(path, 6, { hasSound: true })
+  app.chooseFiles([path])
+  await click(app.page, `button[aria-label="${slot} hochladen"]`)
+  await app.page.waitForSelector(`button[aria-label="${name}.mp4 ansehen"] img`)
+}
+
 test('a plan that was saved is carried out again after a restart, without another look at its videos', async () => {
   const instruction = 'Clip [A]: Main Track from 2 for 2 s — Ausflug.mp4'
   const events = recordedCut({ requestId: 'run-0000-1', instruction, targets: ['Ausflug.mp4'] })
@@ -45,16 +53,8 @@ test('a plan that was saved is carried out again after a restart, without anothe
   gateway.runs.set('run-0000-1', { parts })
   gateway.add({ events })
   await click(app.page, section('KI-Chat'))
-  for (const [name, slot] of [
-    ['Vorlage', 'Referenzvideo'],
-    ['Ausflug', 'Zielvideo'],
-  ]) {
-    const path = join(folder, `${name}.mp4`)
-    makeFilm(path, 6, { hasSound: true })
-    app.chooseFiles([path])
-    await click(app.page, `button[aria-label="${slot} hochladen"]`)
-    await app.page.waitForSelector(`button[aria-label="${name}.mp4 ansehen"] img`)
-  }
+  await attach('Vorlage', 'Referenzvideo')
+  await attach('Ausflug', 'Zielvideo')
   await ask('Schneide den Ausflug wie die Vorlage')
   await app.page.waitForSelector('text/Render fertig')
   // The service forgets its runs after some hours.
@@ -80,4 +80,32 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await app.page.waitForSelector('text/Render fertig')
   const paths = gateway.requests.slice(asked).map(({ path }) => path)
   expect(paths.filter((path) => /edit|analysis|director/.test(path))).toEqual([])
+
+  // A style stands for its video.
+  await app.page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
+  await click(app.page, 'button ::-p-text(Neuer Chat)')
+  await click(app.page, section('Gespeichert'))
+  await click(app.page, 'article[aria-label="Stil: Vorlage.mp4"] ::-p-text(Im Pro-Chat verwenden)')
+  await attach('Ausflug', 'Zielvideo')
+  gateway.add({ events: recordedCut({ requestId: 'run-0000-2', instruction, targets: ['Ausflug.mp4'] }) })
+  await ask('In diesem Stil')
+  await app.page.waitForSelector('text/Render fertig')
+  const [, styled] = gateway.edits()
+  expect([styled!.files('reference_style'), styled!.files('reference_video')]).toEqual([
+    ['style_pack.json'],
+    [],
+  ])
+})
+
+test('another cut of the same videos gets its own project and builds on what is known of them', async () => {
+  const { page } = app
+  await page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
+  const instruction = 'Clip [A]: Main Track from 1 for 3 s — Ausflug.mp4'
+  gateway.add({ events: recordedCut({ requestId: 'run-0000-3', instruction, targets: ['Ausflug.mp4'] }) })
+  llm.add({ text: 'Das neue Video ist in Arbeit.', times: 5 })
+  await ask('Mach ein neues Video daraus, diesmal lustig')
+  await page.waitForSelector('text/neuer Schnitt aus gespeicherten Einträgen')
+  await page.waitForSelector('text/Render fertig')
+  const last = gateway.edits().at(-1)!
+  expect([last.text('parent_request_id'), last.files('target_video')]).toEqual(['run-0000-2', []])
 })

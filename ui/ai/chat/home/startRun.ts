@@ -1,11 +1,11 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import { type ProAttachments, requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
-import type { StoredAttachment } from '@/making/chat/messages'
+import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
-import { chatTitleFrom } from '@/making/chat/pieces'
-import { loadChatList, projectChatId, projectIdFromChatId } from '@/making/chat/storage'
+import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
+import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
 import { type HandoffResult, startProRun } from '../hook'
@@ -54,6 +54,25 @@ async function filmOrder(attachments: RunRequest['attachments']) {
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
 }
 
+const notice = (content: string): ChatMessage => ({
+  id: newMessageId(),
+  role: 'system',
+  isNotice: true,
+  content,
+  createdAt: Date.now(),
+})
+
+/** What a run builds on that another one has asked for. */
+function basisOf({ reference, targets }: ProAttachments): string {
+  const names = [reference, ...targets].flatMap(({ saved }) =>
+    isRecord(saved) && saved.name ? [`„${saved.name}“`] : [],
+  )
+  if (names.length > 0)
+    return `Standard-Modus: neuer Schnitt aus gespeicherten Einträgen (${[...new Set(names)].join(', ')}).`
+  const videos = targets.map(({ fileName }) => fileName).join(', ')
+  return `Standard-Modus: neuer Schnitt aus der fertigen Analyse von „${videos}“ — schon Analysiertes wird wiederverwendet, nur Neues wird analysiert.`
+}
+
 const asAttachments = ({ reference, targets }: ProAttachments): StoredAttachment[] => [
   { slot: 'reference', ...reference },
   ...targets.map((target) => ({ slot: 'target' as const, ...target })),
@@ -76,10 +95,14 @@ export async function startRunForPrompt(
   const isPro = gatewayBaseUrl() !== '' && (mode ?? (request.clips && 'pro')) === 'pro'
   const start = async (place: Place, isFresh = false): Promise<HandoffResult> => {
     if (isPro && attachments) {
-      const parentRequestId = request.clips?.parentRequestId
+      const { clips } = request
+      const parentRequestId = clips?.parentRequestId
       const work = { fromChatId, text: prompt, attachments, parentRequestId, isFresh }
       return startProRun({ projectName: null, ...place, ...work }, registry).then(
-        ({ finished }) => ({ ok: true, chatId: place.chatId, finished }),
+        ({ finished }) => {
+          if (clips) upsertChatMessages(place.chatId, [notice(basisOf(clips))])
+          return { ok: true, chatId: place.chatId, finished }
+        },
         (error) => ({ ok: false, error: messageOf(error) }),
       )
     }
