@@ -235,6 +235,8 @@ interface Roles {
     droppedClips?: readonly string[]
     engineNotice?: string | null
     videoError?: string | null
+    /** Its film comes with a later card: of the run that goes on, or of a cut that took its place. */
+    filmBy?: 'run' | 'laterCut'
     /** Markdown. */
     summary?: string
     materializeError?: string | null

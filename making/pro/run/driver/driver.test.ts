@@ -191,6 +191,8 @@ test('a director that always wants another cut gets four', async () => {
   expect(await run.done).toMatchObject({ outcome: 'done' })
   expect(world.built).toEqual(['plan 0', 'plan 1', 'plan 2', 'plan 3'])
   expect(run.lines()).toContainEqual(expect.stringContaining('nach 4 Schnitten noch einen'))
+  // One film, on the last card.
+  expect(run.of('pro_video').map(({ filmBy }) => filmBy)).toEqual([...Array(4).fill('laterCut'), undefined])
 })
 
 test('a run that is stopped while its request is read was cancelled, and did not fail', async () => {

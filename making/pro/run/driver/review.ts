@@ -2,7 +2,14 @@ import { refusedSources, sourcesLine } from '@/making/research'
 import { loadProjectState } from '@/making/world/projects'
 import { markCheckpointDone } from '../checkpoint'
 import { runDirector, sameCutTwice, timelineSummary } from '../director'
-import { finishBuiltCut, nextWaveInput, type ProBuiltCut, type ProWaveInput, type RunWork } from '../wave'
+import {
+  finishBuiltCut,
+  nextWaveInput,
+  type ProBuiltCut,
+  type ProWaveInput,
+  type RunWork,
+  replaceDraft,
+} from '../wave'
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'
 
@@ -19,6 +26,7 @@ async function summaryOf(projectPath: string): Promise<string | null> {
 export async function finish(cut: ProBuiltCut, direction: Direction, work: RunWork): Promise<string | null> {
   await noteProgress(direction, { phase: 'finishing', built: cut })
   const { chat, runId, sharp } = work
+  replaceDraft(work)
   const failure = await finishBuiltCut(cut, { chat, runId, sharp })
   // A film that failed is made by the next try, without another cut.
   if (!failure) await markCheckpointDone(direction.key)

@@ -6,7 +6,7 @@ import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
 import { createRunChat, describeSilence, isAbort, type RunChat, type Stall } from '../progress'
-import { finishBuiltCut, type ProBuiltCut, type RunWork } from '../wave'
+import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
 import { analyseVideos, type Known } from './analyse'
 import { runAssets } from './assets'
 import { factsOf } from './facts'
@@ -64,6 +64,7 @@ export async function runBackgroundPro({
     assets: {},
     principles: { keys: [], text: null },
     videoType: { id: null, text: '' },
+    draftCard: null,
     cuts: 0,
     changes: [],
     steps: [],
@@ -112,6 +113,7 @@ export async function runBackgroundPro({
       `Der Lauf hat seit ${describeSilence(silentMs)} nichts mehr getan${last} und wurde deshalb gestoppt. ${next}`,
     )
     if (!lastCut) return { outcome: 'error', error: 'stuck', stopped: true }
+    replaceDraft(work)
     const fresh = new AbortController().signal
     const failure = await finishBuiltCut(lastCut, { chat, runId: job.id, signal: fresh }).catch(messageOf)
     if (!failure) return { outcome: 'done', error: null, stopped: true }
@@ -134,6 +136,8 @@ export async function runBackgroundPro({
   const end: Partial<RunOutcome> = await phases(turn)
     .then((done) => ({ ...done }))
     .catch(failed)
+  // Nobody makes its film any more: the user can.
+  if (work.draftCard) chat.patch(work.draftCard, { filmBy: undefined })
   chat.watchdog.stop()
   chat.label('')
   work.craft?.close()

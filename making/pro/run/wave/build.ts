@@ -12,7 +12,7 @@ import { decisionsCard, tellDropped, videoFields } from './cards'
 import { settleInProject } from './place'
 import { STEP_NAMES, stepStatus } from './status'
 import type { ProBuiltCut, ProWaveInput } from './types'
-import type { RunWork } from './work'
+import { type RunWork, replaceDraft } from './work'
 
 const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
 
@@ -151,6 +151,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       ...(styleRef && { styleRef }),
       localProject: placeOf(result),
       appliedCount,
+      ...(finishLater && { filmBy: 'run' }),
       ...videoFields(video),
       videoError: result.videoError,
     })
@@ -160,6 +161,8 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
         `Das Gateway hatte den Schnittplan auf ${restored.gatewayChars} Zeichen gekürzt — die App hat den vollständigen Plan (${restored.sentChars} Zeichen) wiederhergestellt. Der Schnitt führt den ganzen Plan aus.`,
       )
     if (report.length > 0) chat.notice(report.join('\n'))
+    replaceDraft(work)
+    if (finishLater) work.draftCard = id
     void attachEditedVideo(requestId, video?.outputPath).catch(() => {})
     return {
       videoError: result.videoError,

@@ -20,6 +20,8 @@ export interface RunWork {
   /** The chat that the run speaks in by now. */
   chatId: string
   videoType: { id: string | null; text: string }
+  /** The card of the last cut, whose film is still to come. */
+  draftCard: string | null
   /** Those that the director has judged. */
   cuts: number
   /** For whoever takes the run back. */
@@ -27,4 +29,10 @@ export interface RunWork {
   steps: ProjectStep[]
   /** Waits for the user without holding up other runs. */
   away<T>(wait: () => Promise<T>): Promise<T>
+}
+
+/** Another card shows the film of the last cut. */
+export function replaceDraft(work: Pick<RunWork, 'chat' | 'draftCard'>) {
+  if (work.draftCard) work.chat.patch(work.draftCard, { filmBy: 'laterCut' })
+  work.draftCard = null
 }

@@ -7,7 +7,7 @@ import type { ChatActions } from '../../messages/actions'
 import { CardFrame } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
 import { FileButton } from './FileButton'
-import { withoutVideo } from './withoutVideo'
+import { comesLater, withoutVideo } from './withoutVideo'
 
 const PublishVideoDialog = lazy(async () => ({
   default: (await import('@/ui/publishing')).PublishVideoDialog,
@@ -95,7 +95,7 @@ export function EditedVideoCard({ message, onOpenProject, onRetryRender }: Edite
           Das neue Video konnte nicht gerendert werden: {message.videoError}
         </p>
       )}
-      {!video && canRender && (
+      {!video && canRender && !comesLater(message) && (
         <Button size="sm" className="self-start" title={MAKE} disabled={isProcessing} onClick={retry}>
           <Icon name={outputPath || message.videoError ? 'refresh' : 'movie'} size={16} />
           {isProcessing

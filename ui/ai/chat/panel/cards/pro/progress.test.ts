@@ -22,7 +22,9 @@ describe('what stands where a film would be', () => {
   const video = (fields: object) => ({ id: 'v', role: 'pro_video', ...fields }) as MessageOf<'pro_video'>
   test.each([
     [{ videoError: 'Platte voll', appliedCount: 3 }, true, /nicht gerendert werden: Platte voll$/],
-    [{ appliedCount: 3 }, true, /^3 Schnitt-Schritte/],
+    [{ appliedCount: 3 }, true, /Erzeuge das Video/],
+    [{ appliedCount: 3, filmBy: 'run' }, true, /übernommen\.$/],
+    [{ appliedCount: 3, filmBy: 'run', restored: true }, true, /Erzeuge das Video/],
     [{}, true, /lässt sich neu rendern\.$/],
     [{}, false, /nicht mehr im Speicher\.$/],
   ])('%j, can be rendered: %s', (fields, canRender, text) => {

@@ -1,14 +1,18 @@
 import type { MessageOf } from '@/making/chat/messages'
 
+/** Whether another card brings the film. A run that was interrupted brings none. */
+export const comesLater = ({ filmBy, restored }: MessageOf<'pro_video'>): boolean =>
+  filmBy === 'laterCut' || (filmBy === 'run' && !restored)
+
 /** What a card says where its film would be. */
-export function withoutVideo(
-  { videoError, appliedCount = 0 }: MessageOf<'pro_video'>,
-  canRender: boolean,
-): string {
+export function withoutVideo(message: MessageOf<'pro_video'>, canRender: boolean): string {
+  const { videoError, appliedCount = 0 } = message
   if (videoError)
     return `Der Schnitt liegt im Projekt, aber das Video dazu konnte nicht gerendert werden: ${videoError}`
-  if (appliedCount > 0)
-    return `${appliedCount} Schnitt-Schritte wurden in ein Projekt übernommen. Erzeuge das Video, um es hier anzusehen.`
+  if (appliedCount > 0) {
+    const applied = `${appliedCount} Schnitt-Schritte wurden in ein Projekt übernommen.`
+    return comesLater(message) ? applied : `${applied} Erzeuge das Video, um es hier anzusehen.`
+  }
   return canRender
     ? 'Das Video aus dieser Sitzung ist nicht mehr im Speicher — der Schnitt liegt aber im Projekt und lässt sich neu rendern.'
     : 'Das Video aus dieser Sitzung ist nicht mehr im Speicher.'
