@@ -1,6 +1,8 @@
 """What both kinds of picture start from, and how the script tells what it does."""
 
 import json
+import os
+import sys
 import time
 
 import bpy
@@ -25,6 +27,12 @@ def read_json(path):
         return json.load(file)
 
 
+def smoothing():
+    """Edges take most of the time where no graphics card draws them."""
+    has_card = not sys.platform.startswith("linux") or os.path.isdir("/dev/dri")
+    return "8" if has_card else "FXAA"
+
+
 def fresh_scene(world, light, outline):
     for old in list(bpy.data.objects):
         bpy.data.objects.remove(old, do_unlink=True)
@@ -37,7 +45,7 @@ def fresh_scene(world, light, outline):
     scene.render.image_settings.color_mode = "RGB"
     scene.view_settings.view_transform = "Standard"
     scene.view_settings.look = "None"
-    scene.display.render_aa = "8"
+    scene.display.render_aa = smoothing()
     if scene.world is None:
         scene.world = bpy.data.worlds.new("World")
     scene.world.color = (world, world, world)

@@ -96,7 +96,9 @@ function planned(): AutoVideoManifest {
 }
 
 /** A run from its speech to the second release, with a user who answers in turn. */
-async function review(answers: ReviewAnswer[], { replies = [] as object[] } = {}) {
+async function review(answers: ReviewAnswer[], { replies = [] as object[], speaksInClip = false } = {}) {
+  const run = planned()
+  if (speaksInClip) run.brief = { ...run.brief, speechSource: 'clip', videoTypeId: 'series' }
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:x', revokeObjectURL() {} }))
   const done: string[] = []
   const cards: ReviewCard[] = []
@@ -137,7 +139,7 @@ async function review(answers: ReviewAnswer[], { replies = [] as object[] } = {}
   } as unknown as AutoDeps
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [step('speech'), step('rooms'), step('sheets'), reviewSheets, reviewScript],
-    state: planned(),
+    state: run,
     world: deps,
     signal: new AbortController().signal,
     save: async () => {},
@@ -224,4 +226,12 @@ test('a marked moment changes the room of its shot, a marked sentence is written
   const changed = cards.map(({ items }) => items.filter((item) => item.changed).map(({ id }) => id))
   expect(changed.slice(1)).toEqual([[], [], ['line:sc1:sc1_l1']])
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})
+
+test('clips that speak by themselves are told how somebody shall sound', async () => {
+  const { state, speak } = await review([marked('sheet:anna', 'Stimme tiefer'), released, released], {
+    speaksInClip: true,
+  })
+  expect(speak).not.toHaveBeenCalled()
+  expect(state.reworkNotes).toEqual({ sc1_s1: "Anna's voice: Stimme tiefer" })
 })

@@ -4,12 +4,12 @@ import { isCancel } from '@/making/model'
 import type { Cost, StepControl } from '@/making/runs'
 import { allLines, type Entity, type NarrationLine } from '@/making/script'
 import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { withVoiceSource } from '../setup/form'
-import { castFilm, voicesAtHand } from '../speech/cast'
+import { voicesAtHand } from '../speech/cast'
 import { designedVoice } from '../speech/design'
 import { isPaid, LETTERS_PER_DESIGN, speechUsd } from '../speech/lines'
-import { askProviders } from '../speech/providers'
 import { otherVoice } from './voices'
 
 type Sample = NonNullable<AutoVideoManifest['voicePreviews']>[string]
@@ -41,6 +41,7 @@ function recordingOf(run: AutoVideoManifest, { id }: Entity) {
 /** What samples cost that have to be spoken for the review. */
 export function sampleCosts(run: AutoVideoManifest): Cost[] {
   const usd = new Map<string, number>()
+  if (factsOf(run).speechInClip) return []
   for (const character of unheard(run)) {
     const { id } = character
     const provider = run.voices?.[id]?.provider
@@ -62,18 +63,6 @@ function labelOf({ brief, voiceRefs, voices, voiceSamples }: AutoVideoManifest, 
     return 'Ersatzstimme — in der Vorlage war keine eigene Stimmprobe'
   const { from } = (voiceSamples?.[id] ?? {}) as { from?: { text?: string; at?: number } }
   return `Stimme aus der Vorlage${from?.text ? ` (wie in „${from.text.slice(0, 80)}“ bei ${from.at} s)` : ''}`
-}
-
-/** Voices for everybody, also where the clips speak by themselves; none that nobody has agreed to pay. */
-async function castAll(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Promise<void> {
-  const run = ctl.state()
-  if (charactersOf(run).every(({ id }) => run.voices?.[id])) return
-  const voiceProviders = run.voiceProviders ?? (await askProviders(run, deps))
-  const free = { voiceCatalogue: deps.voiceCatalogue.filter(({ provider }) => !isPaid(provider)) }
-  await ctl.keep({
-    voiceProviders,
-    voices: { ...castFilm({ ...run, voiceProviders }, free, new Set()), ...run.voices },
-  })
 }
 
 /** Gives somebody another voice; where there is no other, the same one speaks once more. */
@@ -126,12 +115,15 @@ async function speakSample(
   return { url: url || path, path, text, label }
 }
 
-/** Has everybody heard who will be in the film; a sample that fails is left out, with its reason. */
+/**
+ * Has everybody heard who will be in the film; a sample that fails is left out, with its reason. Where the clips speak by
+ * themselves there are no voices yet.
+ */
 export async function speakSamples(all: AutoDeps, ctl: StepControl<AutoVideoManifest>): Promise<void> {
+  if (factsOf(ctl.state()).speechInClip) return
   const deps = withVoiceSource(all, ctl.state().brief.voiceSource)
   const waiting = unheard(ctl.state())
   if (!deps.tts || waiting.length === 0) return
-  await castAll(deps, ctl)
   for (const character of waiting) {
     ctl.throwIfStopped()
     const { id } = character

@@ -1,8 +1,9 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { wholeWords } from '@/making/script'
+import { speakerOfShot, wholeWords } from '@/making/script'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
+import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith, runTransport } from '../transport'
 import { withNote } from './ask'
@@ -58,6 +59,21 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
   )
 }
 
+/** Clips that speak by themselves are told how somebody shall sound. */
+async function tellClips(voices: readonly string[], { tell }: AutoDeps, ctl: Ctl): Promise<void> {
+  const { storyboard, notes, reworkNotes = {} } = ctl.state()
+  const told = { ...reworkNotes }
+  for (const { id, name } of storyboard!.entities.filter((entity) => voices.includes(entity.id))) {
+    const shots = storyboard!.scenes.flatMap((scene) =>
+      scene.shots.filter((shot) => speakerOfShot(shot, scene) === id),
+    )
+    for (const shot of shots) told[shot.id] = `${name}'s voice: ${notes!.voices![id]}`
+    const message = `Die Stimme von ${name} entsteht mit den Clips — dort gilt dein Wunsch.`
+    tell({ phase: 'reference', message })
+  }
+  await ctl.keep({ reworkNotes: told, redrawVoices: [] })
+}
+
 /** Notes what has to be made again: pictures, voices, or both; and nothing else. */
 export async function applySheetNotes(
   { flags }: ReviewAnswer,
@@ -93,6 +109,7 @@ export async function applySheetNotes(
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
   const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
   await ctl.keep({ notes: wishes, voiceRounds: rounds, ...again })
+  if (factsOf(ctl.state()).speechInClip) await tellClips(voices, deps, ctl)
   if (hasNew) await addMissing(deps, ctl)
   return { sheets, voices, hasNew }
 }

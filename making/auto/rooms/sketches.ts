@@ -2,7 +2,7 @@ import { generateId, messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot, RoomPlan } from '@/making/script'
-import type { AutoDeps, ReferenceImage } from '../deps'
+import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import { loadReferenceImage, runFolder, saveReferenceImage } from '../manifest'
 import type { AutoVideoManifest } from '../records'
@@ -125,17 +125,4 @@ export async function drawSketches(
     phase: 'reference',
     message: `3D-Skizzen: ${made} von ${all.length} Einstellungen gerendert${note}.`,
   })
-}
-
-const LAYOUT_LABEL =
-  'LAYOUT — a rough grey 3D sketch of THIS shot. Keep its camera, and the places, sizes and distances of every person and thing in it; draw it in the look of the other pictures, never as grey boxes.'
-
-/** The first picture of a shot's sketch, for whoever draws the shot. */
-export async function layoutStillOf(
-  shotId: string,
-  { sketchFiles }: Pick<AutoVideoManifest, 'sketchFiles'>,
-  { fs }: Pick<AutoDeps, 'fs'>,
-): Promise<ReferenceImage | null> {
-  const picture = await loadReferenceImage(fs, sketchFiles?.[shotId]?.first)
-  return picture && { ...picture, role: 'layout', label: LAYOUT_LABEL }
 }

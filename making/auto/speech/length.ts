@@ -1,10 +1,12 @@
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import { assignShotJoins, reviseScript, storyboardSpeechSeconds } from '@/making/script'
+import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps } from '../deps'
 import { factsOf, lineSeconds } from '../facts'
 import type { AutoVideoManifest, LineAsset } from '../records'
 import { releaseEngines } from '../room'
+import { askJsonWith } from '../transport'
 import { linesToSpeak, speakerOf } from './lines'
 
 const MOST_UNDER = 0.08
@@ -45,7 +47,12 @@ export async function fitLength(
     await ctl.keep({ isFitted: true })
     return false
   }
-  const revised = assignShotJoins({ ...storyboard, scenes }, { cuts: !seamless })
+  // The new pictures have to follow from each other as the old ones did.
+  const { storyboard: followed } = await superviseContinuity(
+    { ...storyboard, scenes },
+    { askJson: askJsonWith(transport), throwIfStopped: ctl.throwIfStopped },
+  )
+  const revised = assignShotJoins(followed, { cuts: !seamless })
   const keyOf = (text: string, speaker: string) => `${speaker}\0${text}`
   const recordings = new Map<string, LineAsset[]>()
   for (const asset of Object.values(assets.lines)) {
