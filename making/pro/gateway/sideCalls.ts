@@ -85,10 +85,3 @@ export const fetchPrinciples = async (keys: readonly string[] = [], { signal }: 
   const { text } = await askJson<{ text?: string }>('/v1/pro/principles', { query, signal })
   return text ?? ''
 }
-
-/** Has frames of a finished film looked at. */
-export const postResultCheck = <Answer = Record<string, unknown>>(
-  requestId: string,
-  body: unknown,
-  { signal }: Cancellable = {},
-) => askJson<Answer>(`/v1/pro/runs/${encodeURIComponent(requestId)}/result-check`, { json: body, signal })
