@@ -32,6 +32,7 @@ function createOperations(inputs: () => AIChatInputs) {
   const attachments = createAttachments({
     get: () => chat.state.get().attachments,
     set: (next) => chat.patch({ attachments: next }),
+    areUploaded: () => modeFor(chat.state.get(), storedAttachments(chat.state.get().attachments)) === 'pro',
   })
   return {
     chat,

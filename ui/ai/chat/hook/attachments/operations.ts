@@ -3,6 +3,7 @@ import type { LinkProgress } from '@/host/bridge'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
 import type { Attachments, ChatAttachment, Slot } from './types'
+import { prepareUpload } from './uploadCopy'
 
 const NEEDS_DESKTOP = 'Links laden geht nur in der Desktop-App.'
 const CAME_LATE = (name: string) =>
@@ -26,6 +27,8 @@ export interface LinkAnswer {
 interface Held {
   get(): Attachments
   set(next: Attachments): void
+  /** Whether they will travel to the gateway. */
+  areUploaded(): boolean
 }
 
 let attachments = 0
@@ -42,7 +45,7 @@ const newAttachment = (
 })
 
 /** The videos beside a chat's field: how they get there, and what becomes of them. */
-export function createAttachments({ get, set }: Held) {
+export function createAttachments({ get, set, areUploaded }: Held) {
   /** A reference that comes from a link may be late. */
   let references = 0
 
@@ -62,14 +65,17 @@ export function createAttachments({ get, set }: Held) {
     set({ reference, targets: known < 0 ? [...targets, added] : targets.with(known, added) })
   }
 
+  const isHeld = (id: number) => [get().reference, ...get().targets].some((one) => one?.id === id)
+
   /** Finds out where the video lies, and how it looks. */
-  async function prepare({ id, file, path, fileName }: ChatAttachment) {
+  async function prepare({ id, file, path, fileName, saved }: ChatAttachment) {
     update(id, { state: 'optimizing', errorMessage: null })
     try {
       const { describeVideoAt, referenceFilePath } = await import('@/making/generation')
       const place = path ?? (await referenceFilePath(file!))
-      const { thumbnailUrl } = await describeVideoAt(place, fileName)
+      const { thumbnailUrl, sizeBytes } = await describeVideoAt(place, fileName)
       update(id, { path: place, thumbnailUrl, state: 'ready' })
+      if (!saved && areUploaded()) prepareUpload(place, sizeBytes, () => isHeld(id))
     } catch (error) {
       const errorMessage = inWords(error) || 'Video konnte nicht vorbereitet werden'
       update(id, { state: 'error', errorMessage })
