@@ -1,0 +1,76 @@
+import { messageOf } from '@/common/basics'
+import {
+  type AskJson,
+  buildWorldContext,
+  defaultFetchBytes,
+  type FetchBytes,
+  type Finding,
+  searchWeb,
+} from '@/making/lookup'
+import { askWorldJson, createQwenTransport, isCancel, stoppable } from '@/making/model'
+import { researchBlock } from './block'
+
+export { researchBlock } from './block'
+
+interface ResearchOptions {
+  askJson?: AskJson | null
+  fetchBytes?: FetchBytes | null
+  build?: typeof buildWorldContext
+  search?: typeof searchWeb
+  now?: Date
+  signal?: AbortSignal
+}
+
+/** Looks up what a request is about. Whatever fails makes the answer shorter; only a cancel raises. */
+export async function researchPrompt(
+  request: string,
+  {
+    askJson = null,
+    fetchBytes = null,
+    build = buildWorldContext,
+    search = searchWeb,
+    now = new Date(),
+    signal,
+  }: ResearchOptions = {},
+): Promise<string> {
+  const prompt = request.trim()
+  if (!prompt) return ''
+  const optional = async <Value>(work: Promise<Value>, what: string): Promise<Value | null> => {
+    try {
+      return await work
+    } catch (error) {
+      if (isCancel(error) || signal?.aborted) throw error
+      console.warn(`[proResearch] ${what} failed:`, messageOf(error))
+      return null
+    }
+  }
+  const story = { text: `A video is to be made from this request: ${prompt}` }
+  const context =
+    askJson && (await optional(build({ story, askJson, fetchBytes, now, signal }), 'research by topic'))
+  let findings: readonly Finding[] = context?.findings ?? []
+  if (findings.length === 0 && fetchBytes) {
+    signal?.throwIfAborted()
+    const results = await optional(search(prompt, { fetchBytes }), 'web search')
+    findings = (results ?? [])
+      .filter(({ snippet }) => snippet)
+      .map(({ title, snippet, url }) => ({ about: '', source: 'web', url, text: `${title}: ${snippet}` }))
+  }
+  signal?.throwIfAborted()
+  const { events, who } = context ?? {}
+  return researchBlock({ prompt, findings, events, who, today: now.toISOString().slice(0, 10) })
+}
+
+/** The local language model and the web, as far as they can be had. */
+export function realResearchDeps(signal?: AbortSignal): Pick<ResearchOptions, 'askJson' | 'fetchBytes'> {
+  const fetchBytes = defaultFetchBytes()
+  try {
+    const transport = stoppable(createQwenTransport())
+    signal?.addEventListener('abort', transport.stop, { once: true })
+    return {
+      askJson: ({ system, user }) => askWorldJson({ transport, system, user }),
+      fetchBytes,
+    }
+  } catch {
+    return { askJson: null, fetchBytes }
+  }
+}
