@@ -88,6 +88,7 @@ const PLAN = [
 async function build(
   plan: NonNullable<Parameters<NonNullable<typeof closedProjects>['runPlanIntoProject']>[0]['planReady']>,
   path: string,
+  projectBefore?: string,
 ) {
   const { outsideAssets, runPlanIntoProject } = closedProjects!
   const { report, lowering, video, videoError, projectPath } = await runPlanIntoProject({
@@ -96,7 +97,8 @@ async function build(
     sourceFiles: [{ path }],
     uploadNames: ['target 1.mp4'],
     projectName: 'Gespräch',
-    exportVideo: true,
+    existingProject: projectBefore ? { projectPath: projectBefore } : null,
+    exportVideo: !projectBefore,
     assets: outsideAssets({ run: 'run' }),
   })
   return { report, lines: lowering.recognizedUnapplied, video: video?.outputPath, videoError, projectPath }
@@ -135,6 +137,17 @@ test('boxed inserts show what was meant, and a neighbour where nothing was found
     ['Bild 3', true],
     ['Bild 4', false],
   ])
+
+  // The next plan of the run takes what is there, also under another name.
+  const asked = web.asked.length
+  const again = [slots[0]!, { ...slots[1]!, name: 'Markt' }]
+  const further = again.map(({ name }, at) => `Insert [${name}]: Inserts at ${1 + 2 * at} for 1 s`).join('\n')
+  const instruction = `clear track [Inserts]\n${further}`
+  const next = await app.page.evaluate(build, { instruction, outside_clips: again }, talk, projectPath)
+  expect([next.lines, next.projectPath, web.asked.length]).toEqual([[], projectPath, asked])
+  expect(next.report.slice(0, 2)).toEqual(
+    again.map(({ name }) => `${name}: schon im Projekt — nicht neu gesucht`),
+  )
 })
 
 test('a clip of the web fills its box, and a sticker lies cut out over the film', async () => {
