@@ -107,8 +107,8 @@ test('a line that Blender itself has written into costs nothing but that line', 
   vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
 })
 
-test('a sketch is given up with the page that asked for it', async () => {
-  const [program, pid] = [join(folder, 'slow'), join(folder, 'pid')]
+test.each(['its page goes away', 'the user stops it'])('a sketch is given up when %s', async (reason) => {
+  const [program, pid] = [join(folder, 'slow'), join(folder, reason)]
   writeFileSync(program, `#!/bin/sh\necho $$ > "${pid}"\nexec sleep 600\n`, { mode: 0o755 })
   vi.stubEnv('ZQ_BLOCKOUT_BLENDER', program)
   registerBlockoutHandlers()
@@ -116,7 +116,8 @@ test('a sketch is given up with the page that asked for it', async () => {
   const sender = { notify() {}, gone: page.signal } as unknown as Sender
   const answer = runHandler(sender, 'blockout:plan', [{ layout }])
   await expect.poll(() => existsSync(pid) && readFileSync(pid, 'utf8'), { timeout: 60_000 }).toMatch(/\d\n/)
-  page.abort()
+  if (reason.includes('page')) page.abort()
+  else expect(await runHandler(sender, 'blockout:cancel', [])).toBe(true)
   expect(await answer).toMatchObject({ ok: false })
   expect(() => process.kill(Number(readFileSync(pid, 'utf8')), 0)).toThrow('ESRCH')
   vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
