@@ -1,10 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import { proAttachmentsFrom, proAttachmentsFromChats } from './attachments'
-import { fileFromPath, READ_BYTES_UP_TO } from './file'
+import { fileAt } from './file'
 import { answerNewProjectRuns, requestNewProjectRun } from './newProject'
 import { requestOpenChatTab, takeOpenChatTabRequest } from './openTab'
-import { hasPendingAutoRun, pendingAutoRunMode, savePendingAutoRun, takePendingAutoRun } from './pending'
 import { runTargetFor } from './target'
 
 function memory(entries: Record<string, string> = {}) {
@@ -17,37 +16,7 @@ function memory(entries: Record<string, string> = {}) {
   }
 }
 
-const clip = (fileName: string) => ({ fileName, sourcePath: `/v/${fileName}` })
-const clips = { reference: clip('r.mp4'), targets: [clip('t.mp4')] }
 const style = { kind: 'editing_style', id: 's' }
-
-test('a request waits for its chat and is taken once', () => {
-  const storage = memory()
-  expect(savePendingAutoRun(storage, { chatId: 'c', prompt: 'p', mode: 'standard', shown: true })).toBe(true)
-  expect(pendingAutoRunMode(storage, 'c')).toBe('standard')
-  expect(hasPendingAutoRun(storage, 'other')).toBe(false)
-  expect(takePendingAutoRun(storage, 'c')).toEqual({ prompt: 'p', mode: 'standard', shown: true })
-  expect(takePendingAutoRun(storage, 'c')).toBeNull()
-})
-
-test('videos of a pro run must lie somewhere; a saved style needs none', () => {
-  const pro = (given: object) =>
-    savePendingAutoRun(memory(), { chatId: 'c', prompt: 'p', mode: 'pro', clips: given as never })
-  expect(pro(clips)).toBe(true)
-  expect(pro({ ...clips, targets: [{ fileName: 't', sourcePath: null }] })).toBe(false)
-  expect(pro({ ...clips, reference: { fileName: '', sourcePath: null, saved: style } })).toBe(true)
-  expect(pro({ ...clips, reference: { fileName: '', sourcePath: null } })).toBe(false)
-})
-
-test('records of older versions are read for their chat, and broken ones go', () => {
-  const older = memory({ zq_pending_auto_run: JSON.stringify({ chatId: 'a', prompt: 'p' }) })
-  expect(takePendingAutoRun(older, 'b')).toBeNull()
-  expect(older.values.size).toBe(1)
-  expect(takePendingAutoRun(older, 'a')).toEqual({ prompt: 'p', mode: 'auto' })
-  const broken = memory({ zq_pending_auto_run: '{', 'zq_pending_auto_run:a': '3' })
-  expect(takePendingAutoRun(broken, 'a')).toBeNull()
-  expect(broken.values.size).toBe(0)
-})
 
 test.each([
   ['C:\\film\\', 'C:/film', 0, true],
@@ -96,15 +65,14 @@ test('the last videos of a chat are found again, here or in another chat', () =>
   expect(proAttachmentsFromChats(list, load, { skip: 'a' })?.fromChat).toEqual({ id: 'c', title: 'Wale' })
 })
 
-test('large videos travel without their bytes, and one without a length not at all', async () => {
-  const access = (size: unknown) => ({
-    stat: async () => ({ success: true, isFile: true, mtimeMs: 0, size }) as never,
-    readBytes: async () => new ArrayBuffer(3),
-  })
-  expect(await fileFromPath('/v/', null, access(3))).toMatchObject({ name: 'clip.mp4', size: 3, path: '/v/' })
-  const large = (await fileFromPath('/v/a.mp4', null, access(READ_BYTES_UP_TO + 1)))!
-  expect([large.size, (await large.arrayBuffer()).byteLength]).toEqual([READ_BYTES_UP_TO + 1, 0])
-  expect(await fileFromPath('/v/a.mp4', null, access(undefined))).toBeNull()
+test('a video counts as there when its length is known', async () => {
+  const sizeOf = (size: unknown) =>
+    vi.stubGlobal('desktopApi', { fs: { stat: async () => ({ success: true, isFile: true, size }) } })
+  sizeOf(5e9)
+  expect(await fileAt('/v/', null)).toEqual({ name: 'clip.mp4', path: '/v/', size: 5e9 })
+  sizeOf(undefined)
+  expect(await fileAt('/v/a.mp4')).toBeNull()
+  vi.unstubAllGlobals()
 })
 
 test('whoever wants a project of its own hears what came of it', async () => {

@@ -1,4 +1,4 @@
-import { fileFromPath } from '@/making/chat/handoff'
+import { fileAt } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { chatTitleFrom, readFullAnalysis } from '@/making/chat/pieces'
 import { savedSpecFor, uniqueUploadNames } from '@/making/chat/saved'
@@ -26,7 +26,7 @@ const MISSING = (name: string) =>
   `„${name || 'Video'}“ liegt nicht mehr unter dem gespeicherten Pfad — Videos erneut anhängen.`
 
 async function fileOf({ sourcePath, fileName }: StoredAttachment): Promise<ProFile> {
-  const file = await fileFromPath(sourcePath, fileName, { stat: globalThis.desktopApi?.fs.stat })
+  const file = await fileAt(sourcePath, fileName)
   if (!file) throw new Error(MISSING(fileName))
   return file
 }

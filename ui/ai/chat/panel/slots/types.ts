@@ -1,5 +1,3 @@
-import type { PathFile } from '@/making/chat/handoff'
-
 /** What a slot shows of the file that it holds. */
 export interface AttachmentSlotItem {
   fileName: string
@@ -9,7 +7,7 @@ export interface AttachmentSlotItem {
   uploadProgress?: number
   thumbnailUrl?: string | null
   sourcePath?: string | null
-  file?: File | PathFile | null
+  file?: File | null
   saved?: { id: string; kind?: string; name?: string } | null
   errorMessage?: string | null
 }
