@@ -6,7 +6,7 @@ import type { AttachmentSlotItem } from './types'
 const WORKING = ['optimizing', 'uploading', 'processing']
 
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
-  (file && (('path' in file && file.path) || globalThis.zerquillWindow?.pathOf(file))) || sourcePath || null
+  sourcePath || (file && globalThis.zerquillWindow?.pathOf(file)) || null
 
 /** The file at full size; one that lies nowhere is shown from memory. */
 function Viewer({ item, onClose }: { item: AttachmentSlotItem; onClose: () => void }) {
