@@ -1,0 +1,48 @@
+import { messageOf } from '@/common/basics'
+import {
+  installNotice,
+  isLocalProvider,
+  type ProviderStates,
+  providerLabel,
+  voiceProviderOrder,
+} from '@/common/voices'
+import type { InstallStep, LocalEngine, TtsService } from '@/making/voices'
+
+interface Script {
+  chars: number
+  language: string
+}
+
+const isAnyReady = (states: ProviderStates) => Object.values(states).some(({ ok }) => ok)
+
+/** Who can speak a text. Where nobody can yet, a free voice is set up. */
+export async function speakingProviders(
+  tts: TtsService,
+  script: Script,
+  { onStatus, signal }: { onStatus(text: string): void; signal?: AbortSignal },
+): Promise<ProviderStates> {
+  const ask = () => tts.preflight(script).catch((): ProviderStates => ({}))
+  let states = await ask()
+  for (const provider of isAnyReady(states) ? [] : voiceProviderOrder({ ...script, states })) {
+    if (!isLocalProvider(provider)) continue
+    signal?.throwIfAborted()
+    const name = installNotice(provider, states[provider])
+    onStatus(name)
+    const onProgress = ({ fraction }: InstallStep) =>
+      onStatus(fraction ? `${name} (${Math.round(fraction * 100)} %)` : name)
+    const failure = await tts.install(provider as LocalEngine, { onProgress }).then(() => '', messageOf)
+    if (failure) console.warn(`[narration] ${provider} was not set up:`, failure)
+    states = await ask()
+    if (isAnyReady(states)) break
+  }
+  return states
+}
+
+/** Why nobody can speak, and what helps. */
+export function silence(states: ProviderStates): string {
+  const reasons = Object.entries(states).map(
+    ([provider, { reason }]) => `${providerLabel(provider)}: ${reason || 'nicht verfügbar'}`,
+  )
+  const known = reasons.length > 0 ? ` (${reasons.join('; ')})` : ''
+  return `kein Anbieter ist bereit${known}. Unter „Stimmen“ lässt sich eine kostenlose Stimme einrichten.`
+}
