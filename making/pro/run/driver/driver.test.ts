@@ -223,6 +223,24 @@ test("the gateway's questions go to the user, and their answers back", async () 
   expect(world.asked[1]).toMatchObject({ prompt: 'ok', parentRequestId: 'q', answers: {}, auto: true })
 })
 
+test('while a run waits for its user, others pass', async () => {
+  world.answers.push([{ event: 'questions', data: { request_id: 'q' } }], [plan('other')], [plan('asked')])
+  let answer = (_: unknown) => {}
+  const asking = start({ director: false, text: 'Frag mich' })
+  asking.io.awaitAnswers = () =>
+    new Promise((resolve) => {
+      answer = resolve as never
+    })
+  await vi.waitFor(() => expect(world.asked).toHaveLength(1))
+  const other = start({ director: false })
+  expect(await other.done).toMatchObject({ outcome: 'done' })
+  expect(other.lines()).toContainEqual('Jetzt an der Reihe.')
+  answer({ answers: { length: 'short' }, auto: false, text: ' Kurz ' })
+  expect(await asking.done).toMatchObject({ outcome: 'done' })
+  expect(world.built).toEqual(['other', 'asked'])
+  expect(world.asked.at(-1)).toMatchObject({ prompt: 'Kurz', answers: { length: 'short' }, auto: false })
+})
+
 test('what the gateway refuses is the reason of the failure', async () => {
   world.answers.push([{ event: 'error', data: { step: 'plan', message: 'Zu wenig Material' } }, plan('one')])
   const run = start({ director: false })

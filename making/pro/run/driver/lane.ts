@@ -1,10 +1,12 @@
-import { acquireRunLane, type LaneTicket } from '@/making/generation'
+import { acquireRunLane } from '@/making/generation'
+import { takeTurns } from '@/making/runs'
 import { abortError, type RunChat } from '../progress'
 
 /** An answer that is there already is no wait. */
 const AT_ONCE_MS = 50
+const STEP = 'Warten auf den anderen Lauf'
 
-const heard = (signal: AbortSignal) =>
+const untilStopped = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
     if (signal.aborted) reject(abortError())
     signal.addEventListener('abort', () => reject(abortError()), { once: true })
@@ -13,45 +15,32 @@ const heard = (signal: AbortSignal) =>
 /** A run's turn among all background runs of this computer. */
 export function createTurn(chat: RunChat) {
   const { signal, watchdog, clock } = chat
-  let ticket: LaneTicket | null = null
-
-  async function enter(): Promise<void> {
-    const entered = acquireRunLane()
-    ticket = entered
-    const { ahead, ready } = entered
-    if (ahead === 0) return void (await ready)
-    const others = ahead === 1 ? '1 davor' : `${ahead} davor`
-    chat.notice(`Ein anderer Lauf ist gerade dran — dieser startet, sobald er fertig ist (${others}).`)
-    chat.label('Wartet auf den anderen Lauf…')
-    await clock.time('Warten auf den anderen Lauf', () =>
-      watchdog.whileWaiting(Promise.race([ready, heard(signal)])),
-    )
-    chat.label('')
-    chat.notice('Jetzt an der Reihe.')
-  }
-
-  function leave(): void {
-    ticket?.abandon()
-    ticket = null
-  }
-
+  const turns = takeTurns({
+    enterLane: acquireRunLane,
+    signal,
+    onQueue(ahead) {
+      if (ahead === 0) {
+        clock.end(STEP)
+        chat.label('')
+        return void chat.notice('Jetzt an der Reihe.')
+      }
+      const others = ahead === 1 ? '1 davor' : `${ahead} davor`
+      chat.notice(`Ein anderer Lauf ist gerade dran — dieser startet, sobald er fertig ist (${others}).`)
+      chat.label('Wartet auf den anderen Lauf…')
+      clock.start(STEP)
+    },
+  })
   return {
-    enter,
-    leave,
+    enter: () => watchdog.whileWaiting(turns.begin()),
+    leave: turns.end,
     /** Others go on while the user thinks. */
     async away<T>(wait: () => Promise<T>): Promise<T> {
-      const answer = watchdog.whileWaiting(Promise.race([wait(), heard(signal)]))
+      const answer = Promise.race([wait(), untilStopped(signal)])
       const isThere = await Promise.race([
         answer.then(() => true),
         new Promise<false>((resolve) => setTimeout(() => resolve(false), AT_ONCE_MS)),
       ])
-      if (isThere || !ticket) return answer
-      leave()
-      const given = await answer
-      await enter()
-      return given
+      return isThere ? answer : watchdog.whileWaiting(turns.outside(() => answer))
     },
   }
 }
-
-export type Turn = ReturnType<typeof createTurn>

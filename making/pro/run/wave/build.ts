@@ -10,7 +10,7 @@ import { abortError, isAbort } from '../progress'
 import { mayReplace } from './askReplace'
 import { decisionsCard, tellDropped, videoFields } from './cards'
 import { settleInProject } from './place'
-import { STEP_NAMES, stepStatus } from './status'
+import { statusOn } from './status'
 import type { ProBuiltCut, ProWaveInput } from './types'
 import { type RunWork, replaceDraft } from './work'
 
@@ -78,17 +78,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     localProject: project && placeOf(project),
   })
   void keeping.then((styleRef) => styleRef && chat.patch(id, { styleRef })).catch(() => {})
-  const stepName = (step: keyof typeof STEP_NAMES) => `${STEP_NAMES[step]} (Welle ${wave})`
-  const onStatus = stepStatus(
-    (text, status) => {
-      chat.label(text)
-      chat.patch(id, { ...status })
-    },
-    (step, before) => {
-      if (before) clock.end(stepName(before))
-      clock.start(stepName(step))
-    },
-  )
+  const onStatus = statusOn(chat, id, `Welle ${wave}`)
   try {
     const craft = await work.away(() => proCraftOverrides(work.craft))
     const result = await runPlanIntoProject({

@@ -3,7 +3,7 @@ import { attachEditedVideo } from '@/making/chat/saved'
 import { finishProject, type SharpPrefetch } from '@/making/pro/finish'
 import { abortError, isAbort, type RunChat } from '../progress'
 import { tellDropped, videoFields } from './cards'
-import { STEP_NAMES, stepStatus } from './status'
+import { statusOn } from './status'
 import type { ProBuiltCut } from './types'
 
 const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
@@ -31,17 +31,7 @@ export async function finishBuiltCut(
     localProject: { path: projectPath, ...(projectId && { id: projectId }) },
   }
   const id = chat.card({ role: 'pro_render_pending', ...about, statusText: 'Video wird erzeugt…' })
-  const stepName = (step: keyof typeof STEP_NAMES) => `${STEP_NAMES[step]} (Ende)`
-  const onStatus = stepStatus(
-    (text, status) => {
-      chat.label(text)
-      chat.patch(id, { ...status })
-    },
-    (step, before) => {
-      if (before) clock.end(stepName(before))
-      clock.start(stepName(step))
-    },
-  )
+  const onStatus = statusOn(chat, id, 'Ende')
   const show = (videoError: string | null, video: Parameters<typeof videoFields>[0] = null) =>
     chat.card({ id, role: 'pro_video', ...about, appliedCount, ...videoFields(video), videoError })
   try {

@@ -1,6 +1,8 @@
+import type { RunChat } from '../progress'
+
 type BuildStep = 'build' | 'pictures' | 'sharp' | 'render'
 
-export const STEP_NAMES: Readonly<Record<BuildStep, string>> = {
+const STEP_NAMES: Readonly<Record<BuildStep, string>> = {
   build: 'Projekt bauen',
   pictures: 'Bilder und Clips suchen',
   sharp: 'Scharfe Ausschnitte',
@@ -37,4 +39,19 @@ export function stepStatus(
     }
     tell(statusText, { statusText, step: next, stepStartedAt })
   }
+}
+
+/** Tells what a build does, on its card and in the times of the run; `when` says which build it is. */
+export function statusOn(chat: RunChat, cardId: string, when: string): (text: string) => void {
+  const named = (step: BuildStep) => `${STEP_NAMES[step]} (${when})`
+  return stepStatus(
+    (text, status) => {
+      chat.label(text)
+      chat.patch(cardId, { ...status })
+    },
+    (step, before) => {
+      if (before) chat.clock.end(named(before))
+      chat.clock.start(named(step))
+    },
+  )
 }
