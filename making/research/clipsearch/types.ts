@@ -50,7 +50,7 @@ export interface InsertSlot {
   research?: SlotResearch
 }
 
-export interface ResearchPicture {
+interface ResearchPicture {
   url: string
   page?: string
   thumbnail?: string

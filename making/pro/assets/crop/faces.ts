@@ -9,7 +9,7 @@ const FACE_TIMES_AT = [0.1, 0.5, 0.9]
 type Box = [x: number, y: number, w: number, h: number]
 
 /** As the detector tells it, in pixels. */
-export interface DetectedFrame {
+interface DetectedFrame {
   w: number
   h: number
   faces?: { bbox?: number[]; score?: number }[]

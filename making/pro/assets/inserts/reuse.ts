@@ -12,7 +12,7 @@ export function queryKey({ query, kind, box }: Slot): string {
   return [words, kind, box ? 'box' : ''].filter(Boolean).join('|')
 }
 
-export interface Reused {
+interface Reused {
   item: MediaItem
   /** A further medium with the slot's name, when the found one has another. */
   actions: EditorAction[]

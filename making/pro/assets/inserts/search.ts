@@ -17,7 +17,7 @@ export interface SlotResult {
   errors: string[]
 }
 
-export interface SearchPlace {
+interface SearchPlace {
   deps: OutsideDeps
   projectPath: string
   portrait: boolean

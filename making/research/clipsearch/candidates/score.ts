@@ -10,7 +10,7 @@ export const RANK_KEEP = 12
 const yearsIn = (text: string): string[] => text.match(/\b(?:1[5-9]|20)\d\d\b/g) ?? []
 
 /** How well a candidate's texts name the very thing that the slot means. */
-export function namedMatch(slot: InsertSlot, candidate: ClipCandidate | null): number {
+function namedMatch(slot: InsertSlot, candidate: ClipCandidate | null): number {
   const terms = namedTerms(slot)
   if (terms.length === 0 || !candidate) return 0
   if (candidate.named) return NAMED_BOOST
@@ -30,7 +30,7 @@ export function namedMatch(slot: InsertSlot, candidate: ClipCandidate | null): n
   return lift
 }
 
-export function wordOverlap(slot: InsertSlot, candidate: ClipCandidate): number {
+function wordOverlap(slot: InsertSlot, candidate: ClipCandidate): number {
   const { topic, job, said, context } = slot
   const wanted = new Set(keywords([...slotQueries(slot), topic, job, said, context].join(' ')))
   const subjects = subjectWords(slot)

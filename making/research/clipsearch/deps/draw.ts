@@ -17,7 +17,7 @@ async function pictureAt(address: string): Promise<ImageBitmap | null> {
 }
 
 /** As many columns as rows, or one more. */
-export function sheetLayout(count: number, { width, height, gap } = SHEET) {
+function sheetLayout(count: number, { width, height, gap } = SHEET) {
   const cols = Math.max(1, Math.ceil(Math.sqrt(count)))
   const rows = Math.max(1, Math.ceil(count / cols))
   const [cellW, cellH] = [Math.floor(width / cols), Math.floor(height / rows)]

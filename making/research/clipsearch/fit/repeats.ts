@@ -19,7 +19,7 @@ const SYMBOLS = [
 ]
 
 /** How much of what is seen was shown before, from 0 to 1. */
-export function shownLike(shows: string, shownBefore: readonly string[]): number {
+function shownLike(shows: string, shownBefore: readonly string[]): number {
   const words = unique(keywords(shows))
   if (words.length === 0) return 0
   const shares = shownBefore.map((text) => {

@@ -39,7 +39,7 @@ export function keepsAWatermark(slot: InsertSlot, record: LookedCandidate | unde
   return !window.clear || window.keep < LEAST_KEEP
 }
 
-export function keepsPrintedText(slot: InsertSlot, record: LookedCandidate | undefined): boolean {
+function keepsPrintedText(slot: InsertSlot, record: LookedCandidate | undefined): boolean {
   if (!record || !hasPrintedText(record)) return false
   const boxes = printedBoxes(record)
   const aspect = aspectOf(slot)

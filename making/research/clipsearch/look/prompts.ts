@@ -28,7 +28,7 @@ const SHEET =
 const single = (count: number) =>
   `These are ${count} candidates, each named by its id (a video comes as three frames, the start, the middle and the end of the part that would be used; its fit is the fit of its weakest frame):`
 
-export function whatItIs({ kind, frames }: Pick<ClipCandidate, 'kind' | 'frames'>): string {
+function whatItIs({ kind, frames }: Pick<ClipCandidate, 'kind' | 'frames'>): string {
   if (frames) {
     const part = 'of the stretch of a video that would be used'
     return frames.length > 1 ? `${frames.length} frames ${part}` : `a frame ${part}`

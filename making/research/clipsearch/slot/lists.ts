@@ -26,7 +26,7 @@ export function listOf(slot: InsertSlot): ListInfo | null {
 }
 
 /** The item without what the sentence puts around it. */
-export const itemName = (text: string): string =>
+const itemName = (text: string): string =>
   oneLine(text.replace(/[,;.:!?]+/g, ' '))
     .replace(/^(the|and|or) /i, '')
     .replace(/ (or|and|etc)$/i, '')

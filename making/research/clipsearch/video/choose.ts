@@ -6,7 +6,7 @@ const USUAL_SECONDS = 5
 const twoDecimals = (seconds: number) => Number(seconds.toFixed(2))
 
 /** The middle of what people play most. */
-export function heatmapPeak(heatmap: readonly HeatmapPart[] | null | undefined): number | null {
+function heatmapPeak(heatmap: readonly HeatmapPart[] | null | undefined): number | null {
   const known = (heatmap ?? []).filter(({ value }) => typeof value === 'number')
   if (known.length === 0) return null
   const best = known.reduce((top, part) => (part.value > top.value ? part : top))

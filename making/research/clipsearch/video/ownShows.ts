@@ -10,7 +10,7 @@ const OWN_TITLE_SHARE = 0.7
 const LEAST_CHANNEL = 5
 
 /** The user's own videos and the channels that carry them: no insert may show those. */
-export interface OwnShows {
+interface OwnShows {
   titles: string[]
   channels: Set<string>
 }
