@@ -1,4 +1,5 @@
 import type { DirectorMove, DirectorState } from '../director'
+import type { SpokenText } from '../turns/spoken'
 import type { ProBuiltCut } from '../wave'
 
 /** Where a run stands: what would otherwise have to be found out and paid for again. */
@@ -6,7 +7,7 @@ export interface ProCheckpoint {
   v: 1
   key: string
   savedAt: number
-  phase: 'planned' | 'built' | 'finishing' | 'done'
+  phase: 'spoken' | 'planned' | 'built' | 'finishing' | 'done'
   /** From 1. */
   waveNo?: number
   directorState?: DirectorState | null
@@ -15,6 +16,8 @@ export interface ProCheckpoint {
   /** The videos that had been looked at: their analyses must still be there. */
   analysed?: { reference: boolean; targets: boolean[] }
   built?: ProBuiltCut | null
+  /** The voice of a film without videos of its own. */
+  spoken?: SpokenText | null
 }
 
 export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt'>

@@ -18,6 +18,7 @@ export interface Known extends Partial<AnalysisStepResult> {
 }
 
 const NO_UPLOADS: Uploads = { uploadRef: null, uploadTargets: [] }
+export const NOTHING_KNOWN: Known = { uploads: NO_UPLOADS, direction: null, isFresh: false }
 
 /** Makes the copies that travel. */
 export const makeUploads = (
@@ -48,7 +49,7 @@ export async function analyseVideos(
     chat.notice(
       `Gespeicherter Schnittplan „${name}“ wird direkt auf seine Videos angewendet — keine Analyse, kein neuer Plan.`,
     )
-    return { uploads: NO_UPLOADS, direction: null, isFresh: false }
+    return NOTHING_KNOWN
   }
   if (isParentGone)
     chat.notice(

@@ -30,7 +30,7 @@ export interface Direction {
 }
 
 /** The same videos have the same name, also when they are loaded anew. */
-function keyOf({ text, proRefFile, proTargetFiles, sourceUrls }: ProRunTurn, { style }: RunFacts) {
+export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls }: ProRunTurn, { style }: RunFacts) {
   const reference = style ? `style:${style.name}` : (sourceUrls?.reference ?? proRefFile?.path)
   const targets = proTargetFiles.map(({ path }, index) => sourceUrls?.targets[index] ?? path)
   return checkpointKey({ prompt: text, reference, targets })

@@ -10,7 +10,7 @@ export async function firstWaveInput(
   turn: ProRunTurn,
   facts: RunFacts,
   { uploads, analyses, analysisSource, direction, isFresh }: Known,
-  { chat, topic }: { chat: RunChat; topic: string },
+  { chat, topic, research }: { chat: RunChat; topic: string; research: string },
 ): Promise<ProWaveInput> {
   const { existingProject, uploadNames, parentRequestId, saved } = turn
   const { isFollowUp, isParentGone, targets, style, replay } = facts
@@ -52,6 +52,6 @@ export async function firstWaveInput(
     answers: null,
     narration: null,
     narrationMedia: null,
-    research: '',
+    research,
   }
 }

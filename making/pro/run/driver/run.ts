@@ -1,19 +1,25 @@
 import { messageOf } from '@/common/basics'
 import type { CraftSession } from '@/making/craft'
-import { clearCardForQwen } from '@/making/generation'
 import { sharpPrefetch } from '@/making/pro/finish'
 import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
 import { createRunChat, describeSilence, isAbort, type RunChat, type Stall } from '../progress'
+import { spokenBefore, withSpoken } from '../turns'
 import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
-import { analyseVideos, type Known } from './analyse'
+import { analyseVideos, type Known, NOTHING_KNOWN } from './analyse'
 import { runAssets } from './assets'
+import { freeCard } from './card'
+import { keyOf } from './directed'
 import { factsOf } from './facts'
 import { StepFailure } from './failure'
 import { firstWaveInput } from './firstInput'
 import { createTurn } from './lane'
+import { researchTopic } from './topic'
 import { type End, runWaves } from './waves'
+
+const SPOKEN_BEFORE =
+  'Der Lauf macht dort weiter, wo er stehen geblieben ist: Der Text ist gesprochen, der Schnitt wird geplant.'
 
 /** Questions need a language model; a run gets along without them. */
 function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunChat): CraftSession | null {
@@ -56,6 +62,7 @@ export async function runBackgroundPro({
   const lane = createTurn(chat)
   const work: RunWork = {
     runId: job.id,
+    key: null,
     chatId: job.chatId,
     turn,
     chat,
@@ -71,6 +78,10 @@ export async function runBackgroundPro({
     away: lane.away,
   }
 
+  const noteCut = (cut: ProBuiltCut) => {
+    lastCut = cut
+  }
+
   async function phases(run: ProRunTurn): Promise<End> {
     if (run.text) chat.label('Auftrag lesen …')
     const request = await readRequestAhead(run.text, signal)
@@ -84,21 +95,24 @@ export async function runBackgroundPro({
     signal.throwIfAborted()
     await lane.enter()
     const facts = await factsOf(run, request, chat)
-    const known = await analyseVideos(run, facts, request, chat)
-    if (isAllAnalysed(known, facts.style !== null)) {
-      chat.label('Grafikkarte wird für Qwen freigegeben…')
-      await clock.time('Grafikkarte freigeben', () => clearCardForQwen()).catch(() => {})
-      chat.label('')
-    }
+    const isSpoken = !facts.hasTargets && !facts.replay
+    work.key = isSpoken ? keyOf(run, facts) : null
+    const spoken = await spokenBefore(work.key)
+    const known = spoken ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
+    if (isAllAnalysed(known, facts.style !== null)) await freeCard(chat)
     signal.throwIfAborted()
+    work.assets = runAssets(work)
+    if (spoken) {
+      chat.notice(SPOKEN_BEFORE)
+      const input = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
+      return runWaves(await withSpoken(input, spoken, work), null, work, noteCut)
+    }
+    const research = isSpoken ? await researchTopic(run, chat) : ''
     if (work.craft) chat.label('Wartet auf deine Antwort zum Thema …')
     const topic = await work.away(() => proTopicLine(work.craft))
     chat.label('')
-    work.assets = runAssets(work)
-    const input = await firstWaveInput(run, facts, known, { chat, topic })
-    return runWaves(input, known.direction, work, (cut) => {
-      lastCut = cut
-    })
+    const input = await firstWaveInput(run, facts, known, { chat, topic, research })
+    return runWaves(input, known.direction, work, noteCut)
   }
 
   /** Nothing moved any more: what was cut so far still becomes a film. */

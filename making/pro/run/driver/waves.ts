@@ -1,5 +1,7 @@
+import { markCheckpointDone } from '../checkpoint'
 import { answersFromBoard } from '../craft'
 import { abortError } from '../progress'
+import { compilationTurn, narrationTurn } from '../turns'
 import {
   ANSWERED,
   nextWaveInput,
@@ -9,8 +11,8 @@ import {
   type RunWork,
   runWave,
 } from '../wave'
+import { freeCard } from './card'
 import type { Direction } from './directed'
-import { StepFailure } from './failure'
 import { finish, reviewCut } from './review'
 
 /** How a run ends: without a word, or with what went wrong. */
@@ -22,9 +24,6 @@ export interface End {
 }
 
 const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
-
-const NO_VOICE =
-  'Dieser Film bräuchte einen gesprochenen Text oder Clips aus dem Netz in Ihrem Namen. Häng eigene Videos an, aus denen er geschnitten werden kann.'
 
 /** The gateway goes on with what the user has answered. */
 async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork): Promise<ProWaveInput> {
@@ -56,6 +55,7 @@ export async function runWaves(
   /** Hears of each cut: should the run hang, the last one still becomes a film. */
   onBuilt: (cut: ProBuiltCut) => void,
 ): Promise<End> {
+  const { chat } = work
   const point = direction?.resumed
   let input = first
   let wave = 0
@@ -83,7 +83,10 @@ export async function runWaves(
       case 'done': {
         const { built, videoError } = result
         onBuilt(built)
-        if (!direction) return ended(videoError)
+        if (!direction) {
+          if (!videoError) await markCheckpointDone(work.key)
+          return ended(videoError)
+        }
         const next = await reviewCut(built, wave, input, direction, work)
         if (!next) return ended(await finish(built, direction, work))
         input = next
@@ -94,8 +97,18 @@ export async function runWaves(
         break
       case 'error':
         return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
-      default:
-        throw new StepFailure('pipeline', new Error(NO_VOICE))
+      case 'narration': {
+        const { script } = result
+        input = await chat.clock.time('Sprecher', () => narrationTurn(script, input, work))
+        await freeCard(chat)
+        break
+      }
+      case 'clips': {
+        const { wishes } = result
+        input = await chat.clock.time('Clips suchen', () => compilationTurn(wishes, input, work))
+        await freeCard(chat)
+        break
+      }
     }
   }
 }

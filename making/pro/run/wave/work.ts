@@ -9,6 +9,8 @@ import type { RunChat } from '../progress'
 /** What the waves of one run share. */
 export interface RunWork {
   runId: string
+  /** Of a request without videos to cut: what was spoken for it is found again by it. */
+  key: string | null
   turn: ProRunTurn
   chat: RunChat
   craft: CraftSession | null

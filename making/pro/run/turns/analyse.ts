@@ -1,0 +1,60 @@
+import { messageOf } from '@/common/basics'
+import { analyseForUpload, type UploadAnalysis } from '@/making/analysis'
+import type { ProFile } from '@/making/runs'
+import { isAbort, type RunChat } from '../progress'
+
+interface Look {
+  /** Names what is analysed, on its card and in its progress. */
+  clip: string
+  running: string
+  done: string
+  detail: string
+  /** Why the run goes on without; else a failure ends it. */
+  optional?: string
+}
+
+/** Analyses what a run has made or found for itself, with a card that tells how far it is. */
+export async function analyseOwn(
+  files: readonly ProFile[],
+  { clip, running, done, detail, optional }: Look,
+  chat: RunChat,
+): Promise<UploadAnalysis[] | null> {
+  const { signal } = chat
+  const statusText = `${running} läuft…`
+  chat.label(statusText)
+  const startedAt = Date.now()
+  const pending = { role: 'pro_analysis_pending', ephemeral: true, engine: 'VDM2', clip } as const
+  const id = chat.card({ ...pending, startedAt, statusText })
+  const end = (status: 'done' | 'error', label: string, lines: string[]) =>
+    chat.card({ id, role: 'run_step', status, label, detail: lines })
+  const analyses: UploadAnalysis[] = []
+  try {
+    for (const [index, file] of files.entries())
+      analyses.push(
+        await analyseForUpload(file, {
+          label: 'target',
+          signal,
+          onProgress({ summary, progress }) {
+            const which = files.length > 1 ? ` ${index + 1}/${files.length}` : ''
+            const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
+            const text = `${running}${which} — ${summary || 'läuft'}${percent}`
+            chat.label(text)
+            chat.patch(id, { statusText: text })
+          },
+        }),
+      )
+    end('done', done, [detail])
+    return analyses
+  } catch (error) {
+    if (isAbort(error, signal)) {
+      end('error', `${done} abgebrochen`, [])
+      throw error
+    }
+    end('error', `${done} fehlgeschlagen`, [messageOf(error), ...(optional ? [optional] : [])])
+    if (!optional) throw error
+    console.warn(`[ProPipeline] ${running} failed:`, messageOf(error))
+    return null
+  } finally {
+    chat.label('')
+  }
+}

@@ -1,0 +1,3 @@
+export { compilationTurn } from './clips'
+export { narrationTurn, withSpoken } from './narration'
+export { spokenBefore } from './spoken'

@@ -1,0 +1,92 @@
+import { messageOf, withComma } from '@/common/basics'
+import { produceNarration, realNarrationDeps, wordsFromLines } from '@/making/pro/assets/narration'
+import { wordsOfAnalysis } from '@/making/pro/captions'
+import { keepVoice } from '@/making/pro/plan'
+import { proVoiceId } from '../craft'
+import { isAbort } from '../progress'
+import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
+import { analyseOwn } from './analyse'
+import { narrationQuestions } from './questions'
+import { keepSpoken, type SpokenText } from './spoken'
+
+const LOOK = {
+  clip: 'Sprecher',
+  running: 'VDM2-Analyse Sprecher',
+  done: 'Analyse — Sprecher (VDM2)',
+  detail: 'Wort-Zeiten des Sprechertexts für den Schnittplan und die Untertitel',
+  optional: 'Der Lauf geht weiter: die Zeiten der Zeilen stehen fest.',
+}
+
+/** Speaks what the gateway has written, and keeps it in the project. */
+async function speak(
+  script: Record<string, unknown>,
+  input: ProWaveInput,
+  work: RunWork,
+): Promise<SpokenText> {
+  const { chat, turn, craft } = work
+  const { signal } = chat
+  const finish = chat.step('Sprecher')
+  try {
+    const voiceId = await work.away(() => proVoiceId(craft))
+    const { notes, ...made } = await produceNarration({
+      script,
+      prompt: turn.text,
+      seriesKey: input.existingProject?.projectId,
+      voiceId,
+      deps: realNarrationDeps(signal),
+      questions: narrationQuestions(work),
+      signal,
+      onStatus: chat.label,
+    })
+    const { lines, duration_s: seconds, voice } = made.narration
+    const name = [voice.provider, voice.id].filter(Boolean).join(' ') || 'Standard'
+    const facts = `${lines.length} Zeile(n) · ${withComma(seconds, 1)} s · Stimme: ${name}`
+    finish('done', [facts, ...notes])
+    const { projectPath } = input.existingProject ?? {}
+    const path = projectPath && (await keepVoice(projectPath, { wav: made.wav }))
+    const requestId = typeof script.request_id === 'string' ? script.request_id : input.parentRequestId
+    return { ...made, requestId, wav: { ...made.wav, path: path || made.wav.path } }
+  } catch (error) {
+    if (isAbort(error, signal)) finish('error', [], 'Sprecher abgebrochen')
+    else finish('error', [messageOf(error)], 'Sprecher fehlgeschlagen')
+    throw error
+  } finally {
+    chat.label('')
+  }
+}
+
+/** The gateway goes on with a voice in place of videos. */
+export async function withSpoken(
+  input: ProWaveInput,
+  { requestId, mp4File, wav, narration }: SpokenText,
+  { chat }: Pick<RunWork, 'chat'>,
+): Promise<ProWaveInput> {
+  const [analysis = null] = (await analyseOwn([mp4File], LOOK, chat)) ?? []
+  const heard = analysis ? wordsOfAnalysis(analysis.record) : []
+  return {
+    ...input,
+    ...ANSWERED,
+    parentRequestId: requestId ?? input.parentRequestId,
+    uploadRef: null,
+    uploadTargets: [mp4File],
+    uploadNames: [mp4File.name],
+    sourceFiles: [],
+    sourceUrls: [],
+    analyses: { reference: null, targets: analysis ? [analysis] : [], target: analysis },
+    hasFreshAnalyses: analysis !== null,
+    research: '',
+    narration,
+    narrationMedia: { wav, words: heard.length > 0 ? heard : wordsFromLines(narration.lines) },
+  }
+}
+
+/** Speaks the text of a film. */
+export async function narrationTurn(
+  script: Record<string, unknown>,
+  input: ProWaveInput,
+  work: RunWork,
+): Promise<ProWaveInput> {
+  const spoken = await speak(script, input, work)
+  await keepSpoken(work.key, spoken)
+  return withSpoken(input, spoken, work)
+}
