@@ -70,11 +70,13 @@ export interface ShotLayout {
   poses: { id: string; from: Posture; to: Posture; start: number; end: number }[]
 }
 
+export const ITEM_ROLES = ['furniture', 'held', 'worn', 'room', 'vehicle', 'screen', 'other'] as const
+
 /** A thing that a reference film shows. */
 export interface ReferenceItem {
   name: string
   what: string
-  role: 'furniture' | 'held' | 'worn' | 'room' | 'vehicle' | 'screen' | 'other'
+  role: (typeof ITEM_ROLES)[number]
   where: string
   usedBy: string
   look: string

@@ -1,15 +1,6 @@
 import { isRecord } from '@/common/basics'
-import type { ReferenceItem } from '@/making/script'
+import { ITEM_ROLES, type ReferenceItem } from '@/making/script'
 
-const ROLES: readonly ReferenceItem['role'][] = [
-  'furniture',
-  'held',
-  'worn',
-  'room',
-  'vehicle',
-  'screen',
-  'other',
-]
 const SIDES = /(?<!\p{L})(?:left|right|front|back|large|small|second|first|other)(?!\p{L})/giu
 const BRACKETED = /\([^)]*\)/g
 
@@ -45,7 +36,7 @@ export function mergedItemsFromAnswer(items: readonly ReferenceItem[], answer: u
     const sources = numbers.flatMap((number) => items[number - 1] ?? [])
     const [first] = sources
     const views = union(...sources.map((source) => source.views))
-    const role = ROLES.find((known) => known === textIn(object.role)) ?? first?.role ?? 'other'
+    const role = ITEM_ROLES.find((known) => known === textIn(object.role)) ?? first?.role ?? 'other'
     const bestView = sources.find((source) => source.bestView !== undefined)?.bestView ?? views[0]
     return [
       {

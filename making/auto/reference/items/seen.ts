@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { extractModelJson, isCancel } from '@/making/model'
-import type { ReferenceItem, ReferenceStory } from '@/making/script'
+import { ITEM_ROLES, type ReferenceItem, type ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
 import { itemsQuestion } from './questions'
 import { itemSampleTimes } from './times'
@@ -26,18 +26,9 @@ export interface LookingRequest {
   throwIfCancelled?: () => void
 }
 
-const ROLES: readonly ReferenceItem['role'][] = [
-  'furniture',
-  'held',
-  'worn',
-  'room',
-  'vehicle',
-  'screen',
-  'other',
-]
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 export const roleIn = (value: unknown): ReferenceItem['role'] | undefined =>
-  ROLES.find((role) => role === textIn(value).toLowerCase())
+  ITEM_ROLES.find((role) => role === textIn(value).toLowerCase())
 
 /** A thing as a model describes it; null for one without a name. */
 export function itemFrom(value: unknown): ReferenceItem | null {
