@@ -8,7 +8,7 @@ import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerBlockoutHandlers } from '@/host/engines/blockout'
 import { registerGpuFitHandlers } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
-import { registerDuzHandlers } from '@/host/engines/editing'
+import { registerDuzHandlers, startDuz, stopDuz } from '@/host/engines/editing'
 import { registerLipSyncHandlers } from '@/host/engines/lipsync'
 import { registerUpscaleHandlers } from '@/host/engines/upscale'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
@@ -32,10 +32,12 @@ import {
 } from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
+import { registerRemote, takeOverHeavyHandlers } from '@/host/remote'
 import { registerServerHandlers } from '@/host/servers'
 import { registerSystemHandlers } from '@/host/system'
 import { registerUsageHandlers } from '@/host/usage'
 import { app } from './context'
+import { quit } from './quit'
 
 export interface HandlerFamily {
   /** Names the family when it fails to register. */
@@ -43,13 +45,9 @@ export interface HandlerFamily {
   register(): void | Promise<void>
 }
 
-/** Pages ask for these while they load; this copy works alone. */
-function registerRemoteReads() {
-  handle('remote:config', () => null)
-  handle('remote:localEngines', () => null)
-  handle('remote:stagedBlob', () => null)
-  handle('gpuLease:acquire', () => null)
-  handle('gpuLease:release', () => {})
+async function restartEditing() {
+  await stopDuz()
+  return (await startDuz()).running
 }
 
 /** Who answers the pages' requests, in the order of registration. A later answer to one request wins. */
@@ -97,7 +95,8 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'link download', register: registerLinkDownloadHandlers },
   { label: 'web search', register: registerWebSearchHandlers },
   { label: 'publishing', register: () => void registerSocialPublishHandlers() },
-  { label: 'remote', register: registerRemoteReads },
+  { label: 'remote', register: () => registerRemote({ restartEditing, quit: () => void quit() }) },
+  { label: 'work on another PC', register: takeOverHeavyHandlers },
 ]
 
 /** One family that fails costs one feature, never the others. */

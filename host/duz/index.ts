@@ -7,6 +7,8 @@ import { type BackendPlace, backendPlace } from './place'
 import { retireGoneProjects } from './retire'
 
 export { askBackend, duzGet } from './ask'
+export { validateStaged } from './import/staged'
+export { extractTarGz } from './import/unpack'
 export { connectBackend } from './place'
 
 /** What pages may ask for. The host's own address would be left by anything else than a path. */

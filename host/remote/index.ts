@@ -1,1 +1,3 @@
+export { takeOverHeavyHandlers } from './heavy'
 export { hostLink } from './hostLink'
+export { registerRemote } from './register'

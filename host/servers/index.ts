@@ -17,6 +17,7 @@ const KEYED = [
   ['modelAddress', 'modelKey'],
   ['editingAddress', 'editingKey'],
   ['gatewayAddress', 'gatewayKey'],
+  ['pcAddress', 'pcKey'],
 ] as const
 
 const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : '')
@@ -45,17 +46,19 @@ export async function registerServerHandlers() {
   const userData = systemFolder('userData')
   const store = createUserKeyStore(userData, openSecretStore(userData), FILE)
   handle('servers:get', () => {
-    const { modelKey, editingKey, gatewayKey, ...settings } = ownServers()
+    const { modelKey, editingKey, gatewayKey, pcKey, ...settings } = ownServers()
     return {
       modelAddress: '',
       modelName: '',
       generation: '',
       editingAddress: '',
       gatewayAddress: '',
+      pcAddress: '',
       ...settings,
       hasModelKey: Boolean(modelKey),
       hasEditingKey: Boolean(editingKey),
       hasGatewayKey: Boolean(gatewayKey),
+      hasPcKey: Boolean(pcKey),
     }
   })
   handle('servers:set', async (_sender, changes): Promise<HandlerResult> => {

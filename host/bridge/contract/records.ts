@@ -159,6 +159,8 @@ export interface ServerSettings {
   editingAddress: string
   /** Of the service that plans cuts after a reference. */
   gatewayAddress: string
+  /** Of a PC that does the heavy work for this one. */
+  pcAddress: string
 }
 
 /** They never go back to a page. */
@@ -166,6 +168,7 @@ export interface ServerKeys {
   modelKey?: string
   editingKey?: string
   gatewayKey?: string
+  pcKey?: string
 }
 
 export type ServerChanges = Partial<ServerSettings> & ServerKeys

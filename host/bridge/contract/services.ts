@@ -68,7 +68,7 @@ export const remote = {
           outputPath: string | null
           missing: unknown[]
           chatMessages: unknown[]
-        }
+        } | null
       >(),
     ),
   },
@@ -136,7 +136,14 @@ export const vision = {
 export const servers = {
   get: request(
     'servers:get',
-    of<() => ServerSettings & { hasModelKey: boolean; hasEditingKey: boolean; hasGatewayKey: boolean }>(),
+    of<
+      () => ServerSettings & {
+        hasModelKey: boolean
+        hasEditingKey: boolean
+        hasGatewayKey: boolean
+        hasPcKey: boolean
+      }
+    >(),
   ),
   /** What is left out stays as it is; an empty text leaves it to the environment. */
   set: request('servers:set', of<(changes: ServerChanges) => HandlerResult>()),

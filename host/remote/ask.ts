@@ -1,0 +1,73 @@
+import { connectionFailure, type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
+import { notifyPages } from '@/host/handlers'
+import { HOST_RELAY, type PcPlace } from './place'
+
+/** Nobody answered, or something between here and the PC answered for it. */
+export class PcAway extends Error {
+  override readonly name = 'PcAway'
+  readonly code = 'ENOPC'
+  constructor(cause: unknown) {
+    super(`Der PC antwortet nicht. ${connectionFailure(cause)}`, { cause })
+  }
+}
+
+const headersOf = ({ key, role }: PcPlace) => ({ Authorization: `Bearer ${key}`, 'X-ZQ-Role': role })
+
+let isAway = false
+
+/** Told once for each change, to all windows. */
+export function noteReached(isReached: boolean) {
+  if (isAway === !isReached) return
+  isAway = !isReached
+  notifyPages('remote:state', { online: isReached })
+}
+
+const BETWEEN = new Set([502, 503, 504])
+
+interface Question extends Omit<HttpRequest, 'url'> {
+  json?: unknown
+}
+
+/** Asks the program on the PC; a refusal fails with what it says. */
+export async function askPc(pc: PcPlace, path: string, question: Question = {}): Promise<HttpAnswer> {
+  const { json, ...request } = question
+  const headers = { ...headersOf(pc), ...request.headers }
+  const url = pc.base + (pc.role === 'pc' ? '' : HOST_RELAY) + path
+  const sent =
+    json === undefined
+      ? { ...request, url, headers }
+      : {
+          method: 'POST',
+          ...request,
+          url,
+          headers: { ...headers, 'Content-Type': 'application/json' },
+          body: JSON.stringify(json),
+        }
+  let answer: HttpAnswer
+  try {
+    answer = await send(sent)
+    if (BETWEEN.has(answer.status)) throw new Error(`HTTP ${answer.status}`)
+  } catch (error) {
+    if (request.signal?.aborted) throw error
+    if (pc.role !== 'pc') noteReached(false)
+    throw new PcAway(error)
+  }
+  if (pc.role !== 'pc') noteReached(true)
+  if (!answer.isOk) throw refusal(answer.status, await readText(answer, 1024 ** 2))
+  return answer
+}
+
+export async function askPcJson<Answer>(pc: PcPlace, path: string, question?: Question): Promise<Answer> {
+  return JSON.parse((await readText(await askPc(pc, path, question))) || 'null')
+}
+
+function refusal(status: number, text: string): Error {
+  if (status === 401 || status === 403) return new Error('Der PC nimmt den Schlüssel dieses Geräts nicht an.')
+  try {
+    const { error, code } = JSON.parse(text) as { error?: string; code?: string }
+    if (error) return Object.assign(new Error(error), { code, status })
+  } catch {
+    // said in other words
+  }
+  return Object.assign(new Error(`Der PC hat abgelehnt: HTTP ${status}.`), { status })
+}

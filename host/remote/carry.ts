@@ -1,0 +1,106 @@
+import { createHash } from 'node:crypto'
+import { statSync } from 'node:fs'
+import { basename, dirname, isAbsolute, join } from 'node:path'
+import { isRecord } from '@/common/basics'
+import { ensureFolder } from '@/host/ground'
+import { systemFolder, validatePath } from '@/host/paths'
+import { fetchTo } from './fetchFile'
+import type { PcPlace } from './place'
+import { stageFile } from './staged'
+
+/** The PC decides where its output goes. */
+const NOT_SENT = new Set(['outPath', 'outDir', 'out', 'projectPath'])
+
+/** Bytes in JSON. */
+interface Packed {
+  $base64: string
+}
+
+const isPacked = (value: object): value is Packed =>
+  '$base64' in value && typeof value.$base64 === 'string' && Object.keys(value).length === 1
+
+const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true
+
+const entriesOf = (value: object, change: (value: unknown) => Promise<unknown>) =>
+  Promise.all(Object.entries(value).map(async ([name, entry]) => [name, await change(entry)] as const))
+
+/** Arguments as they travel: bytes as text, and files of this device as the PC's copies of them. */
+export async function carried(pc: PcPlace, value: unknown, signal?: AbortSignal): Promise<unknown> {
+  if (typeof value === 'string')
+    return isAbsolute(value) && isFile(value)
+      ? (await stageFile(pc, validatePath(value), signal)).path
+      : value
+  if (value instanceof Uint8Array) return { $base64: Buffer.from(value).toString('base64') }
+  if (Array.isArray(value)) return Promise.all(value.map((entry) => carried(pc, entry, signal)))
+  if (!isRecord(value)) return value
+  const entries = await entriesOf(value, (entry) => carried(pc, entry, signal))
+  return Object.fromEntries(entries.filter(([name]) => !NOT_SENT.has(name)))
+}
+
+/** An answer with its bytes. */
+export function unpacked(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(unpacked)
+  if (!isRecord(value)) return value
+  if (isPacked(value)) return Buffer.from(value.$base64, 'base64')
+  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, unpacked(entry)]))
+}
+
+interface WantedPlace {
+  /** Of the first file. */
+  file?: string
+  folder?: string
+}
+
+/** Where the caller wanted what is made for it. */
+export function wantedPlace(args: readonly unknown[]): WantedPlace {
+  const { outPath, outDir } = (isRecord(args[0]) ? args[0] : {}) as { outPath?: unknown; outDir?: unknown }
+  return {
+    ...(outPath ? { file: validatePath(outPath) } : {}),
+    ...(outDir ? { folder: validatePath(outDir) } : {}),
+  }
+}
+
+/** One folder here for each over there: what is made again takes the place of what was. */
+const usualFolder = (path: string) =>
+  join(
+    systemFolder('userData'),
+    'from-pc',
+    createHash('sha256').update(dirname(path)).digest('hex').slice(0, 16),
+  )
+
+/** Brings the files that an answer names here, and names them where they lie now. */
+export async function withFiles(
+  pc: PcPlace,
+  answer: unknown,
+  { file, folder }: WantedPlace,
+): Promise<unknown> {
+  const fetched = new Map<string, Promise<string>>()
+  /** Only once, though several fields may name it; what is no file over there stays as it is. */
+  const bring = (path: string) => {
+    const known = fetched.get(path)
+    if (known) return known
+    const isFirst = fetched.size === 0
+    const target = isFirst && file ? file : join(folder ?? usualFolder(path), basename(path))
+    const work = ensureFolder(dirname(target))
+      .then(() => fetchTo(pc, `/files?${new URLSearchParams({ path })}`, target))
+      .then(
+        () => target,
+        (error) => {
+          if (error.status === 404) return path
+          throw error
+        },
+      )
+    fetched.set(path, work)
+    return work
+  }
+  const change = async (value: unknown): Promise<unknown> => {
+    if (typeof value === 'string') return isAbsolute(value) ? bring(value) : value
+    if (Array.isArray(value)) return Promise.all(value.map(change))
+    if (!isRecord(value) || value instanceof Uint8Array) return value
+    return Object.fromEntries(await entriesOf(value, change))
+  }
+  if (!isRecord(answer) || typeof answer.outDir !== 'string') return change(answer)
+  // A folder does not come as a whole.
+  const { outDir, ...files } = answer
+  return { ...((await change(files)) as object), outDir: folder ?? usualFolder(join(outDir, 'file')) }
+}

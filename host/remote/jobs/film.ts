@@ -1,0 +1,25 @@
+import { basename, join } from 'node:path'
+import type { OpenRecord } from '@/host/bridge'
+import { ensureFolder, isPlainFileName } from '@/host/ground'
+import { systemFolder } from '@/host/paths'
+import { fetchTo } from '../fetchFile'
+import type { PcPlace } from '../place'
+
+/** Films that are here already, by the job that made them. */
+const films = new Map<string, string>()
+
+export const filmOf = (jobId: string) => films.get(jobId)
+
+/** A path of the PC may have its separators. */
+const nameIn = (path: string) => basename(path.replaceAll('\\', '/'))
+
+/** Loads a job's film; null when it made none. */
+export async function fetchVideo(pc: PcPlace, id: string, { video }: OpenRecord): Promise<string | null> {
+  if (typeof video !== 'string' || !video) return null
+  const folder = join(systemFolder('userData'), 'from-pc', 'films', isPlainFileName(id) ? id : 'film')
+  await ensureFolder(folder)
+  const path = join(folder, nameIn(video))
+  await fetchTo(pc, `/jobs/${encodeURIComponent(id)}/video`, path)
+  films.set(id, path)
+  return path
+}

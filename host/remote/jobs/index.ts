@@ -1,0 +1,61 @@
+import { isRecord } from '@/common/basics'
+import type { OpenRecord } from '@/host/bridge'
+import { handle } from '@/host/handlers'
+import { validatePath } from '@/host/paths'
+import { askPcJson, PcAway } from '../ask'
+import { neededPc, type PcPlace } from '../place'
+import { stageFile } from '../staged'
+import { fetchVideo } from './film'
+import { fetchProject } from './project'
+
+/** The PC answers after 25 s at the latest. */
+const NEWS_WITHIN_MS = 40_000
+const WITHIN_MS = 20_000
+
+export const jobPath = (id: string) => `/jobs/${encodeURIComponent(id)}`
+
+/** A video as the PC can have it: a link, or its own copy of a file. */
+async function sourceOnPc(pc: PcPlace, source: unknown): Promise<OpenRecord | null> {
+  if (!isRecord(source)) return null
+  const { path, ...rest } = source
+  if (typeof path !== 'string') return rest
+  return { ...rest, file: (await stageFile(pc, validatePath(path))).id }
+}
+
+async function submit(pc: PcPlace, job: OpenRecord): Promise<{ id: string }> {
+  const targets = Array.isArray(job.targets) ? job.targets : []
+  // One after another: they share one line.
+  const sent: (OpenRecord | null)[] = []
+  for (const source of [job.reference, ...targets]) sent.push(await sourceOnPc(pc, source))
+  const [reference, ...others] = sent
+  return askPcJson(pc, '/jobs', { json: { ...job, reference, targets: others }, within: WITHIN_MS })
+}
+
+interface JobNews {
+  state: string
+  events: OpenRecord[]
+  next: number
+}
+
+/** While the PC is away its work goes on: that is news, too. */
+async function newsOf(pc: PcPlace, id: string, after: number): Promise<JobNews> {
+  try {
+    return await askPcJson(pc, `${jobPath(id)}/events?after=${Number(after) || 0}`, {
+      within: NEWS_WITHIN_MS,
+    })
+  } catch (error) {
+    if (error instanceof PcAway) return { state: 'away', events: [], next: after }
+    throw error
+  }
+}
+
+/** Whole requests of a chat, which the PC carries out. */
+export function registerRemoteJobs() {
+  handle('remote:job.submit', async (_, job) => submit(neededPc(), job))
+  handle('remote:job.events', async (_, id, after) => newsOf(neededPc(), id, after))
+  handle('remote:job.command', async (_, id, body) =>
+    askPcJson(neededPc(), `${jobPath(id)}/commands`, { json: body, within: WITHIN_MS }),
+  )
+  handle('remote:job.fetchVideo', async (_, id, result) => fetchVideo(neededPc(), id, result))
+  handle('remote:job.fetchProject', async (_, id, result) => fetchProject(neededPc(), id, result))
+}

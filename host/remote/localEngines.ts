@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isRecord } from '@/common/basics'
+import type { LocalEngines } from '@/host/bridge'
+import { writeJsonFile } from '@/host/ground'
+import { askJson, readText, send } from '@/host/ground/http'
+import { systemFolder } from '@/host/paths'
+
+const OWN_COMFY = 'http://127.0.0.1:8188'
+export const OWN_OLLAMA = 'http://127.0.0.1:11434'
+const PROBE_MS = 4000
+const EDITING_MODEL = 'qwen3:8b'
+
+const file = () => join(systemFolder('userData'), 'local-engines.json')
+
+/** The switches with what is usual in place of what is missing or wrong. */
+export function asEngines(value: unknown): LocalEngines {
+  const { duz, image, video, comfyUrl } = (isRecord(value) ? value : {}) as Partial<LocalEngines>
+  const address = typeof comfyUrl === 'string' ? comfyUrl.trim().replace(/\/+$/, '') : ''
+  return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address || OWN_COMFY }
+}
+
+function read(): LocalEngines {
+  try {
+    return asEngines(JSON.parse(readFileSync(file(), 'utf8')))
+  } catch {
+    return asEngines(null)
+  }
+}
+
+/** What this device computes on its own card. */
+export interface LocalEngineStore {
+  get(): LocalEngines
+  change(next: Partial<LocalEngines>): Promise<LocalEngines>
+}
+
+export function createLocalEngines(): LocalEngineStore {
+  let engines: LocalEngines | undefined
+  return {
+    get() {
+      engines ??= read()
+      return engines
+    },
+    async change(next) {
+      const changed = asEngines({ ...this.get(), ...next })
+      if (!/^https?:$/.test(URL.parse(changed.comfyUrl)?.protocol ?? ''))
+        throw new Error(`„${changed.comfyUrl}“ ist keine Adresse.`)
+      await writeJsonFile(file(), changed, { writeBackup: false })
+      engines = changed
+      return changed
+    },
+  }
+}
+
+async function modelsOfOllama() {
+  const wanted = process.env.DUZ_AGENT_MODEL || EDITING_MODEL
+  try {
+    const { models = [] } = await askJson<{ models?: { name: string }[] }>({
+      url: `${OWN_OLLAMA}/api/tags`,
+      within: PROBE_MS,
+    })
+    return { running: true, models: models.map(({ name }) => name), wanted }
+  } catch {
+    return { running: false, models: [], wanted }
+  }
+}
+
+async function isComfyThere(url: string): Promise<boolean> {
+  try {
+    const answer = await send({ url: `${url}/system_stats`, within: PROBE_MS })
+    await readText(answer)
+    return answer.status === 200
+  } catch {
+    return false
+  }
+}
+
+/** Whether the chosen models could run on this device. */
+export async function checkLocalEngines({ comfyUrl: url }: LocalEngines) {
+  const [ollama, running] = await Promise.all([modelsOfOllama(), isComfyThere(url)])
+  return { ollama, comfy: { running, url } }
+}
