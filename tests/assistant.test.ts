@@ -55,6 +55,22 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   await expect.poll(clips).toEqual([clipId])
 })
 
+test('the film is rendered as a plan has left it, in the chat', async () => {
+  const { page } = app
+  const [clipId] = await clips()
+  const cut = { clipId, newStart: 0, newDuration: 2, newInPoint: 1, newOutPoint: 3 }
+  llm.add({ calls: [{ name: 'trim_clip', arguments: cut }] }, 'Zwei Sekunden sind geblieben.')
+  await ask('Lass nur zwei Sekunden')
+  await page.waitForSelector('text/Zwei Sekunden sind geblieben.')
+  await click(page, button('Änderungen in die Zeitleiste übernehmen'))
+  await click(page, button('Vorschau rendern'))
+  const film = 'section[aria-label="Schritt 6 — Render fertig"] video'
+  await page.waitForSelector(film)
+  const lengthOf = (video: Element) => Math.round((video as HTMLVideoElement).duration * 10) / 10
+  await expect.poll(() => page.$eval(film, lengthOf)).toBe(2)
+  await pressKeys(page, 'Control+KeyZ')
+})
+
 test('two plans in a row are both applied, and a place is shown without one', async () => {
   const { page } = app
   const [clipId] = await clips()

@@ -24,6 +24,10 @@ const read = <T>(path: string) => JSON.parse(readFileSync(path, 'utf8')) as T
 const write = (path: string, value: unknown) => writeFileSync(path, JSON.stringify(value))
 const requests = () => readFileSync(join(backend, 'requests.log'), 'utf8').split('\n').length
 
+const mainClips = (project: string) =>
+  read<TimelineFile>(join(project, 'timeline/timeline_v1.json')).tracks.find(({ type }) => type === 'video')!
+    .clips
+
 /** What the editing backend keeps of a project that it has made: ours, with another name and id. */
 function giveToBackend(project: string, film: string) {
   mkdirSync(place, { recursive: true })
@@ -32,8 +36,7 @@ function giveToBackend(project: string, film: string) {
   cpSync(film, join(place, 'output.mp4'))
   const manifest = join(place, 'archive/project.json')
   write(manifest, { ...read<ProjectManifest>(manifest), project_id: crypto.randomUUID() })
-  const { tracks } = read<TimelineFile>(join(place, 'archive/timeline/timeline_v1.json'))
-  const { id } = tracks.find(({ type }) => type === 'video')!.clips[0]!
+  const { id } = mainClips(join(place, 'archive'))[0]!
   const segment = {
     id,
     source_file: 's1',
@@ -65,6 +68,8 @@ test('a project of the editing backend is imported from the home page, once', as
   await page.waitForSelector('[data-preview-container] video')
   await click(page, 'button[title^="Zurück zum Dashboard"]')
   const own = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
+  // The editor saves while it closes.
+  await expect.poll(() => mainClips(own.path!)).toHaveLength(1)
   giveToBackend(own.path!, film)
 
   await click(page, 'nav[aria-label="Bereiche"] ::-p-text(Startseite)')

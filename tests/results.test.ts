@@ -84,6 +84,9 @@ test('a run is followed in its chat, and its film is made there', async () => {
   await page.waitForSelector('[data-preview-container] video')
   await click(page, 'button[title^="Zurück zum Dashboard"]')
   const project = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
+  // The editor saves while it closes.
+  const saved = () => readFileSync(join(project.path!, 'timeline/timeline_v1.json'), 'utf8')
+  await expect.poll(saved).toContain('Strand')
   await click(page, section('KI-Chat'))
   await click(page, 'button[title="Alle Chats"]')
   await page.locator(`[role=dialog] li ::-p-text(${project.name})`).click()

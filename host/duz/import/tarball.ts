@@ -26,8 +26,8 @@ export async function materializeFromTarball(work: Import) {
     await extractTarGz(archive, folder, warnings)
     tell('verify', 'Projekt wird geprüft…')
     const manifest = await validateStaged(folder, warnings)
-    // One of another computer would say that somebody works on it.
-    await rm(join(folder, '.lock'), { force: true })
+    // Of whoever had it open there: somebody at work, and edits that were not saved.
+    for (const name of ['.lock', 'timeline/unsaved.json']) await rm(join(folder, name), { force: true })
     const sourceFiles = await buildSourceFileMap(folder, detail.recipe?.source_files)
     const origin = originOf(work, 'tarball', sourceFiles)
     const last_saved_at = new Date().toISOString()
