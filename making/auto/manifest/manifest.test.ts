@@ -90,3 +90,10 @@ test.each([
     mimeType: 'image/png',
   })
 })
+
+test('a picture that is drawn again has an address of its own', async () => {
+  const { fs } = filesInMemory()
+  const draw = () => saveReferenceImage(fs, P, 'r', 'mia__sheet', { base64: btoa('bild') })
+  const paths = [await draw(), await draw(), await draw()].map((saved) => saved!.path.split('/').at(-1))
+  expect(paths).toEqual(['mia__sheet.png', 'mia__sheet_2.png', 'mia__sheet_3.png'])
+})

@@ -30,9 +30,11 @@ export async function saveReferenceImage(
   const file = name.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME) || 'x'
   const extension = /\/([^+;]+)/.exec(mimeType)?.[1] ?? 'png'
   const folder = referencesDir(projectPath, runId)
-  const path = `${folder}/${file}.${extension}`
   try {
     await fs.mkdir(folder)
+    // Pages go on showing what they know of an address, and older cards show the older picture.
+    let path = `${folder}/${file}.${extension}`
+    for (let number = 2; await fs.exists(path); number++) path = `${folder}/${file}_${number}.${extension}`
     await fs.writeFile(
       path,
       Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)),

@@ -41,6 +41,7 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
   const { notes, missingDone = 0, storyboard, census, referenceStyle } = ctl.state()
   const missing = notes?.missing ?? []
   if (missing.length <= missingDone) return
+  const known = new Set(storyboard!.entities.map(({ id }) => id))
   const { storyboard: whole, added } = await addMissingEntities({
     storyboard: storyboard!,
     notes: missing.slice(missingDone),
@@ -48,7 +49,12 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
     census,
     askJson: askJsonWith(runTransport(deps, ctl)),
   })
-  await ctl.keep({ storyboard: whole, missingDone: missing.length })
+  const fresh = whole.entities.flatMap(({ id }) => (known.has(id) ? [] : [id]))
+  await ctl.keep(({ redrawSheets = [] }) => ({
+    storyboard: whole,
+    missingDone: missing.length,
+    redrawSheets: [...redrawSheets, ...fresh],
+  }))
   deps.tell(
     added.length > 0
       ? { phase: 'reference', message: `Nachgetragen: ${added.join(', ')}.` }

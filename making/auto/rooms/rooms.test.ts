@@ -4,6 +4,7 @@ import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { askRoomPlan } from './ask'
 import { roomPlanAtShot, shotLayoutText } from './atShot'
 import { blockShots } from './blocking'
+import { blockoutClient } from './blockout'
 import { placeCamera } from './camera'
 import { correctRoomPlan } from './correct'
 import { normaliseRoomPlan } from './normalise'
@@ -161,4 +162,23 @@ test.each([
   [4, 97],
 ])('a shot of %s s has %s pictures', (seconds, frames) => {
   expect(sketchFrames(seconds)).toBe(frames)
+})
+
+test.each([
+  [
+    { ok: false, code: 'ECHECKSUM', error: 'kaputt' },
+    { faultCode: 'missing', error: 'kaputt', video: null },
+  ],
+  [{ ok: false }, { faultCode: 'unreachable', error: 'Blender-Fehler' }],
+  [{ ok: false, code: 'EPARAM' }, { faultCode: 'failed' }],
+  [
+    { ok: true, video: '/v.mp4' },
+    { ok: true, video: '/v.mp4', first: null },
+  ],
+])('an answer %o of the renderer becomes %o', async (answer, expected) => {
+  vi.stubGlobal('desktopApi', { blockout: { render: async () => answer } })
+  const shot = {} as Parameters<typeof blockoutClient.render>[0]['shot']
+  expect(await blockoutClient.render({ layout: plan, shot })).toMatchObject(expected)
+  expect(await blockoutClient.render({ layout: plan })).toMatchObject({ ok: false, faultCode: 'failed' })
+  vi.unstubAllGlobals()
 })
