@@ -1,0 +1,22 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** Lets requests wait for news, as long as whoever asks would stay on the line. */
+export function createNews(longestMs = 25_000) {
+  let tell = () => {}
+  let next = new Promise<void>((resolve) => {
+    tell = resolve
+  })
+  return {
+    announce() {
+      tell()
+      next = new Promise<void>((resolve) => {
+        tell = resolve
+      })
+    },
+    async until(isThere: () => boolean, signal: AbortSignal): Promise<void> {
+      const end = AbortSignal.any([signal, AbortSignal.timeout(longestMs)])
+      const late = sleep(longestMs, undefined, { signal: end, ref: false }).catch(() => {})
+      while (!isThere() && !end.aborted) await Promise.race([next, late])
+    },
+  }
+}
