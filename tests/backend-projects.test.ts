@@ -109,3 +109,30 @@ test('what is trimmed in the editor is what the backend renders anew', async () 
     () => document.querySelector<HTMLVideoElement>('[role=dialog] video')?.duration === 6,
   )
 })
+
+test('what nobody has imported can be deleted and brought back, and all of it comes at once', async () => {
+  const { page } = app
+  for (const id of ['bergtour', 'nachtmarkt']) {
+    mkdirSync(join(backend, 'projects', id))
+    cpSync(join(folder, 'Strand.mp4'), join(backend, 'projects', id, 'output.mp4'))
+    write(join(backend, 'projects', id, 'project.json'), { name: id, status: 'ready' })
+  }
+  await page.keyboard.press('Escape')
+  await click(page, button('Zurück zum Dashboard'))
+  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(Startseite)')
+  const card = '[data-project="duz:bergtour"]'
+  await (await page.waitForSelector(card))!.hover()
+  await click(page, `${card} button[aria-label="Mehr"]`)
+  await click(page, '[role=menu] ::-p-text(Löschen)')
+  await page.waitForSelector(card, { hidden: true })
+  await click(page, button('Rückgängig'))
+  await page.waitForSelector(card)
+  await click(page, button('Alle KI-Projekte importieren (2)'))
+  await page.waitForSelector('text/2 KI-Projekt(e) importiert')
+  const names = await page.evaluate(async () =>
+    (await desktopApi!.projectAPI.listAll()).projects
+      .filter(({ aiOrigin }) => aiOrigin)
+      .map(({ name }) => name),
+  )
+  expect(names.sort()).toEqual(['Strandtag', 'bergtour', 'nachtmarkt'])
+})

@@ -1,6 +1,7 @@
 import { inWords } from '@/common/reasons'
 import { createStore } from '@/common/store'
 import {
+  DuzDashboardClientError,
   type DuzProject,
   deleteProject,
   getJob,
@@ -63,7 +64,9 @@ export async function refreshBackendProjects(): Promise<void> {
     followRenders()
     void makePosters(projects, signal, (posters) => patch({ posters }))
   } catch (error) {
-    if (!signal.aborted) console.log('[useAiProjectImport]', inWords(error))
+    const isAbsent =
+      error instanceof DuzDashboardClientError && (error.code === 'NO_CREDS' || error.isNetwork)
+    if (!signal.aborted && !isAbsent) console.warn('[useAiProjectImport]', inWords(error))
   }
 }
 
