@@ -84,13 +84,13 @@ test('two plans in a row are both applied, and a place is shown without one', as
   await page.waitForSelector('text/Der Ton ist dran.')
   await page.waitForSelector('text/00:00:02:15')
   const applied = () => page.$$eval('::-p-text(1 Änderung angewendet)', (found) => found.length)
-  const before = await applied()
+  const changed = () => page.$$eval('::-p-text(Das hat sich geändert)', (found) => found.length)
+  const [before, earlier] = [await applied(), await changed()]
   for (const count of [1, 2]) {
     await click(page, button('Änderungen in die Zeitleiste übernehmen'))
     await expect.poll(applied).toBe(before + count)
   }
-  const changed = () => page.$$eval('::-p-text(Das hat sich geändert)', (found) => found.length)
-  await expect.poll(changed).toBe(before + 2)
+  await expect.poll(changed).toBe(earlier + 2)
   for (const _ of [1, 2]) await pressKeys(page, 'Control+KeyZ')
 })
 
