@@ -22,7 +22,7 @@ import { startLocalServer } from './server'
 import { createStageLog } from './stageLog'
 
 const CANCELLED =
-  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
+  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden. „weiter“ macht dort weiter.'
 const HEADLESS_APPLY_NOTE =
   'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
 
@@ -132,6 +132,8 @@ export async function runBackgroundAuto(
     }
   } catch (error) {
     if (isCancel(error) || ctl.isCancelled()) {
+      // Otherwise it would stand folded up in the card that worked last.
+      cards.end('skipped')
       notice(CANCELLED)
       return { outcome: 'cancelled', error: null }
     }

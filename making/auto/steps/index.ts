@@ -6,7 +6,7 @@ import { commit } from './commit'
 import { finish } from './finish'
 import { music } from './music'
 import { plan } from './plan'
-import { askMusic, askTextStyle, askTopic, askVoice } from './questions'
+import { askMusic, askTextStyle, askTopic, askVoice, findQuestions } from './questions'
 import { reviewScript, reviewSheets } from './reviews'
 import { rooms } from './rooms'
 import { script } from './script'
@@ -23,6 +23,7 @@ import { voices } from './voices'
 export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
   series,
+  findQuestions,
   askTopic,
   things,
   cast,

@@ -36,6 +36,16 @@ function withMusic({ storyboard, brief }: AutoVideoManifest): Partial<AutoVideoM
   return { storyboard: { ...storyboard, music } }
 }
 
+/** The model thinks about what the order leaves open; nobody has been asked yet. */
+export const findQuestions: AutoStep = {
+  id: 'find-questions',
+  label: () => 'Überlegt, was noch offen ist',
+  async run(_run, { craft }) {
+    await craft?.ready
+    return {}
+  },
+}
+
 /** Waits for an answer where the film needs it; others have the lane meanwhile. */
 const question = (kind: CraftDecision): AutoStep => ({
   id: `ask-${kind}`,
