@@ -10,6 +10,7 @@ import {
 } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
+import { sendsJobsToPc } from '@/making/chat/remote'
 import {
   dropChatData,
   loadChatMessages,
@@ -32,11 +33,15 @@ import { commandEnvironment } from './environment'
 import { modeFor } from './mode'
 import { startProRun } from './pro'
 import { projectOf } from './project'
+import { createRemoteChat } from './remote'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 
 /** They answer at once, whatever runs. */
 const AT_ANY_TIME = new Set(['help', 'style'])
+
+/** Also by a device, whose PC does the rest. */
+const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 
 const LEFT_TOO_EARLY =
   'Die Nachricht wurde nicht gesendet: Ihre Videos waren noch nicht bereit, als du den Chat verlassen hast.'
@@ -59,7 +64,11 @@ const titleOf = (text: string, attachments: Videos) =>
 type Hold = (chatId: string) => void
 type Videos = readonly StoredAttachment[]
 
-export function createSender(chat: Chat, inputs: () => AIChatInputs) {
+export function createSender(
+  chat: Chat,
+  inputs: () => AIChatInputs,
+  { sendRemoteJob } = createRemoteChat(chat, inputs),
+) {
   const { state, patch, say } = chat
   /** Chats whose project is being made, with the request that is on its way into it. */
   const preparing = new Map<string, string>()
@@ -276,6 +285,10 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       return clearSlots()
     }
     patch({ error: null })
+    if (sendsJobsToPc() && !ANSWERED_HERE.has(command?.name ?? '')) {
+      const mode = options.mode ?? modeFor(state.get(), attachments)
+      return sendRemoteJob({ text, mode, attachments, clearSlots })
+    }
     if (command) {
       const environment = commandEnvironment(chat, inputs())
       return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)

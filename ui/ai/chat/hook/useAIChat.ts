@@ -17,6 +17,7 @@ import { drainQueue } from './drain'
 import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
 import { activeChatMeta } from './project'
+import { createRemoteChat } from './remote'
 import { registerRunners } from './runners'
 import { createSender } from './send'
 import { decidePlan } from './standard'
@@ -26,7 +27,8 @@ registerRunners()
 
 function createOperations(inputs: () => AIChatInputs) {
   const chat = createChat(inputs)
-  const sender = createSender(chat, inputs)
+  const remote = createRemoteChat(chat, inputs)
+  const sender = createSender(chat, inputs, remote)
   const { sendPrompt } = sender
   const films = createFilms(chat, inputs)
   const attachments = createAttachments({
@@ -37,11 +39,13 @@ function createOperations(inputs: () => AIChatInputs) {
   return {
     chat,
     sender,
+    remote,
     operations: {
       ...attachments,
       ...films,
       sendPrompt,
       stopStreaming() {
+        if (remote.stop()) return
         const run = runRegistry.activeRunForChat(chat.state.get().chatId)
         if (run) runRegistry.cancel(run.id)
         const stopped = chat.takeStoppedText()
@@ -61,13 +65,16 @@ function createOperations(inputs: () => AIChatInputs) {
       retryTurn: () => void sendPrompt('/retry'),
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
       autoDecision(messageId: string, approved: boolean) {
+        if (remote.call('autoDecision', messageId, approved)) return
         if (!runRegistry.decideGateByMessage(messageId, approved)) closeGate(chat, messageId, approved)
       },
-      proQuestionsAnswer: (messageId: string, answer: Parameters<typeof answerQuestions>[2]) =>
-        answerQuestions(chat, messageId, answer),
+      proQuestionsAnswer(messageId: string, answer: Parameters<typeof answerQuestions>[2]) {
+        if (!remote.answer(messageId, answer)) answerQuestions(chat, messageId, answer)
+      },
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
         decideBlocked(chat, sendPrompt, messageId, action),
       reviewAnswer(messageId: string, answer: ReviewAnswer) {
+        if (remote.call('reviewAnswer', messageId, answer)) return true
         const isTaken = runRegistry.answerReviewByMessage(messageId, answer)
         if (!isTaken) chat.patch({ error: NOBODY_WAITS })
         return isTaken
@@ -87,12 +94,13 @@ function createOperations(inputs: () => AIChatInputs) {
 export function useAIChat(inputs: AIChatInputs = {}): AIChat {
   const latest = useRef(inputs)
   latest.current = inputs
-  const [{ chat, sender, operations }] = useState(() => createOperations(() => latest.current))
+  const [{ chat, sender, remote, operations }] = useState(() => createOperations(() => latest.current))
   const state = useStoreSelector(chat.state, (now) => now)
   const { chatId } = state
   const { pinnedChatId, agent, onProjectHandoff, unseen } = inputs
 
   useEffect(() => chat.mount(), [chat])
+  useEffect(() => remote.followJobs(), [remote])
   useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
   useEffect(() => drainQueue(chat, sender, unseen), [chat, sender, unseen])
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each chat that is shown

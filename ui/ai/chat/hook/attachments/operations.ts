@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
+import { sendsJobsToPc } from '@/making/chat/remote'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
 import type { Attachments, ChatAttachment, Slot } from './types'
@@ -104,6 +105,14 @@ export function createAttachments({ get, set, areUploaded }: Held) {
       onProgress: (progress: LinkProgress) => void,
       { isLongFine = false, signal }: LinkOptions = {},
     ): Promise<LinkAnswer> {
+      if (sendsJobsToPc()) {
+        const sourceUrl = link.trim()
+        if (!/^https?:\/\//i.test(sourceUrl)) return { ok: false, error: 'Das ist kein Link.' }
+        if (slot === 'reference') references++
+        // The PC loads it itself.
+        place(slot, newAttachment({ fileName: sourceUrl, sourceUrl, state: 'ready' }))
+        return { ok: true }
+      }
       const api = globalThis.desktopApi?.link
       if (!api) return { ok: false, error: NEEDS_DESKTOP }
       const jobId = crypto.randomUUID()

@@ -1,0 +1,135 @@
+import type { ChatMessage } from '../messages'
+import type { RemoteJob } from './job'
+
+/** Then the user is told that the PC is silent, and may stop waiting. */
+const SILENT_MS = 120_000
+const ASKS_AGAIN_MS = 3000
+
+const SILENT =
+  'Der PC antwortet seit 2 Minuten nicht. Er rechnet vielleicht weiter; ich frage weiter nach, bis du den Lauf stoppst.'
+const FAILED = 'Der Lauf auf dem PC ist fehlgeschlagen.'
+
+interface Project {
+  projectPath: string
+  projectId: string
+  projectName: string
+  outputPath: string | null
+  /** Files of this device that are gone. */
+  missing: unknown[]
+  chatMessages: unknown[]
+}
+
+export type RemoteOutcome =
+  | { cancelled: true; id: string }
+  | ({ cancelled?: undefined; id: string; videoPath: string | null } & Partial<Project>)
+
+interface Listeners {
+  job: RemoteJob
+  /** This device's copy of the chat's project, whose new state comes back. */
+  intoProject?: string | null
+  onStart(jobId: string): void
+  onStatus(text: string): void
+  onMessages(messages: ChatMessage[]): void
+  onVideo(path: string): void
+  /** Ends the wait here, also while the PC is away. */
+  signal?: AbortSignal
+}
+
+type Result = Record<string, unknown> & { video?: string | null; pack?: { size?: number } | null }
+type Event = {
+  type?: string
+  messages?: ChatMessage[]
+  text?: string
+  ahead?: number
+  message?: string
+  result?: Result
+}
+
+const pause = (ms: number, signal?: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    setTimeout(resolve, ms)
+    signal?.addEventListener('abort', () => resolve(), { once: true })
+  })
+
+const remoteJobs = () => {
+  const remote = globalThis.desktopApi?.remote
+  if (!remote) throw new Error('Diese App ist nicht mit einem PC verbunden.')
+  return remote.job
+}
+
+const waitingText = (ahead = 0) =>
+  ahead > 0 ? `Wartet auf den PC — ${ahead} Lauf davor.` : 'Wartet auf den PC …'
+
+async function bringHome(id: string, result: Result, listeners: Listeners): Promise<RemoteOutcome> {
+  const { onStatus, onVideo, intoProject = null } = listeners
+  let videoPath: string | null = null
+  if (result.video) {
+    onStatus('Das fertige Video wird geladen …')
+    videoPath = await remoteJobs().fetchVideo(id, result)
+    if (videoPath) onVideo(videoPath)
+  }
+  if (!result.pack) return { id, videoPath }
+  const megabytes = Math.max(1, Math.round((result.pack.size ?? 0) / 1_000_000))
+  onStatus(`Das Projekt wird geladen (${megabytes} MB) …`)
+  const project = await remoteJobs().fetchProject(id, { ...result, intoProject })
+  return { id, videoPath, ...project }
+}
+
+/** Has the PC carry out a request and follows it to its end. */
+export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome> {
+  const { job, onStart, onStatus, onMessages, signal } = listeners
+  onStatus('Videos werden an den PC gesendet …')
+  const { id } = await remoteJobs().submit({ ...job })
+  if (signal?.aborted) {
+    // Stopped while its videos were on the way.
+    void cancelRemoteJob(id).catch(() => {})
+    return { cancelled: true, id }
+  }
+  onStart(id)
+  let next = 0
+  let heardAt = performance.now()
+  let isSilent = false
+  let status = ''
+  const say = (text: string) => {
+    status = text
+    onStatus(text)
+  }
+  const stopped = new Promise<null>((resolve) => {
+    signal?.addEventListener('abort', () => resolve(null), { once: true })
+  })
+  while (!signal?.aborted) {
+    const news = await Promise.race([remoteJobs().events(id, next), stopped])
+    if (!news || signal?.aborted) break
+    if (news.state === 'away') {
+      if (!isSilent && performance.now() - heardAt > SILENT_MS) {
+        isSilent = true
+        onStatus(SILENT)
+      }
+      await pause(ASKS_AGAIN_MS, signal)
+      continue
+    }
+    heardAt = performance.now()
+    if (isSilent) onStatus(status)
+    isSilent = false
+    next = news.next
+    for (const event of news.events as Event[]) {
+      if (event.type === 'messages') onMessages(event.messages ?? [])
+      else if (event.type === 'status') say(event.text ?? '')
+      else if (event.type === 'queued') say(waitingText(event.ahead))
+      else if (event.type === 'started') say('Der PC hat den Lauf übernommen.')
+      else if (event.type === 'cancelled') return { cancelled: true, id }
+      else if (event.type === 'error') throw new Error(event.message || FAILED)
+      else if (event.type === 'done') return bringHome(id, event.result ?? {}, listeners)
+    }
+  }
+  return { cancelled: true, id }
+}
+
+/** Answers to a question card of the PC's run. */
+export const sendRemoteAnswers = (id: string, msgId: string, answers: unknown, opts: object) =>
+  remoteJobs().command(id, { type: 'answers', msgId, answers, opts })
+
+export const callRemoteJob = (id: string, name: 'autoDecision' | 'reviewAnswer', args: unknown[]) =>
+  remoteJobs().command(id, { type: 'call', name, args })
+
+export const cancelRemoteJob = (id: string) => remoteJobs().command(id, { type: 'cancel' })

@@ -1,0 +1,146 @@
+import { inWords } from '@/common/reasons'
+import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
+import type { ChatModeId } from '@/making/chat/modes'
+import { newMessageId } from '@/making/chat/pieces'
+import {
+  callRemoteJob,
+  cancelRemoteJob,
+  type RemoteJob,
+  remoteJobSettings,
+  remoteSourceOf,
+  runRemoteJob,
+  sendRemoteAnswers,
+} from '@/making/chat/remote'
+import { globalToast } from '@/ui/shell/toast'
+import type { Chat } from '../chat'
+import { projectOf } from '../project'
+import type { AIChatInputs } from '../types'
+import { arrive, chatKeyOf } from './arrive'
+import { pcJobOf, pcJobs, setPcJob } from './jobs'
+import { messagesFromPc } from './messages'
+
+interface Request {
+  text: string
+  mode: ChatModeId
+  attachments: readonly StoredAttachment[]
+  /** Takes the videos from beside the field. */
+  clearSlots(): void
+}
+
+const requestMessage = ({ text, attachments }: Request): ChatMessage => ({
+  id: newMessageId(),
+  role: 'user',
+  text,
+  attachments: [...attachments],
+  createdAt: Date.now(),
+})
+
+const gone = (missing: readonly unknown[]) =>
+  `Im Projekt fehlen ${missing.length} Datei(en), die von diesem Gerät kamen und hier nicht mehr liegen: ${missing.slice(0, 3).join(', ')}`
+
+/** A chat of a device: the PC carries its requests out and sends back what came of them. */
+export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
+  const { state, patch } = chat
+
+  /** The shown chat is busy while its request is on the PC, also for who comes back to it. */
+  function followJobs() {
+    const look = () => {
+      const { chatId, isStreaming } = state.get()
+      const isBusy = pcJobOf(chatId) !== undefined
+      if (isBusy !== isStreaming) patch({ isStreaming: isBusy })
+    }
+    const stops = [pcJobs.subscribe(look), state.subscribe(look)]
+    look()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  function jobFor({ mode, text, attachments }: Request): RemoteJob {
+    const { chatId, chatType, aiVideos } = state.get()
+    const sources = attachments.map((one) => ({ slot: one.slot, source: remoteSourceOf(one) }))
+    return {
+      prompt: text,
+      mode,
+      auto: chatType !== 'crafting',
+      chatKey: chatKeyOf(chatId),
+      reference: sources.find(({ slot }) => slot === 'reference')?.source ?? null,
+      targets: sources.flatMap(({ slot, source }) => (slot === 'target' && source) || []),
+      settings: remoteJobSettings({ chatType, aiVideos }),
+    }
+  }
+
+  /** Resolves when the PC is done with it. */
+  async function sendRemoteJob(request: Request): Promise<void> {
+    const { chatId } = state.get()
+    if (pcJobOf(chatId)) return patch({ error: 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.' })
+    const job = jobFor(request)
+    const { projectPath: intoProject } = projectOf(state.get(), inputs())
+    const stop = new AbortController()
+    const message = requestMessage(request)
+    chat.append(message)
+    const pc = messagesFromPc(chat, chatId, message)
+    pc.say('Wird an den PC gesendet …')
+    setPcJob(chatId, { id: null, stop })
+    const isShown = () => state.get().chatId === chatId
+    let hasTaken = false
+    try {
+      const outcome = await runRemoteJob({
+        job,
+        intoProject,
+        signal: stop.signal,
+        onStart(id) {
+          hasTaken = true
+          setPcJob(chatId, { id, stop })
+          if (isShown()) request.clearSlots()
+        },
+        onStatus: pc.say,
+        onMessages: pc.take,
+        onVideo: pc.place,
+      })
+      if (outcome.cancelled) return pc.say('Der Lauf auf dem PC wurde gestoppt.')
+      if (!outcome.projectPath) return pc.say('Der PC hat kein Projekt zurückgegeben.')
+      pc.silence()
+      const target = await arrive(chat, chatId, outcome)
+      if (outcome.missing?.length) pc.note(target ?? chatId, gone(outcome.missing))
+    } catch (error) {
+      pc.silence()
+      const reason = `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
+      // What never reached it is written and attached still.
+      if (isShown()) patch({ error: reason, ...(!hasTaken && { returnedPrompt: request.text }) })
+      else globalToast.error(reason)
+    } finally {
+      setPcJob(chatId, null)
+    }
+  }
+
+  /** Passes the user's word on to the run on the PC; false when there is none. */
+  function tell(send: (id: string) => Promise<unknown>): boolean {
+    const id = pcJobOf(state.get().chatId)?.id
+    if (!id) return false
+    send(id).catch((error) => patch({ error: `Die Antwort kam nicht beim PC an: ${inWords(error)}` }))
+    return true
+  }
+
+  return {
+    followJobs,
+    sendRemoteJob,
+    call: (name: 'autoDecision' | 'reviewAnswer', ...args: unknown[]) =>
+      tell((id) => callRemoteJob(id, name, args)),
+    answer: (messageId: string, { answers, ...options }: { answers: unknown; auto: boolean; text: string }) =>
+      tell((id) => sendRemoteAnswers(id, messageId, answers, options)),
+    /** The PC says when it has stopped; one that is away is left to itself after a moment. */
+    stop(): boolean {
+      const job = pcJobOf(state.get().chatId)
+      if (!job) return false
+      if (!job.id) job.stop.abort()
+      else {
+        void cancelRemoteJob(job.id).catch(() => {})
+        setTimeout(() => job.stop.abort(), STOPS_WITHIN_MS)
+      }
+      return true
+    },
+  }
+}
+
+const STOPS_WITHIN_MS = 3000

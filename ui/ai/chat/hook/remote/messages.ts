@@ -1,0 +1,43 @@
+import type { ChatMessage } from '@/making/chat/messages'
+import { newMessageId } from '@/making/chat/pieces'
+import { mergeMessagesById } from '@/making/chat/storage'
+import type { Chat } from '../chat'
+
+const noticeOf = (content: string, isPassing = false): ChatMessage => ({
+  id: newMessageId(),
+  role: 'system',
+  isNotice: true,
+  ...(isPassing && { ephemeral: true }),
+  content,
+  createdAt: Date.now(),
+})
+
+/** What the PC says, in the chat that asked, whichever the user looks at by now. */
+export function messagesFromPc(chat: Chat, chatId: string, request: ChatMessage) {
+  const status = noticeOf('', true)
+  const isOwn = ({ id }: ChatMessage) => id === status.id || id === request.id
+
+  return {
+    say(content: string) {
+      const now = { ...status, content } as ChatMessage
+      chat.changeChat(chatId, (messages) => mergeMessagesById(messages, [now]))
+    },
+    silence: () => chat.changeChat(chatId, (messages) => messages.filter(({ id }) => id !== status.id)),
+    note: (to: string, content: string) => chat.say(to, noticeOf(content)),
+    /** The PC's chat has the request, too: then its own message goes. */
+    take(received: readonly ChatMessage[]) {
+      const hasRequest = received.some(({ role }) => role === 'user')
+      chat.changeChat(chatId, (messages) => {
+        const others = hasRequest ? messages.filter((message) => !isOwn(message)) : messages
+        return mergeMessagesById(others, received)
+      })
+    },
+    /** The film lies here now: its card plays it from this disk. */
+    place(path: string) {
+      chat.changeChat(chatId, (messages) => {
+        const at = messages.findLastIndex((message) => message.role === 'pro_video' && message.outputPath)
+        return at < 0 ? messages : messages.with(at, { ...messages[at], outputPath: path } as ChatMessage)
+      })
+    },
+  }
+}
