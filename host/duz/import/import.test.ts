@@ -139,10 +139,12 @@ test('only where there is no project the film stands for it', async () => {
   expect((await scanOrigins()).has('13')).toBe(false)
 
   archive = 404
+  await mkdir(join(place.root, 'Am Meer Teil 1'))
   const made = await run('13')
   if (!made.success) throw new Error(made.error)
   expect(made).toMatchObject({ mode: 'output', warnings: ['Projektarchiv nicht verwendbar: Nicht da.'] })
   expect(await manifestOf(made.projectPath)).toMatchObject({
+    name: 'Am Meer Teil 1 (2)',
     fps: 25,
     resolution: { width: 1080, height: 1920 },
   })

@@ -1,13 +1,14 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { sanitizeName } from '@/common/names'
+import { findFreeName, sanitizeName } from '@/common/names'
 import type { DuzOrigin } from '@/common/project'
 import type { DuzRecipe } from '@/common/recipe'
 import type { MaterializeProgress, MaterializeRequest } from '@/host/bridge'
 import { writeProjectCover } from '@/host/covers'
 import { type Received, streamDownload } from '@/host/downloads'
-import { projectManager } from '@/host/projects'
+import { pathExists } from '@/host/ground'
+import { openRoot, projectManager } from '@/host/projects'
 import { duzGet } from '../ask'
 import type { SourceFiles } from './staged'
 
@@ -25,7 +26,7 @@ export interface DuzProjectDetail {
 export interface Import {
   request: MaterializeRequest
   detail: DuzProjectDetail
-  /** Wished for the project; it may get a number. */
+  /** Of the project and its folder. */
   name: string
   renderJobId: string | number | null
   warnings: string[]
@@ -63,6 +64,13 @@ export async function settle(work: Import, folder: string): Promise<string> {
   return settled.projectPath
 }
 
+/** A folder name that nothing in the projects root has. */
+export async function resolveUniqueProjectName(desired: unknown, duzProjectId: string): Promise<string> {
+  const root = await openRoot()
+  const isTaken = (name: string) => pathExists(join(root, name))
+  return findFreeName(sanitizeName(desired), isTaken, { lastResort: duzProjectId.slice(0, 8) })
+}
+
 /** Asks what there is and hands it to the work; whatever that loads is gone afterwards. */
 export async function withImport<T>(
   request: MaterializeRequest,
@@ -73,13 +81,14 @@ export async function withImport<T>(
   tell({ phase: 'resolving', message: 'KI-Projekt wird gelesen…' })
   const id = encodeURIComponent(request.duzProjectId)
   const detail = await duzGet<DuzProjectDetail>(`/v1/dashboard/projects/${id}`)
+  const wished = request.name || detail.name || detail.external_id
   const loaded = await mkdtemp(join(tmpdir(), 'zq-duz-'))
   const onProgress = ({ received, total }: Received) => tell({ phase: 'download', received, total })
   try {
     return await work({
       request,
       detail,
-      name: sanitizeName(request.name || detail.name || detail.external_id || 'KI-Projekt'),
+      name: await resolveUniqueProjectName(wished, request.duzProjectId),
       renderJobId: request.renderJobId ?? detail.latest_job?.id ?? null,
       warnings,
       tell: (phase, message) => tell({ phase, message }),

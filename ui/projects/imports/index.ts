@@ -1,8 +1,5 @@
+export { removePlaceholders } from './follow'
+export { importAllDuzProjects, importDuzProject } from './import'
 export { duzIdOf, isPlaceholderId, placeholderText } from './placeholders'
-export {
-  importAllDuzProjects,
-  importDuzProject,
-  refreshBackendProjects,
-  removePlaceholders,
-} from './store'
+export { refreshBackendProjects } from './store'
 export { useAiProjectImport } from './useAiProjectImport'

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useStoreSelector } from '@/ui/shell/store'
-import { backendProjects, followBackendProjects, placeholdersOf } from './store'
+import { followBackendProjects } from './follow'
+import { backendProjects, placeholdersOf } from './store'
 
 /** Projects that the editing backend made and nobody has imported yet, as entries of the home page. */
 export function useAiProjectImport() {
