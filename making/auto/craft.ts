@@ -8,12 +8,14 @@ import {
 import { askWorldJson, stoppable } from '@/making/model'
 import type { AutoBrief } from './brief'
 import type { AutoDeps } from './deps'
+import type { AutoVideoManifest } from './records'
+import { likelyVideoEngine } from './setup/engines'
 
 interface Asking {
   /** Under which its questions stand. */
   runId: string
-  brief: AutoBrief
-  deps: Pick<AutoDeps, 'qwen' | 'voiceCatalogue'>
+  run: AutoVideoManifest
+  deps: Pick<AutoDeps, 'qwen' | 'voiceCatalogue' | 'hasKey'>
   signal: AbortSignal
   notice(text: string): void
 }
@@ -27,17 +29,21 @@ const settledBy = (brief: AutoBrief): string[] => [
   `The video is ${brief.targetSeconds} seconds long, format ${brief.ratioId}.`,
 ]
 
-function neverAsked(brief: AutoBrief): CraftDecision[] {
+function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): CraftDecision[] {
+  const { brief } = run
+  const engine = likelyVideoEngine(run, deps)
   const kinds: (CraftDecision | false)[] = [
     brief.voiceId !== null && 'voice',
     !brief.subtitles && 'text_style',
-    isFilm(brief) && 'music',
+    // Clips that come with their own sound get no music.
+    (isFilm(brief) || engine?.nativeAudio || engine?.ownSound || false) && 'music',
   ]
   return kinds.filter((kind) => kind !== false)
 }
 
 /** Finds out what an order leaves open, and asks; null when the user doesn't want to be asked. */
-export function askWhileMaking({ runId, brief, deps, signal, notice }: Asking): CraftSession | null {
+export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): CraftSession | null {
+  const { brief } = run
   if (!brief.crafting || !deps.qwen) return null
   const transport = stoppable(deps.qwen)
   signal.addEventListener('abort', transport.stop)
@@ -46,7 +52,7 @@ export function askWhileMaking({ runId, brief, deps, signal, notice }: Asking): 
     prompt: brief.prompt,
     language: brief.language,
     settled: settledBy(brief),
-    skip: neverAsked(brief),
+    skip: neverAsked(run, deps),
     catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({ fonts: craftFonts(), voices })),
     frame: brief.reference?.thumbnailUrl ?? null,
     askJson: (question) => askWorldJson({ ...question, transport }),

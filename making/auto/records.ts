@@ -2,6 +2,7 @@ import type { SubtitleStyle } from '@/common/captions'
 import type { ProjectDetails } from '@/common/details'
 import type { VideoEngine } from '@/common/generation'
 import type { ProviderStates, VoiceCast } from '@/common/voices'
+import type { CraftAnswers } from '@/making/craft'
 import type { FoundMusic } from '@/making/music'
 import type { Cost, Progress } from '@/making/runs'
 import type {
@@ -236,6 +237,8 @@ export interface AutoVideoManifest {
 
   /** Which steps have ended. */
   steps?: Progress
+  /** What the user has answered, also where no step has needed it yet. */
+  answers?: CraftAnswers
   costApproved?: boolean
   estimate?: AutoEstimate
   stageLog?: StageLogEntry[]

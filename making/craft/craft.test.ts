@@ -3,7 +3,7 @@ import { createCraftQuestionBroker } from '@/making/runs'
 import { musicWordFromAnswer, textStyleFromAnswer, topicFromAnswer } from './answers'
 import type { CraftCatalog } from './catalog'
 import { buildCraftQuestions } from './questions'
-import { startCraftSession } from './session'
+import { answeredBefore, startCraftSession } from './session'
 
 const catalog: CraftCatalog = {
   fonts: [{ id: 'bebas', name: 'Bebas Neue', family: 'Bebas Neue, sans-serif', group: 'display' }],
@@ -67,6 +67,10 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
     at: { x: 0.5, y: 0.25 },
   })
   expect(musicWordFromAnswer(await session.settle('music'))).toBeNull()
+
+  // Stopped before a step needed it, and taken up again.
+  const kept = JSON.parse(JSON.stringify(session.answered))
+  expect(await answeredBefore(kept).settle('text_style')).toEqual(await session.settle('text_style'))
 })
 
 test('a model that fails asks nothing, and neither does one that answers after the end', async () => {

@@ -1,4 +1,4 @@
 export * from './answers'
 export { craftFonts, craftVoices } from './catalog'
 export type { CraftDecision } from './questions'
-export { type CraftSession, startCraftSession } from './session'
+export { answeredBefore, type CraftAnswers, type CraftSession, startCraftSession } from './session'

@@ -20,7 +20,11 @@ interface CraftOptions {
   onAsked?: (questions: readonly AskedQuestion[]) => void
 }
 
+/** What the user has decided so far. */
+export type CraftAnswers = Partial<Record<CraftDecision, CraftAnswer>>
+
 export interface CraftSession {
+  answered: CraftAnswers
   /** What was asked; resolves before the answers are there. */
   ready: Promise<readonly AskedQuestion[]>
   /** Null for what was not asked, and when the run ends first. */
@@ -28,11 +32,20 @@ export interface CraftSession {
   close(): void
 }
 
+/** Of a run that is taken up again: what was answered then still holds. */
+export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
+  answered,
+  ready: Promise.resolve([]),
+  settle: async (kind) => answered[kind] ?? null,
+  close() {},
+})
+
 /** Asks the user what a request leaves open, while the run goes on until it needs the answer. */
 export function startCraftSession(options: CraftOptions): CraftSession {
   const { runId, prompt, settled, skip, askJson, language = '', frame = null } = options
   const { board = craftQuestionBroker, onAsked } = options
   const answers = new Map<CraftDecision, Promise<CraftAnswer | null>>()
+  const answered: CraftAnswers = {}
   let isClosed = false
 
   async function ask(): Promise<readonly AskedQuestion[]> {
@@ -41,7 +54,11 @@ export function startCraftSession(options: CraftOptions): CraftSession {
     const plan = await askJson({ system: CRAFT_PLANNER_PROMPT, user })
     // The run may have ended while the model was thinking.
     const questions = isClosed ? [] : buildCraftQuestions(plan, skip, { catalog, frame })
-    for (const question of questions) answers.set(question.kind, board.ask(runId, question))
+    for (const question of questions) {
+      const answer = board.ask(runId, question)
+      answers.set(question.kind, answer)
+      void answer.then((given) => given && Object.assign(answered, { [question.kind]: given }))
+    }
     onAsked?.(questions)
     return questions
   }
@@ -54,6 +71,7 @@ export function startCraftSession(options: CraftOptions): CraftSession {
   // Whoever waits for an answer hears of a stop.
   ready.catch(() => {})
   return {
+    answered,
     ready,
     async settle(kind) {
       await ready

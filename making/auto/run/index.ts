@@ -1,4 +1,5 @@
 import { inWords } from '@/common/reasons'
+import { answeredBefore, type CraftSession } from '@/making/craft'
 import { acquireRunLane } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import { type RunIo, type RunnerArguments, type RunOutcome, runSteps } from '@/making/runs'
@@ -68,6 +69,8 @@ export async function runBackgroundAuto(
   let isPriced = known !== null
 
   const stages = createStageLog()
+  let craft: CraftSession | null = known ? answeredBefore(known.answers ?? {}) : null
+  let last = { state: manifest, steps: progressOf(manifest) }
 
   function tell(event: AutoPhaseEvent) {
     stages.note(event)
@@ -77,8 +80,10 @@ export async function runBackgroundAuto(
   const notice = (content: string) =>
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
   const save = (state: AutoVideoManifest, steps: AutoVideoManifest['steps'] & object) => {
+    last = { state, steps }
     const costApproved = isPriced && steps.done.includes('plan')
-    return saveManifest(fs, projectPath, { ...state, steps, costApproved, stageLog: stages.entries })
+    const more = { steps, costApproved, stageLog: stages.entries, answers: craft?.answered }
+    return saveManifest(fs, projectPath, { ...state, ...more })
   }
 
   async function work() {
@@ -86,8 +91,8 @@ export async function runBackgroundAuto(
     if (needsClips(manifest)) await startLocalServer(notice)
     await initKeyStatus()
     const deps = await createDeps({ ...receiver, runId: manifest.runId, tell, signal: ctl.signal })
-    const asked = { runId: job.id, brief: manifest.brief, deps, signal: ctl.signal, notice }
-    const craft = known ? null : askWhileMaking(asked)
+    const asked = { runId: job.id, run: manifest, deps, signal: ctl.signal, notice }
+    craft ??= askWhileMaking(asked)
     const end = await runSteps<AutoVideoManifest, AutoDeps>({
       steps: AUTO_STEPS,
       state: manifest,
@@ -135,6 +140,8 @@ export async function runBackgroundAuto(
       // Otherwise it would stand folded up in the card that worked last.
       cards.end('skipped')
       notice(CANCELLED)
+      // What was answered since the last step ended.
+      if (Object.keys(craft?.answered ?? {}).length > 0) await save(last.state, last.steps)
       return { outcome: 'cancelled', error: null }
     }
     cards.end('error')

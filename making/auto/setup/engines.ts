@@ -78,6 +78,10 @@ export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): 
   )
 }
 
+/** As things are, this engine will make the clips. */
+export const likelyVideoEngine = (run: Ordered, deps: Pick<AutoDeps, 'hasKey'>): VideoEngine | null =>
+  videoEngineById(run.brief.engineId) ?? pickVideoEngine(styleIdOf(run), needsOf(run, deps)).engine ?? null
+
 /** The engine that makes the clips; raises when none can. */
 export function chooseVideoEngine(run: Ordered, deps: AutoDeps): VideoEngine {
   const wished = videoEngineById(run.brief.engineId)
