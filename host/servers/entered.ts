@@ -17,11 +17,10 @@ export function modelAddress(text: string): string {
   return origin + pathname.replace(/\/+$/, '').replace(/\/v1(\/chat\/completions|\/models)?$/, '')
 }
 
-/** A folder stays as it is; an address has to be one of this computer, where pages reach it. */
+/** A folder stays as it is, and so does an address; all names of this computer are one. */
 export function generationServer(text: string): string {
   if (!text || isAbsolute(text)) return text
-  const { hostname, protocol, port } = addressOf(text)
-  if (!HERE.test(hostname) || protocol !== 'http:')
-    throw new Error('Nenne den Ordner von ComfyUI oder eine Adresse dieses Computers.')
-  return `http://127.0.0.1:${port || '80'}`
+  const { hostname, protocol, port, origin, pathname } = addressOf(text)
+  if (HERE.test(hostname) && protocol === 'http:') return `http://127.0.0.1:${port || '80'}`
+  return origin + pathname.replace(/\/+$/, '')
 }

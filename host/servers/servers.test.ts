@@ -23,12 +23,15 @@ it.each([
 it.each([
   [{ modelAddress: 'file:///etc/passwd' }, /keine Adresse/],
   [{ modelAddress: 'mein Server' }, /keine Adresse/],
-  [{ generation: 'http://192.168.1.5:8188' }, /dieses Computers/],
+  [{ generation: 'ftp://192.168.1.5/ComfyUI' }, /keine Adresse/],
 ])('%o is refused', (changes, reason) => {
   expect(() => changed(before, changes)).toThrow(reason)
 })
 
-it('the generation server is a folder or an address', () => {
-  expect(changed({}, { generation: '/opt/ComfyUI' }).generation).toBe('/opt/ComfyUI')
-  expect(changed({}, { generation: 'localhost:8199' }).generation).toBe('http://127.0.0.1:8199')
+it.each([
+  ['/opt/ComfyUI', '/opt/ComfyUI'],
+  ['localhost:8199', 'http://127.0.0.1:8199'],
+  ['192.168.1.5:8188/', 'http://192.168.1.5:8188'],
+])('the generation server %s is used as %s', (generation, used) => {
+  expect(changed({}, { generation }).generation).toBe(used)
 })

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -49,6 +51,22 @@ function startByHand(...args: string[]) {
   return child
 }
 const answers = async () => (await comfy.comfyStatus()).running
+
+it('only asks a server of another computer, and starts or ends none there', async () => {
+  const other = createServer((_request, response) => response.end('{}')).listen(0, '127.0.0.2')
+  await once(other, 'listening')
+  const generation = `http://127.0.0.2:${(other.address() as AddressInfo).port}`
+  vi.doMock('@/host/servers', () => ({ ownServers: () => ({ generation }) }))
+  vi.resetModules()
+  comfy = await import('./supervisor')
+  expect(await comfy.startComfy()).toMatchObject({ running: true, ownedByUs: false, baseUrl: generation })
+  expect(await comfy.ensureAttention('sage')).toMatchObject({ changed: false, foreign: true })
+  other.closeAllConnections()
+  other.close()
+  const error = `ComfyUI antwortet nicht unter ${generation}.`
+  expect(await comfy.restartComfy()).toMatchObject({ running: false, error })
+  vi.doUnmock('@/host/servers')
+})
 
 it('starts one server for all who ask, tells how it is, and ends it', async () => {
   const [first, second] = await Promise.all([comfy.startComfy(), comfy.startComfy()])

@@ -8,14 +8,20 @@ import { ownServers } from '@/host/servers'
 /** Where the server is and how it is started; read at each use. */
 export function comfySettings() {
   const { generation = '' } = ownServers()
-  const port = generation.startsWith('http:') ? new URL(generation).port || '80' : ''
+  const address = /^https?:/.test(generation) ? new URL(generation) : null
+  const isHere = address?.hostname === '127.0.0.1'
   return {
-    root: (!port && generation) || process.env.COMFYUI_HOME || join(homedir(), 'dev', 'ComfyUI'),
-    port: port || process.env.COMFYUI_PORT || '8188',
+    root: (!address && generation) || process.env.COMFYUI_HOME || join(homedir(), 'dev', 'ComfyUI'),
+    port: (isHere && (address.port || '80')) || process.env.COMFYUI_PORT || '8188',
+    /** The address of a server on another computer, which somebody else looks after. */
+    elsewhere: address && !isHere ? generation : null,
   }
 }
 
-export const comfyAddress = (): string => `http://127.0.0.1:${comfySettings().port}`
+export function comfyAddress(): string {
+  const { elsewhere, port } = comfySettings()
+  return elsewhere ?? `http://127.0.0.1:${port}`
+}
 
 export const interpreter = (root: string): string =>
   process.platform === 'win32'
@@ -54,10 +60,10 @@ function stateOf(root: string, id: LocalModelId) {
 
 /** What is installed; nothing is started or opened. */
 export function inspect(): ComfyInspection {
-  const { root } = comfySettings()
+  const { root, elsewhere } = comfySettings()
   const ids = Object.keys(LOCAL_MODELS) as LocalModelId[]
   return {
-    installed: existsSync(interpreter(root)),
+    installed: elsewhere !== null || existsSync(interpreter(root)),
     root,
     baseUrl: comfyAddress(),
     models: Object.fromEntries(ids.map((id) => [id, stateOf(root, id)])) as ComfyInspection['models'],

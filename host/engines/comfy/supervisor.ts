@@ -120,6 +120,7 @@ async function waitFor(server: OwnServer): Promise<boolean> {
 
 async function start(): Promise<ComfyStart> {
   if (await answers()) return ready()
+  if (comfySettings().elsewhere) return failed(`ComfyUI antwortet nicht unter ${comfyAddress()}.`)
   const { installed, root } = inspect()
   if (!installed) return failed(`ComfyUI ist nicht installiert unter ${root}.`)
   last = { running: false, starting: true, error: null }
@@ -183,7 +184,7 @@ async function endForeignServers(): Promise<void> {
 
 export async function restartComfy(): Promise<ComfyStart> {
   if (own) await stopComfy()
-  else await endForeignServers()
+  else if (!comfySettings().elsewhere) await endForeignServers()
   starting = null
   return startComfy()
 }
@@ -191,6 +192,7 @@ export async function restartComfy(): Promise<ComfyStart> {
 /** The mode is a matter of the start: one stage's pictures come out black in the other's. */
 export async function ensureAttention(mode?: AttentionMode): Promise<AttentionAnswer> {
   wanted = mode === 'pytorch' ? 'pytorch' : 'sage'
+  if (comfySettings().elsewhere) return { mode: null, changed: false, foreign: true }
   const effective = modeFor(comfySettings().root, wanted)
   if (own?.mode === effective) return { mode: effective, changed: false }
   if (!own && (await answers())) return { mode: null, changed: false, foreign: true }

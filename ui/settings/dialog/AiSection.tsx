@@ -111,7 +111,7 @@ export function AiSection() {
       <SectionTitle>Bilder und Videos</SectionTitle>
       <ValueField
         label="ComfyUI"
-        description="Sein Ordner, oder seine Adresse auf diesem Computer"
+        description="Sein Ordner, oder seine Adresse auf diesem oder einem anderen Computer"
         placeholder="http://127.0.0.1:8188"
         value={servers.generation}
         onSave={(generation) => save({ generation })}
