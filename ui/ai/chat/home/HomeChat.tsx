@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { answerNewProjectRuns } from '@/making/chat/handoff'
+import { isJobRunner } from '@/making/chat/remote'
 import { runSnapshots } from '@/ui/ai/runs'
 import { importDuzProject, loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -8,6 +9,7 @@ import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
 import { AIChatSection } from '../panel'
 import { chatPrompt } from './chatPrompt'
 import { createProjectFromPrompt } from './createProject'
+import { RemoteJobPoller } from './pcRunner'
 import { QueueRunner } from './QueueRunner'
 import { savedForChat } from './savedForChat'
 import { type RunRequest, startRunForPrompt } from './startRun'
@@ -92,6 +94,9 @@ export function HomeChat(props: HomeChatProps) {
         onDeleteProjectChat={({ projectId }) => projectId && onDeleteProjects([projectId])}
       />
       <QueueRunner onProjectHandoff={handOff} />
+      {isJobRunner() && (
+        <RemoteJobPoller onProjectHandoff={handOff} onCreateProjectForPrompt={createForPrompt} />
+      )}
     </>
   )
 }

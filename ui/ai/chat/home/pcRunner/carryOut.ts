@@ -1,0 +1,122 @@
+import { inWords } from '@/common/reasons'
+import type { ChatMessage, MessageOf, ReviewAnswer } from '@/making/chat/messages'
+import { REMOTE_JOB_STORED_KEYS } from '@/making/chat/remote'
+import { loadChatList, loadChatMessages, projectIdFromChatId } from '@/making/chat/storage'
+import { runRegistry } from '@/making/runs'
+import { loadProjectState } from '@/making/world/projects'
+import type { AIChat } from '../../hook'
+import { type DeskJob, delay, hearCommands, type JobCommand, tellDesk, toJobMessage } from './desk'
+import { videosOf } from './videos'
+
+const JOB_CHAT_KEY_PREFIX = 'zq_job_chat_'
+/** One piece of work may begin a moment after another has ended. */
+const JOB_SETTLE_MS = 4000
+const LOOKS_EVERY_MS = 500
+
+/** The chat in which earlier requests for this key ran, while its project is there. */
+export function chatOfJob({ chatKey }: DeskJob): string | null {
+  const chatId = localStorage.getItem(JOB_CHAT_KEY_PREFIX + chatKey)
+  return loadChatList().some(({ id, projectPath }) => id === chatId && projectPath) ? chatId : null
+}
+
+function takeSettings({ settings }: DeskJob, chat: AIChat) {
+  for (const key of REMOTE_JOB_STORED_KEYS) {
+    const value = settings.stored[key]
+    if (value === null || value === undefined) localStorage.removeItem(key)
+    else localStorage.setItem(key, value)
+  }
+  if (settings.chat.chatType) chat.setChatType(settings.chat.chatType)
+  chat.setAiVideos(settings.chat.aiVideos)
+}
+
+function obey(chat: AIChat, command: JobCommand) {
+  if (command.type === 'answers')
+    chat.proQuestionsAnswer(command.msgId, { answers: command.answers, ...command.opts })
+  else if (command.type === 'call') {
+    const [messageId, word] = command.args
+    if (command.name === 'autoDecision') chat.autoDecision(String(messageId), word === true)
+    if (command.name === 'reviewAnswer') chat.reviewAnswer(String(messageId), word as ReviewAnswer)
+  }
+}
+
+const isAtWork = (chat: AIChat) =>
+  chat.isStreaming ||
+  chat.preparedRequest !== null ||
+  chat.renderingMsgId !== null ||
+  runRegistry.getSnapshot().jobs.some(({ finishedAt }) => finishedAt === null)
+
+/** Tells the device what is new in the chat, until nothing is done there any more. */
+async function follow(jobId: string, chatOf: () => AIChat, signal: AbortSignal) {
+  const told = new Map<string, string>()
+  let quietSince = performance.now()
+  while (!signal.aborted && performance.now() - quietSince < JOB_SETTLE_MS) {
+    await delay(LOOKS_EVERY_MS)
+    const chat = chatOf()
+    const news = chat.messages.flatMap((message) => {
+      const sent = toJobMessage(message)
+      const text = JSON.stringify(sent)
+      if (told.get(sent.id) === text) return []
+      told.set(sent.id, text)
+      return [sent]
+    })
+    if (news.length > 0) await tellDesk(jobId, { type: 'messages', messages: news })
+    if (news.length > 0 || isAtWork(chat)) quietSince = performance.now()
+  }
+}
+
+const filmIn = (messages: readonly ChatMessage[]) =>
+  messages.findLast((message) => message.role === 'pro_video' && message.outputPath) as
+    | MessageOf<'pro_video'>
+    | undefined
+
+const hasClips = async (projectPath: string) =>
+  (await loadProjectState(projectPath)).state.tracks.some(({ clips }) => clips.length > 0)
+
+/** Carries a device's request out as if it had been typed here. */
+export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void> {
+  const { id, prompt, mode, chatKey } = job
+  const over = new AbortController()
+  const stop = new AbortController()
+  void hearCommands(
+    id,
+    (command) => {
+      if (command.type !== 'cancel') return obey(chatOf(), command)
+      stop.abort()
+      for (const run of runRegistry.getSnapshot().jobs)
+        if (run.finishedAt === null) runRegistry.cancel(run.id)
+      chatOf().stopStreaming()
+    },
+    over.signal,
+  )
+  try {
+    if (!chatOfJob(job)) chatOf().newChat()
+    takeSettings(job, chatOf())
+    const attachments = await videosOf(job)
+    const before = new Set(chatOf().messages.map((message) => message.id))
+    // A device may not know how its videos are worked on here.
+    const isOpen = mode === 'standard' && attachments.length > 0
+    void chatOf().sendPrompt(prompt, false, { ...(!isOpen && { mode }), attachments })
+    await follow(id, chatOf, stop.signal)
+    if (stop.signal.aborted) return void (await tellDesk(id, { type: 'cancelled' }))
+
+    const { chatId, error } = chatOf()
+    const project = loadChatList().find((entry) => entry.id === chatId)?.projectPath
+    if (!project || !projectIdFromChatId(chatId))
+      throw new Error(error || 'Aus der Anfrage wurde kein Projekt.')
+    localStorage.setItem(JOB_CHAT_KEY_PREFIX + chatKey, chatId)
+    const isNew = ({ id }: ChatMessage) => !before.has(id)
+    if (!filmIn(chatOf().messages.filter(isNew)) && (await hasClips(project))) {
+      await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video …' })
+      void chatOf().renderPreview('')
+      await follow(id, chatOf, stop.signal)
+    }
+    if (stop.signal.aborted) return void (await tellDesk(id, { type: 'cancelled' }))
+    const chatMessages = loadChatMessages(chatId).map(toJobMessage)
+    const video = filmIn(chatMessages)?.outputPath ?? null
+    await tellDesk(id, { type: 'done', result: { project, video, chatMessages } })
+  } catch (error) {
+    await tellDesk(id, { type: 'error', message: inWords(error) })
+  } finally {
+    over.abort()
+  }
+}

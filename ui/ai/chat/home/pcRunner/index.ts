@@ -1,0 +1,1 @@
+export { RemoteJobPoller } from './RemoteJobPoller'
