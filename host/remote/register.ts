@@ -5,9 +5,10 @@ import { bootRemote, modelOfEditing, remoteConfig } from './boot'
 import { registerRemoteJobs } from './jobs'
 import { registerLeases } from './lease'
 import { checkLocalEngines, createLocalEngines } from './localEngines'
-import { connectedPc } from './place'
+import { connectedPc, givenPc, NO_PC } from './place'
 import { stagedCopy } from './staged'
 
+const ANSWERS_WITHIN_MS = 5000
 const ONLY_DEVICE = 'Nur in der App auf einem anderen Gerät.'
 
 interface Surroundings {
@@ -34,6 +35,16 @@ export async function registerRemote({ restartEditing, quit }: Surroundings): Pr
       process.env.DUZ_OLLAMA_BASE_URL = modelOfEditing(changed.duz)
       const duzRestarted = changed.duz !== before.duz && (await restartEditing().catch(() => false))
       return { ok: true, engines: changed, duzRestarted }
+    } catch (error) {
+      return { ok: false, error: reasonOf(error) }
+    }
+  })
+  handle('remote:testPc', async () => {
+    const given = givenPc()
+    if (!given) return { ok: false, error: NO_PC }
+    try {
+      await askPcJson(given, '/health', { within: ANSWERS_WITHIN_MS })
+      return { ok: true, isInUse: given.base === connectedPc()?.base }
     } catch (error) {
       return { ok: false, error: reasonOf(error) }
     }

@@ -47,6 +47,8 @@ export const remote = {
       }
     >(),
   ),
+  /** Whether the PC that was entered answers, and works for this copy already. */
+  testPc: request('remote:testPc', of<() => ServiceResult<{ isInUse: boolean }>>()),
   job: {
     submit: request('remote:job.submit', of<(job: OpenRecord) => { id: string }>()),
     events: request(

@@ -7,6 +7,7 @@ import { callModel, changeServers, createQwenTransport } from '@/making/model'
 import { getConfig } from '@/making/world/proxy'
 import { Button, Icon } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
+import { OtherPcSection } from './OtherPcSection'
 import { SectionTitle } from './rows'
 import { ValueField } from './ValueField'
 
@@ -119,6 +120,7 @@ export function AiSection() {
       <p role="status" className="text-xs text-muted">
         {comfy}
       </p>
+      <OtherPcSection servers={servers} onSave={save} />
     </>
   )
 }

@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import { desktop, type ServerChanges } from '@/host/bridge'
+import { KeyField } from './KeyField'
+import { SectionTitle } from './rows'
+import { ValueField } from './ValueField'
+
+interface OtherPcSectionProps {
+  servers: { pcAddress: string; hasPcKey: boolean }
+  onSave: (changes: ServerChanges) => Promise<void>
+}
+
+const NOT_GIVEN = 'Ohne einen anderen PC rechnet dieses Gerät alles selbst.'
+
+async function stateOf({ pcAddress, hasPcKey }: OtherPcSectionProps['servers']): Promise<string> {
+  const { config, testPc } = desktop().remote
+  if (!pcAddress) return config ? `Ab dem nächsten Start gilt: ${NOT_GIVEN}` : NOT_GIVEN
+  if (!hasPcKey) return 'Es fehlt noch der Schlüssel.'
+  const answer = await testPc()
+  if (!answer.ok) return inWords(answer.error)
+  return answer.isInUse
+    ? 'Der PC antwortet und rechnet für dieses Gerät.'
+    : 'Der PC antwortet. Er rechnet für dieses Gerät, sobald du das Programm neu startest.'
+}
+
+/** A stronger computer that does the heavy work for this one. */
+export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
+  const [state, setState] = useState('')
+  const { pcAddress, hasPcKey } = servers
+  useEffect(() => {
+    let isCurrent = true
+    void stateOf({ pcAddress, hasPcKey })
+      .catch(inWords)
+      .then((text) => isCurrent && setState(text))
+    return () => {
+      isCurrent = false
+    }
+  }, [pcAddress, hasPcKey])
+  return (
+    <>
+      <SectionTitle>Arbeit auf einem anderen PC</SectionTitle>
+      <p className="mb-2 text-xs text-muted">
+        Ein PC mit Grafikkarte macht Stimmen, Analysen und Videos für dieses Gerät und führt die Aufträge im
+        KI-Chat aus. Das fertige Projekt kommt hierher zurück.
+      </p>
+      <ValueField
+        label="Adresse"
+        description="Des PCs, etwa http://192.168.1.20:8770"
+        placeholder="http://"
+        value={pcAddress}
+        onSave={(address) => onSave({ pcAddress: address })}
+      />
+      <KeyField
+        label="Schlüssel"
+        description="Den der PC für dieses Gerät nennt"
+        isSet={hasPcKey}
+        onSave={(pcKey) => onSave({ pcKey })}
+      />
+      <p role="status" className="text-xs text-muted">
+        {state}
+      </p>
+    </>
+  )
+}
