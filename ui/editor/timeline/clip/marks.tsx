@@ -16,7 +16,8 @@ function GroupTag({ clip }: { clip: TimelineClip }) {
       style={{ boxShadow: `inset 0 0 0 1px ${color}` }}
       className="pointer-events-none absolute inset-0 rounded-[inherit]"
     >
-      <span className="absolute -top-1 left-1/2 flex -translate-x-1/2 items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
+      {/* At the top it would cover the name, on each of a film's subtitles. */}
+      <span className="absolute right-0.5 bottom-0.5 flex items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
         <span className="size-1.5 rounded-full" style={{ background: color }} />
         {soloEditClipId === clip.id ? 'Solo' : 'Group'}
       </span>
