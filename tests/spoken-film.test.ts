@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
+import { type ScriptedLlm, seeing, startLlm } from '@/platform/standins/llm'
+import { startWeb } from '@/platform/standins/web'
+import { type RunningApp, startApp } from './app'
+import { click, ffmpeg, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import { PATIENCE } from './patience'
+
+const folder = testFolder('spoken-film')
+const reference = join(folder, 'Vorlage.mp4')
+let llm: ScriptedLlm
+let gateway: ScriptedGateway
+let web: Awaited<ReturnType<typeof startWeb>>
+let app: RunningApp
+
+const closeServers = () => Promise.all([llm?.close(), gateway?.close(), web?.close()])
+prepareTests(async () => {
+  await closeServers()
+  ;[llm, gateway, web] = await Promise.all([
+    startLlm([seeing(() => ({ shows: 'the tower', fit: 9 }))]),
+    startGateway(),
+    startWeb(),
+  ])
+  const picture = 'testsrc2=s=320x180:r=25:d=6'
+  ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=f=330:d=6', '-shortest', reference)
+  app = await startApp({
+    devPage: 'runs',
+    ...foldersIn(folder),
+    env: { ...VOICE_ENV, ...web.env, ...gateway.env, QWEN_BASE_URL: llm.url, OLLAMA_BASE_URL: llm.url },
+  })
+})
+afterAll(async () => {
+  await app?.stop()
+  await closeServers()
+})
+
+const SCRIPT = {
+  request_id: 'text-1',
+  language: 'de-DE',
+  voice: { gender: 'male', pause_s: 0.25 },
+  lines: [
+    { id: 'a', text: 'Das ist der Eiffelturm.' },
+    { id: 'b', text: 'Er ist dreihundertdreißig Meter hoch, und das schon lange.', pause_after_s: 0.8 },
+    { id: 'c', text: 'Guten Morgen!' },
+  ],
+}
+const PLAN = `Format: 16:9
+Sprecher [Sprecher.wav]: Voice at 0:01
+Insert [Turm]: Inserts at 1 for 5 s
+Untertitel: {"words_per_line": 3}`
+const TOWER = { name: 'Turm', query: 'Eiffel Tower', kind: 'web_image', want: 'picture', at_s: 1, seconds: 5 }
+
+const filesIn = (root: string, pattern: RegExp) =>
+  readdirSync(root, { recursive: true, encoding: 'utf8' })
+    .filter((name) => pattern.test(name))
+    .map((name) => join(root, name))
+
+const secondsOf = (path: string) => {
+  const length = ['-show_entries', 'format=duration', '-of', 'csv=p=0']
+  return Number(execFileSync('ffprobe', ['-v', 'error', ...length, path]))
+}
+
+async function ask(text: string) {
+  await click(app.page, 'textarea[aria-label="Prompt"]')
+  await app.page.keyboard.type(text)
+  await click(app.page, 'button[aria-label="Senden"]')
+}
+
+test('a reference and a topic become a spoken film; what is spoken is not spoken again', async () => {
+  const { page } = app
+  const targets = ['Sprecher.mp4']
+  const more = { outside_clips: [TOWER] }
+  gateway.add(
+    { events: [{ event: 'narration_script', data: SCRIPT }] },
+    { events: [{ event: 'error', data: { step: 'plan', message: 'Der Planer ist überlastet' } }] },
+    { events: recordedCut({ requestId: 'cut-1', instruction: PLAN, targets, more }) },
+  )
+  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
+  app.chooseFiles([reference])
+  await click(page, 'button[aria-label="Referenzvideo hochladen"]')
+  await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
+  await ask('Eiffel Tower')
+  await page.waitForSelector('text/Der Planer ist überlastet')
+  await ask('weiter')
+  await page.waitForSelector('text/Der Text ist gesprochen, der Schnitt wird geplant')
+  await page.waitForSelector('text/Render fertig', { timeout: PATIENCE })
+
+  const [first, , last] = gateway.edits()
+  expect(first!.text('research')).toContain('It was built in 1889')
+  expect([first!.files('reference_video'), last!.files('target_video')]).toEqual([['Vorlage.mp4'], targets])
+  const { userData, projectsRoot } = foldersIn(folder)
+  const [log] = filesIn(userData, /spoken\.txt$/)
+  expect(readFileSync(log!, 'utf8').trim().split('\n')).toHaveLength(SCRIPT.lines.length)
+
+  const told = JSON.parse(last!.text('narration')!)
+  const spoken = told.lines.reduce(
+    (sum: number, { start_s, end_s }: Record<string, number>) => sum + end_s! - start_s!,
+    0,
+  )
+  const [voice, ...others] = filesIn(projectsRoot, /assets.*\.wav$/)
+  expect(others).toEqual([])
+  expect(secondsOf(voice!)).toBeCloseTo(0.15 + spoken + 0.25 + 0.8 + 0.25, 2)
+  const [film] = filesIn(projectsRoot, /Renders.*\.mp4$/)
+  expect(secondsOf(film!)).toBeCloseTo(1 + told.duration_s, 0)
+  const pixel = ['-vf', 'crop=iw/4:ih/4:iw/3:ih/4,scale=1:1:flags=area,format=rgb24', '-f', 'rawvideo', '-']
+  const [red = 0, , blue = 0] = ffmpeg('-ss', '3', '-i', film!, '-frames:v', '1', ...pixel)
+  expect(red - blue).toBeGreaterThan(60)
+})
