@@ -2,8 +2,10 @@ import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMemb
 import type { inner, members } from './members'
 
 export type * from './contract/comfy'
+export type * from './contract/conversions'
 export type { DuzQuestion, DuzReply } from './contract/engines'
 export type * from './contract/gateway'
+export type * from './contract/library'
 export type * from './contract/media'
 export type * from './contract/models'
 export type * from './contract/outside'

@@ -1,6 +1,8 @@
+import * as conversions from './contract/conversions'
 import * as engines from './contract/engines'
 import * as files from './contract/files'
 import * as gateway from './contract/gateway'
+import * as library from './contract/library'
 import * as media from './contract/media'
 import * as outside from './contract/outside'
 import * as projects from './contract/projects'
@@ -25,7 +27,7 @@ export const members = {
   cacheAPI: media.cacheAPI,
   proxyAPI: media.proxyAPI,
   exportAPI: media.exportAPI,
-  ffmpegEncodeAPI: media.ffmpegEncodeAPI,
+  ffmpegEncodeAPI: conversions.ffmpegEncodeAPI,
   comfy: engines.comfy,
   duzAPI: engines.duzAPI,
   zqapi: engines.zqapi,
@@ -49,7 +51,7 @@ export const members = {
   menu: files.menu,
   apiProxy: services.apiProxy,
   gateway: gateway.gateway,
-  library: projects.library,
+  library: library.library,
   webSearch: outside.webSearch,
   link: outside.link,
   usage: services.usage,

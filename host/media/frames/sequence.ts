@@ -1,7 +1,7 @@
 import { open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import type { FrameSequenceConfig } from '@/host/bridge/contract/media'
+import type { FrameSequenceConfig } from '@/host/bridge/contract/conversions'
 import { pathExists } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
 import { answer } from '../run/answer'

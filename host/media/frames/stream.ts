@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { rename, rm, stat } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
-import type { FrameStreamConfig } from '@/host/bridge/contract/media'
+import type { FrameStreamConfig } from '@/host/bridge/contract/conversions'
 import { failed, messageOf } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { buildCodecOutputOptions } from '../encode/codecOptions'

@@ -1,0 +1,221 @@
+import type { UpscaleJob } from '@/common/media'
+import type { MediaInterpretation } from '@/common/project'
+import type { HandlerResult } from '@/common/results'
+import { job, notice, of, request } from '../kinds'
+import type { BytesOrBase64, OpenRecord } from './records'
+
+/** What FFmpeg makes of media, and what it measures in them. */
+
+export interface FrameStreamConfig {
+  outputPath: string
+  width: number
+  height: number
+  fps?: number
+  audioPath?: string | null
+  subtitlePath?: string | null
+  codec?: string
+  preset?: string
+  crf?: number
+  audioCodec?: string
+  audioBitrate?: string
+  extraFlags?: string[]
+}
+
+export interface FrameSequenceConfig extends Omit<FrameStreamConfig, 'width' | 'height'> {
+  framesDir: string
+  width?: number
+  height?: number
+  hdrMode?: string
+  proresProfile?: number
+}
+
+export interface ConversionProgress {
+  percent: number
+  timemark?: string
+}
+
+export const ffmpegEncodeAPI = {
+  createFramesDir: request('ffmpeg:createFramesDir', of<() => HandlerResult<{ dir: string }>>()),
+  writeFrame: request(
+    'ffmpeg:writeFrame',
+    of<
+      (framesDir: string, frameIndex: number, pngBase64: BytesOrBase64) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  writeAudio: request(
+    'ffmpeg:writeAudio',
+    of<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
+  ),
+  encodeFrameSequence: request(
+    'ffmpeg:encodeFrameSequence',
+    of<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
+  ),
+  beginFrameStream: request(
+    'ffmpeg:beginFrameStream',
+    of<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
+  ),
+  pushFrame: request('ffmpeg:pushFrame', of<(streamId: string, frameData: BytesOrBase64) => HandlerResult>()),
+  endFrameStream: request(
+    'ffmpeg:endFrameStream',
+    of<
+      (streamId: string) => HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
+    >(),
+  ),
+  abortFrameStream: request('ffmpeg:abortFrameStream', of<(streamId: string) => HandlerResult>()),
+  cleanupFramesDir: request('ffmpeg:cleanupFramesDir', of<(framesDir: string) => HandlerResult>()),
+  conformVFR: request(
+    'ffmpeg:conformVFR',
+    of<
+      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
+    >(),
+  ),
+  interpretFootage: request(
+    'ffmpeg:interpretFootage',
+    of<
+      (
+        inputPath: string,
+        outputPath: string,
+        interpretation: MediaInterpretation,
+      ) => HandlerResult<{ outputPath: string; duration: number; fps: number }>
+    >(),
+  ),
+  smoothMotion: request(
+    'ffmpeg:smoothMotion',
+    of<
+      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
+    >(),
+  ),
+  extractTimelineAudio: request(
+    'ffmpeg:extractTimelineAudio',
+    of<
+      (
+        clipDescriptors: {
+          filePath: string
+          startTime: number
+          sourceIn: number
+          duration: number
+          speed?: number
+        }[],
+        opts?: { sampleRate?: number; channels?: number },
+      ) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  extractFrame: request(
+    'ffmpeg:extractFrame',
+    of<
+      (
+        inputPath: string,
+        opts?: { width?: number; height?: number; position?: 'first' | 'last' } & OpenRecord,
+      ) => HandlerResult<{ base64: string; mimeType: string; bytes: number }>
+    >(),
+  ),
+  /** Many small frames of one stretch at once; its bytes are grey levels or red, green and blue. */
+  frameStrip: request(
+    'ffmpeg:frameStrip',
+    of<
+      (
+        inputPath: string,
+        opts: {
+          fromS: number
+          toS: number
+          everyS: number
+          width: number
+          height: number
+          isGrey?: boolean
+        },
+      ) => HandlerResult<{ data: Uint8Array; times: number[] }>
+    >(),
+  ),
+  extractAudioClip: request(
+    'ffmpeg:extractAudioClip',
+    of<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
+  ),
+  extractVideoClip: request(
+    'ffmpeg:extractVideoClip',
+    of<
+      (
+        inputPath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{
+        path?: string
+        base64?: string
+        mimeType?: string
+        durationS: number
+        cropped: boolean
+      }>
+    >(),
+  ),
+  audioOffset: request(
+    'ffmpeg:audioOffset',
+    of<
+      (
+        refPath: string,
+        piecePath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{ offsetS: number; score: number }>
+    >(),
+  ),
+  pictureOffset: request(
+    'ffmpeg:pictureOffset',
+    of<
+      (
+        refPath: string,
+        piecePath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{ offsetS: number; pairs: number }>
+    >(),
+  ),
+  deinterlaceIfNeeded: request(
+    'ffmpeg:deinterlaceIfNeeded',
+    of<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
+  ),
+  shotStarts: request(
+    'ffmpeg:shotStarts',
+    of<
+      (
+        filePath: string,
+        opts?: { startS?: number; durS?: number },
+      ) => HandlerResult<{ fps: number; times: number[] }>
+    >(),
+  ),
+  joinVideoChunks: request(
+    'ffmpeg:joinVideoChunks',
+    of<
+      (
+        chunkPaths: string[],
+        opts?: { audioPath?: string | null; startS?: number; endS?: number },
+      ) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  upscaleAvailable: request('ffmpeg:upscaleAvailable', of<() => boolean>()),
+  upscaleStream: request(
+    'ffmpeg:upscaleStream',
+    of<(job: UpscaleJob) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
+  ),
+  /** Ends a running `upscaleStream`, which then fails. */
+  cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),
+  onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
+  onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
+  onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
+  /**
+   * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
+   * video has the same copy for a week; one that is small enough stands for itself. Progress in percent.
+   */
+  transcodeForAnalysis: job(
+    'ffmpeg:transcodeForAnalysis',
+    of<{
+      input: { inputPath: string; targetBytes?: number }
+      progress: ConversionProgress
+      result: { path: string; size: number; isCopy: boolean }
+    }>(),
+  ),
+  stillVideoFromImage: request(
+    'ffmpeg:stillVideoFromImage',
+    of<
+      (payload: {
+        inputPath: string
+        seconds?: number
+      }) => HandlerResult<{ bytes: Uint8Array; outputSize: number }>
+    >(),
+  ),
+}
