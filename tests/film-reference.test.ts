@@ -205,3 +205,19 @@ test('where there is a gateway, it describes the look and tells how the film is 
   expect(style.files('style_frames').length).toBeGreaterThan(1)
   expect(gateway.edits()[0]!.text('research')).toContain('Guten Tag.')
 })
+
+test('a picture lends its look', async () => {
+  const { page } = app
+  const picture = join(folder, 'Farben.png')
+  ffmpeg('-f', 'lavfi', '-i', 'mandelbrot=s=1200x900', '-frames:v', '1', picture)
+  await newChat()
+  await click(page, 'section[aria-label="Auto-Video"] button[title="Video entfernen"]')
+  app.chooseFiles([picture])
+  await click(page, 'button[aria-label="Bild oder Video hochladen"]')
+  await page.waitForSelector('button[aria-label="Farben.png ansehen"] img')
+  await orderScript()
+  await click(page, 'button ::-p-text(Referenz wird gelesen)')
+  await page.waitForSelector('text/Referenzbild: VDM2 · Bibel von rules · Palette: #aa7744, #223344')
+  const { edit } = gateway!.requests.findLast(({ path }) => path === '/v1/auto/reference-style')!
+  expect(edit!.text('kind')).toBe('image')
+})
