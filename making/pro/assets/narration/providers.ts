@@ -13,15 +13,22 @@ interface Script {
   language: string
 }
 
-const isAnyReady = (states: ProviderStates) => Object.values(states).some(({ ok }) => ok)
+interface Around {
+  /** Services that the user doesn't want to pay. */
+  refused: ReadonlySet<string>
+  onStatus(text: string): void
+  signal?: AbortSignal
+}
 
 /** Who can speak a text. Where nobody can yet, a free voice is set up. */
 export async function speakingProviders(
   tts: TtsService,
   script: Script,
-  { onStatus, signal }: { onStatus(text: string): void; signal?: AbortSignal },
+  { refused, onStatus, signal }: Around,
 ): Promise<ProviderStates> {
   const ask = () => tts.preflight(script).catch((): ProviderStates => ({}))
+  const isAnyReady = (known: ProviderStates) =>
+    Object.entries(known).some(([provider, { ok }]) => ok && !refused.has(provider))
   let states = await ask()
   for (const provider of isAnyReady(states) ? [] : voiceProviderOrder({ ...script, states })) {
     if (!isLocalProvider(provider)) continue
@@ -40,9 +47,9 @@ export async function speakingProviders(
 
 /** Why nobody can speak, and what helps. */
 export function silence(states: ProviderStates): string {
-  const reasons = Object.entries(states).map(
-    ([provider, { reason }]) => `${providerLabel(provider)}: ${reason || 'nicht verfügbar'}`,
-  )
+  const reasons = Object.entries(states)
+    .filter(([, { ok }]) => !ok)
+    .map(([provider, { reason }]) => `${providerLabel(provider)}: ${reason || 'nicht verfügbar'}`)
   const known = reasons.length > 0 ? ` (${reasons.join('; ')})` : ''
   return `kein Anbieter ist bereit${known}. Unter „Stimmen“ lässt sich eine kostenlose Stimme einrichten.`
 }

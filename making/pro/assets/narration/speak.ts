@@ -33,17 +33,23 @@ export function createNarrator(speaking: Speaking) {
   const speed = voice.speed === 1 ? {} : { speed: voice.speed }
   const spoken = new Map<string, SpokenLine>()
   const agreed = new Set<string>()
+  const refused = new Set<string>()
 
   /** Answers why lines are still missing. */
   async function speakMissing(): Promise<string> {
     const isMissing = ({ id }: NarrationLine) => !spoken.has(id)
     let left = lines.filter(isMissing)
-    const states = await speakingProviders(tts, { chars: charactersOf(left), language }, { onStatus, signal })
+    const states = await speakingProviders(
+      tts,
+      { chars: charactersOf(left), language },
+      { refused, onStatus, signal },
+    )
     const hasEleven = states.elevenlabs?.ok && deps.elevenVoices
     const elevenVoices = hasEleven ? await deps.elevenVoices!().catch(() => []) : []
     const next = fallbackChain({ states, language, gender, elevenVoices })
-    const dead = new Set(Object.keys(states).filter((provider) => !states[provider]!.ok))
-    if (!states[STUDIO]?.ok) dead.add(STUDIO)
+    const silent = Object.keys(states).filter((provider) => !states[provider]!.ok)
+    const dead = new Set([...silent, ...refused, ...(states[STUDIO]?.ok ? [] : [STUDIO])])
+    const refusedBefore = refused.size
 
     async function choose(): Promise<SpeakingVoice | null> {
       if (wished && !dead.has(STUDIO)) return wished
@@ -59,7 +65,7 @@ export function createNarrator(speaking: Speaking) {
         const isAgreed = await questions.mayPay(wish)
         signal?.throwIfAborted()
         if (isAgreed) agreed.add(choice.provider)
-        else dead.add(choice.provider)
+        else for (const set of [dead, refused]) set.add(choice.provider)
       }
     }
 
@@ -70,6 +76,8 @@ export function createNarrator(speaking: Speaking) {
         note(
           `${providerLabel(STUDIO)} ist nicht erreichbar — ${choice ? `es spricht ${providerLabel(choice.provider)}` : 'kein anderer Anbieter ist bereit'}.`,
         )
+      // Whoever wants nothing that costs gets a free voice set up.
+      if (!choice && refused.size > refusedBefore) return speakMissing()
       if (!choice) return reason || silence(states)
       onStatus('Grafikkarte wird für die Stimme freigegeben…')
       await deps.makeRoom().catch(() => {})

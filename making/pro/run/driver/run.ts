@@ -161,5 +161,7 @@ export async function runBackgroundPro({
   console.log(`[ProPipeline] ${times}`)
   if (end.outcome === 'done') chat.notice(times)
   const { changes, steps, chatId } = work
-  return { ...end, chatId, duzPreflight: preflight, ...(steps.length > 0 && { changes, steps }) }
+  // Without a cut nothing on the timeline is its work.
+  const isListed = steps.length > 0 || !lastCut
+  return { ...end, chatId, duzPreflight: preflight, ...(isListed && { changes, steps }) }
 }
