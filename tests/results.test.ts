@@ -70,6 +70,7 @@ const tellRun = (path: string, id: string) =>
     id,
   )
 
+const posted = () => platforms.uploads.filter(({ isPublished }) => isPublished)
 const card = (title: string) => `[role=log] section[aria-label="${title}"]`
 const DONE = card('Schritt 6 — Render fertig')
 const rendersIn = (project: string) => readdirSync(join(project, 'Renders'))
@@ -122,9 +123,16 @@ test('a film is posted to the account that signed in by the browser, equal to it
   await expect.poll(() => existsSync(opened)).toBe(true)
   await fetch(readFileSync(opened, 'utf8').trim())
   await page.waitForSelector(`text/Verbunden: ${ACCOUNT}`)
+  // Busy for so long that somebody loses patience.
+  platforms.trouble.pieces = Infinity
+  await click(page, button('Auf YouTube posten'))
+  await page.waitForSelector('text/Wird hochgeladen…')
+  await click(page, button('Abbrechen'))
+  await page.waitForSelector('text/Abgebrochen.')
+  platforms.trouble.pieces = 0
   await click(page, button('Auf YouTube posten'))
   await page.waitForSelector('text/Gepostet. Sichtbarkeit: Privat.')
-  const [upload] = platforms.uploads
+  const upload = posted().at(-1)
   const { path } = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
   const film = join(path!, 'Renders', rendersIn(path!)[0]!)
   expect(digestOf(upload!.bytes)).toBe(digestOf(readFileSync(film)))
@@ -144,8 +152,8 @@ test('films are posted from the editor too, each under its own title', async () 
   await page.waitForSelector('[aria-label^="Titel von Fest"][value="Fest im Garten"]')
   await click(page, 'li:last-child input[type=checkbox]')
   await click(page, button('2 Videos auf YouTube posten'))
-  await expect.poll(() => platforms.uploads.filter(({ isPublished }) => isPublished).length).toBe(3)
+  await expect.poll(posted).toHaveLength(3)
   await page.waitForSelector('li:last-child ::-p-text(Gepostet.)')
-  expect(platforms.uploads[1]).toMatchObject({ title: 'Fest im Garten', visibility: 'private' })
-  expect(digestOf(platforms.uploads[1]!.bytes)).toBe(digestOf(readFileSync(other)))
+  expect(posted()[1]).toMatchObject({ title: 'Fest im Garten', visibility: 'private' })
+  expect(digestOf(posted()[1]!.bytes)).toBe(digestOf(readFileSync(other)))
 })
