@@ -1,5 +1,4 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
-import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import {
   type EditorState,
   forgottenAssets,
@@ -14,7 +13,7 @@ import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
-import { askConfirm, askText } from '@/ui/editor/kit'
+import { askConfirm } from '@/ui/editor/kit'
 import {
   EDITOR_DIALOGS,
   type EditorContextValue,
@@ -26,7 +25,6 @@ import {
   storedEffectLists,
   TimelineZoom,
 } from '@/ui/editor/state'
-import { openOtherProject } from '@/ui/menu'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { editorSettings } from '@/ui/settings'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
@@ -47,6 +45,7 @@ import { ProjectSaver } from '../project/saver'
 import { followSeeks } from './followSeeks'
 import { keepPlace } from './keepPlace'
 import { keepPlaceIn, placeIn } from './places'
+import { saveAs } from './saveAs'
 import { createViewStore } from './view'
 import { workspaceOf } from './workspace'
 
@@ -148,60 +147,6 @@ export function createEditorSession(): EditorSession {
       text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
       confirmLabel: 'Trotzdem verlassen',
     })
-  }
-
-  async function namesInUse(): Promise<string[]> {
-    const listed = await desktop().projectAPI.listAll()
-    return takenNames(listed.success ? listed : null)
-  }
-
-  /** Goes on in a copy under another name; the old project stays as it is saved. */
-  async function saveCopy() {
-    const { projectName } = getState()
-    const wished = await askText({
-      title: 'Speichern unter',
-      text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
-      label: 'Name',
-      value: asFolderName(uniqueProjectName(`${projectName} Kopie`, await namesInUse())),
-      confirmLabel: 'Speichern',
-    })
-    const name = asFolderName(wished ?? '')
-    if (!name) return
-    if (!(await saver.save(true))) return saveElsewhere(name)
-    const path = view.get().currentProjectPath
-    const copied = path && (await desktop().projectAPI.copy(path, name))
-    if (!copied) return
-    if (copied.success) openOtherProject(copied.projectPath)
-    else globalToast.error(`Speichern fehlgeschlagen: ${copied.error}`)
-  }
-
-  /** The project's own disk takes nothing: the work goes on in a place of the user's choice. */
-  async function saveElsewhere(name: string) {
-    const [parentPath] = await desktop().dialog.openFile({
-      title: 'Anderer Ort für das Projekt',
-      buttonLabel: 'Hier speichern',
-      properties: ['openDirectory', 'createDirectory'],
-    })
-    if (!parentPath) return
-    const state = getState()
-    const created = await desktop().projectAPI.create(name, {
-      fps: state.fps,
-      parentPath,
-      keepCurrentProject: true,
-    })
-    const saved = created.success
-      ? await desktop().timelineAPI.save(
-          created.projectPath,
-          timelineStateOf({ ...state, projectName: name }),
-          true,
-        )
-      : created
-    if (!created.success || !saved.success) {
-      globalToast.error(`Speichern fehlgeschlagen: ${saved.success ? '' : saved.error}`)
-      return
-    }
-    saver.markClean(getState())
-    openOtherProject(created.projectPath)
   }
 
   /** The home page lists a project under the name that it has here. */
@@ -350,7 +295,7 @@ export function createEditorSession(): EditorSession {
     zoom: new TimelineZoom(),
     view,
     saveProject: saver.save,
-    saveProjectAs: () => void saveCopy(),
+    saveProjectAs: () => void saveAs({ getState, saver, view }),
     updateLayout: layout.updateLayout,
     resetLayout: layout.resetToDefault,
     setRightPanelTab: (rightPanelTab) => change({ rightPanelTab }),
