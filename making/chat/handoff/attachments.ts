@@ -6,6 +6,7 @@ import type { ChatListEntry } from '../storage'
 interface ProClip {
   fileName: string
   sourcePath: string | null
+  thumbnailUrl?: string
   /** The link that it was fetched from. */
   sourceUrl?: string
   /** A saved editing style, which has no video. */
@@ -23,10 +24,11 @@ export interface ProAttachments {
 
 const isSavedStyle = (saved: unknown): boolean => isRecord(saved) && saved.kind === 'editing_style'
 
-function clipOf({ fileName, sourcePath, sourceUrl, saved, slot }: StoredAttachment): ProClip {
+function clipOf({ fileName, sourcePath, thumbnailUrl, sourceUrl, saved, slot }: StoredAttachment): ProClip {
   return {
     fileName: fileName || '',
     sourcePath: sourcePath || null,
+    ...(thumbnailUrl && { thumbnailUrl }),
     ...(sourceUrl && { sourceUrl }),
     ...(slot === 'reference' && isSavedStyle(saved) && { saved }),
   }
@@ -41,17 +43,23 @@ export const areComplete = (clips: unknown): clips is ProAttachments =>
   clips.targets.length > 0 &&
   clips.targets.every((target) => Boolean(target?.sourcePath))
 
-/** The videos of the last request that had a reference and something to cut. */
-export function proAttachmentsFrom(messages: readonly ChatMessage[]): ProAttachments | null {
-  for (const message of messages.toReversed()) {
-    if (message?.role !== 'user') continue
-    const reference = message.attachments?.find(({ slot }) => slot === 'reference')
-    const targets = message.attachments?.filter(({ slot }) => slot === 'target') ?? []
-    if (!reference || targets.length === 0) continue
-    const clips = { reference: clipOf(reference), targets: targets.map(clipOf) }
-    return areComplete(clips) ? clips : null
+const videosOf = (message: ChatMessage) => {
+  const attachments = (message?.role === 'user' && message.attachments) || []
+  return {
+    reference: attachments.find(({ slot }) => slot === 'reference'),
+    targets: attachments.filter(({ slot }) => slot === 'target'),
   }
-  return null
+}
+
+/** The videos of the last request with an example and something to cut; else what was last sent to be cut. */
+export function proAttachmentsFrom(messages: readonly ChatMessage[]): ProAttachments | null {
+  const requests = messages.map(videosOf).filter(({ targets }) => targets.length > 0)
+  const request = requests.findLast(({ reference }) => reference) ?? requests.at(-1)
+  if (!request) return null
+  const { reference, targets } = request
+  // Without an example the first video is its own.
+  const clips = { reference: clipOf(reference ?? targets[0]!), targets: targets.map(clipOf) }
+  return areComplete(clips) ? clips : null
 }
 
 /** Likewise, from the newest other chat that has some. */

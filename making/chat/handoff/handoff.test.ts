@@ -55,6 +55,7 @@ test('the last videos of a chat are found again, here or in another chat', () =>
   const found = { reference: { fileName: 'r.mp4', sourcePath: '/r', sourceUrl: 'https://x' } }
   expect(proAttachmentsFrom(messages)).toMatchObject(found)
   expect(proAttachmentsFrom([...messages, request(reference, { ...target, sourcePath: null })])).toBeNull()
+  expect(proAttachmentsFrom([request(target)])).toMatchObject({ reference: { fileName: 't.mp4' } })
   const saved = { slot: 'reference', fileName: 'Stil', saved: style } as const
   expect(proAttachmentsFrom([request(saved, target)])).toMatchObject({ reference: { saved: style } })
   const list = [{ id: 'a' }, { id: 'b' }, { id: 'c', title: 'Wale' }] as never

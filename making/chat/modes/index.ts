@@ -1,2 +1,3 @@
+export { asksForChange } from './changes'
 export * from './commands'
 export * from './modes'

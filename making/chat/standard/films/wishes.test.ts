@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { asksForChange } from '@/making/chat/modes'
 import { asksForGeneratedFootage, FILM_WANTED, RECUT_CLAIMS, RECUT_WANTED, REWORK_WANTED } from './wishes'
 
 const EDIT = 'edits'
@@ -40,7 +41,17 @@ test.each([
 ])('%s: %s', (request, expected) => {
   const found = Object.entries(WISHES).flatMap(([name, wish]) => (wish.test(request) ? [name] : []))
   expect(found).toEqual(expected === EDIT ? [] : [expected])
+  // Where films are made of what is written, these ask for none.
+  if (expected === EDIT) expect(asksForChange(request)).toBe(true)
+  if (expected === FILM) expect(asksForChange(request)).toBe(false)
 })
+
+test.each([
+  'Erkläre in 45 Sekunden, wie Kompostieren funktioniert',
+  'Warum haben Zebras Streifen?',
+  'Ein 30-Sekunden-Clip über Kaffeezubereitung — schnelle Schnitte, vertikal',
+  'Mach mir einen Film über die 2 besten Clips der Welt',
+])('what a film is about changes none: %s', (request) => expect(asksForChange(request)).toBe(false))
 
 test('what an answer claims, and who wants generated pictures', () => {
   const answers = ['Projekt wurde erstellt', 'Der Schnitt läuft jetzt', 'Der Clip ist kürzer']

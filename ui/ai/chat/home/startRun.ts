@@ -73,10 +73,14 @@ function basisOf({ reference, targets }: ProAttachments): string {
   return `Standard-Modus: neuer Schnitt aus der fertigen Analyse von „${videos}“ — schon Analysiertes wird wiederverwendet, nur Neues wird analysiert.`
 }
 
-const asAttachments = ({ reference, targets }: ProAttachments): StoredAttachment[] => [
-  { slot: 'reference', ...reference },
-  ...targets.map((target) => ({ slot: 'target' as const, ...target })),
-]
+const asAttachments = ({ reference, targets }: ProAttachments): StoredAttachment[] => {
+  // Where nothing else was to be followed, the first video stands for it.
+  const isOwn = reference.sourcePath !== null && reference.sourcePath === targets[0]?.sourcePath
+  return [
+    ...(isOwn ? [] : [{ slot: 'reference' as const, ...reference }]),
+    ...targets.map((target) => ({ slot: 'target' as const, ...target })),
+  ]
+}
 
 /** Carries a request out in the project of its chat, or in a new one. */
 export async function startRunForPrompt(

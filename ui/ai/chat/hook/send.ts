@@ -2,6 +2,7 @@ import { inWords } from '@/common/reasons'
 import { handoffMessages } from '@/making/chat/handoff'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import {
+  asksForChange,
   type ChatModeId,
   CONTINUE_PATTERN,
   modelForMode,
@@ -73,6 +74,15 @@ export function createSender(
   /** Chats whose project is being made, with the request that is on its way into it. */
   const preparing = new Map<string, string>()
 
+  /** A chat that has made a film keeps its switch on: who wants a clip of it changed wants no other film. */
+  function modeOf(text: string, attachments: Videos): ChatModeId {
+    const mode = modeFor(state.get(), attachments)
+    const isMade = (message: ChatMessage) =>
+      message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
+    const isChange = mode === 'auto' && attachments.length === 0 && asksForChange(text)
+    return isChange && state.get().messages.some(isMade) ? 'standard' : mode
+  }
+
   const isPreparing = () => preparing.has(state.get().chatId)
 
   /** A run that waits for an answer lets new requests through. */
@@ -86,7 +96,7 @@ export function createSender(
     enqueueChatMessage({
       chatId,
       text,
-      opts: { ...options, mode: options.mode ?? modeFor(state.get(), options.attachments ?? []) },
+      opts: { ...options, mode: options.mode ?? modeOf(text, options.attachments ?? []) },
       owner: chat.token,
     })
   }
@@ -286,7 +296,7 @@ export function createSender(
     }
     patch({ error: null })
     if (sendsJobsToPc() && !ANSWERED_HERE.has(command?.name ?? '')) {
-      const mode = options.mode ?? modeFor(state.get(), attachments)
+      const mode = options.mode ?? modeOf(text, attachments)
       return sendRemoteJob({ text, mode, attachments, clearSlots })
     }
     if (command) {
@@ -296,7 +306,7 @@ export function createSender(
     if (CONTINUE_PATTERN.test(text) && (await continues(text))) return
     if (mayMeanFolders(text)) text = await whilePreparing(() => takeFolderWork(text), text)
     if (!text && attachments.length === 0) return
-    const asked = options.mode ?? modeFor(state.get(), attachments)
+    const asked = options.mode ?? modeOf(text, attachments)
     const mode = asked === 'pro' && attachments.length === 0 ? 'standard' : asked
     rememberSentChatType(state.get().chatType)
     if (mode === 'auto') await orderAs(state.get().chatType)
