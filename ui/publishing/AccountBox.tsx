@@ -86,6 +86,11 @@ export function AccountBox(props: AccountBoxProps) {
             {accounts.action === 'connect' ? 'Im Browser anmelden…' : 'Konto verbinden'}
           </Button>
         )}
+        {accounts.action === 'connect' && (
+          <Button size="xs" variant="ghost" onClick={() => void social.cancel('connect')}>
+            Abbrechen
+          </Button>
+        )}
         {state.connected && (
           <Button
             size="xs"

@@ -220,6 +220,7 @@ export const social = {
       (platform: SocialPlatform, video: SocialVideo, jobId: string) => HandlerResult<{ result: SocialPost }>
     >(),
   ),
+  /** Of an upload by its id, or "connect" for a sign-in. */
   cancel: request('social:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
   open: request('social:open', of<(url: string) => HandlerResult>()),
   onProgress: notice('social:progress', of<SocialProgress>()),

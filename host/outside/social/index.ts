@@ -7,8 +7,8 @@ import { openOutside } from '@/platform/shell'
 import { createSocial } from './service'
 
 const POLL_MS = 5000
-const SIGN_IN = 'social sign-in'
 const nameOf = (jobId: string) => `post ${jobId}`
+const SIGN_IN = nameOf('connect')
 
 /** Posts finished films to the user's own accounts. */
 export function registerSocialPublishHandlers() {
