@@ -9,6 +9,8 @@ import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 /** A clip may carry its line when both begin and end together, in seconds. */
 const TOGETHER_S = 0.02
 const TOUCH_S = 0.000001
+/** How far two ratios of width and height may lie apart. */
+const SAME_SHAPE = 0.01
 
 type Span = { startS: number; endS: number }
 const overlaps = (a: Span, b: Span) => a.startS < b.endS - TOUCH_S && b.startS < a.endS - TOUCH_S
@@ -123,6 +125,9 @@ export function buildAutoCommit(request: CommitRequest): {
       }),
     )
 
+  const { width, height } = isEmpty ? ratio : baseState.canvasSettings
+  const isForFrame = Math.abs(width / height - ratio.width / ratio.height) < SAME_SHAPE
+
   const carried = carriedLines(request)
   const spoken = layout.lines.filter(({ id }) => assets.lines[id] && ![...carried.values()].includes(id))
   const isUnderSpeech = (span: Span) => spoken.some((line) => overlaps(span, line))
@@ -139,6 +144,7 @@ export function buildAutoCommit(request: CommitRequest): {
       type: kind,
       file: asset,
       title: clipTitle(action),
+      fills: isForFrame,
       start: onFrame(startS),
       duration: onFrame(startS + durationS) - onFrame(startS),
       sourceSeconds: sourceSeconds || durationS,

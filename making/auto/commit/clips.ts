@@ -29,6 +29,8 @@ interface Placed {
   sourceSeconds: number
   volume: number
   runId: string
+  /** Models round the sizes of their pictures: without it, thin bars are left. */
+  fills?: boolean
 }
 
 /** A clip as the timeline has them; its name is its own in every run. */
@@ -41,6 +43,7 @@ export function placedClip({
   sourceSeconds,
   volume,
   runId,
+  fills = false,
 }: Placed): TimelineClip {
   return {
     id: generateId(`${type}_clip`),
@@ -56,7 +59,10 @@ export function placedClip({
     inPoint: 0,
     outPoint: duration,
     originalDuration: sourceSeconds,
-    props: type === 'audio' ? { volume } : { opacity: 100, scale: 100, volume },
+    props:
+      type === 'audio'
+        ? { volume }
+        : { opacity: 100, scale: 100, volume, ...(fills && { fitMode: 'cover' }) },
   }
 }
 
