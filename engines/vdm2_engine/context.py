@@ -71,14 +71,13 @@ class Context:
     def interval(self, name):
         return next(self.every(stage) for stage in STAGES if stage.id == name)
 
-    def keep(self, name, result, seconds, every_s=None):
+    def keep(self, name, result, seconds):
         """What a stage found counts as done, also when it found nothing."""
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
         self.run["stagesCompleted"].append(name)
         ranges = None if self.is_whole(name) else self.windows(name)
-        every_s = self.interval(name) if every_s is None else every_s
-        self.run["stageCoverage"][name] = {"ranges": ranges, "every_s": every_s}
+        self.run["stageCoverage"][name] = {"ranges": ranges, "every_s": self.interval(name)}
         if result is not None:
             self.stages[name] = result
         if name == "shots" and result and result["shots"]:

@@ -73,7 +73,7 @@ def analyze(params, cancel, tell):
         "createdAt": datetime.now(timezone.utc).isoformat(timespec="seconds"),
         "source": {"filename": os.path.basename(source), "path": source, "sha256": digest, "modified_ms": modified},
         "media": facts,
-        "options": {"preset": params.get("preset") or "balanced"},
+        "options": {"preset": params.get("preset") or "balanced", "timeOffset_s": params.get("timeOffset_s") or 0},
         "run": run,
         "stages": context.shifted(),
     }

@@ -176,6 +176,28 @@ test('a film whose pictures and sound are destroyed is not taken for an empty on
   expect(run?.stagesCompleted).toEqual(['probe'])
 }, 300_000)
 
+test('a second analysis adds to the first, and measures nothing again', async () => {
+  const source = join(folder, 'twice.mp4')
+  const film = `${scenes};[a][b]concat,${small}`
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-filter_complex', film, '-preset', 'ultrafast', source])
+  const analyse = async (name: string, params: object) => {
+    const request = { source, outDir: join(folder, name), ...params }
+    const { jsonPath } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request)
+    return { jsonPath, ...(JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record) }
+  }
+  const first = await analyse('first', { only: ['shots', 'color'] })
+  const second = await analyse('second', { only: ['scene', 'color'], baseRecord: first.jsonPath })
+  expect(second.run).toMatchObject({ stagesPlanned: ['probe', 'color', 'scene'] })
+  expect(second.run!.reusedStages!.toSorted()).toEqual(['color', 'shots'])
+  expect(second.stages!.shots).toEqual(first.stages!.shots)
+  // The shots are known, so each of them is looked at.
+  expect(second.stages!.scene!.per_shot).toHaveLength(2)
+  const moved = await analyse('moved', { only: ['shots'], timeOffset_s: 7 })
+  const third = await analyse('third', { only: ['shots'], baseRecord: moved.jsonPath })
+  expect(third.run!.reusedStages).toEqual([])
+  expect(third.stages!.shots!.shots!.map(({ start_s }) => start_s)).toEqual([0, 4])
+}, 300_000)
+
 test('a metronome has its tempo and every beat, and silence is heard', async () => {
   const clicks = "aevalsrc='sin(6283*t)*lt(mod(t,0.6),0.02)*between(t,1.7,10.7)':s=44100:d=13"
   const { music } = await analyse('metronome', ['-f', 'lavfi', '-i', clicks], ['music'])

@@ -47,7 +47,11 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
         const keptPath = `/user/vdm2/keep/${request.mediaId}/vdm2.json`
         const record = found()
         const stages = request.only ?? Object.keys(record.stages ?? { shots: 1, music: 1 })
-        const run = { stagesPlanned: ['probe', ...stages], reusedStages: request.baseRecord ? stages : [] }
+        const run = {
+          stagesPlanned: ['probe', ...stages],
+          stagesCompleted: stages,
+          reusedStages: request.baseRecord ? stages : [],
+        }
         const source = { sha256: `sha of ${request.source}`, modified_ms: modifiedAt(request.source) }
         files.set(keptPath, JSON.stringify({ ...record, run: { ...run, ...record.run }, source }))
         return { jsonPath: keptPath, keptPath, outDir: `/user/analysis/${request.mediaId}`, summary: {} }

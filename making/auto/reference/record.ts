@@ -33,7 +33,11 @@ const NEEDED = ['shots', 'flow', 'color', 'music', 'ocr', 'scene']
 /** Whether somebody looked at all of the film, and not only for a few things or at a stretch of it. */
 const isWhole = ({ record: { run } }: UploadAnalysis) =>
   !run?.cancelled &&
-  NEEDED.every((stage) => run?.stagesPlanned?.includes(stage) && !run.stageCoverage?.[stage]?.ranges)
+  NEEDED.every((stage) => {
+    const isDone = run?.stagesCompleted?.includes(stage) && !run.stageCoverage?.[stage]?.ranges
+    // What can't be found out here would not be found the next time either.
+    return isDone || run?.warnings?.some((warning) => warning.stage === stage)
+  })
 
 /** The analysis of an earlier run, while the file is as it was then. */
 export async function keptAnalysis(file: UploadFile): Promise<UploadAnalysis | null> {
