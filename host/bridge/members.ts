@@ -11,7 +11,7 @@ import * as services from './contract/services'
 import { keyedNotice, local, type MemberTable, notice, of, request, send } from './kinds'
 
 /** Changes with every change of the bridge, so that a stale one can be told. */
-export const BUILD_ID = '2026-11-06-remote'
+export const BUILD_ID = '2026-12-24'
 
 /** Every member of `desktopApi`: the host's registration and the page's object are made from it. */
 export const members = {
