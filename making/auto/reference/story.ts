@@ -17,13 +17,13 @@ const CAPTION = [
   'grey beard". Answer as strict JSON: {"caption": "<text>"}',
 ].join(' ')
 
-/** Has a model say what the shots show, where the analysis itself has no words for it. */
+/** Has a model say what the shots show, where the analysis has no words for it; nothing when it is silent. */
 export async function captionsOf(
   { stages }: Vdm2Record,
   sourcePath: string,
   ask: AskAboutPictures,
   { signal, onEvent }: Listening,
-): Promise<Record<string, string>> {
+): Promise<Record<string, string> | undefined> {
   const bare = (stages?.scene?.per_shot ?? []).filter(
     ({ caption, time_s }) => !caption && time_s !== undefined,
   )
@@ -46,7 +46,9 @@ export async function captionsOf(
       deep: true,
       label: 'reference-shot',
     })
-    const told = answer.ok && extractModelJson(answer.answer)
+    // The next question would wait as long.
+    if (!answer.ok) return undefined
+    const told = extractModelJson(answer.answer)
     if (isRecord(told) && typeof told.caption === 'string') captions[String(shot)] = told.caption.trim()
   }
   return captions

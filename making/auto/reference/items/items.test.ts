@@ -143,6 +143,14 @@ test('a model that never settles ends all the same, and what cannot be cut or re
   expect(item!.researched![0]).toEqual({ about: 'thing', text: '(nothing found)' })
 })
 
+test('a model that answers nothing is asked a few times only', async () => {
+  const many = storyOf(Array.from({ length: 9 }, (_, at) => shot(at * 2, at * 2 + 2)))
+  const ask = vi.fn(async () => ({ ok: false, error: 'weg' }))
+  const request = { story: many, sourcePath: '/f', extractFrameAt: frame, ask }
+  await expect(identifyReferenceItems(request)).rejects.toThrow('antwortet nicht')
+  expect(ask).toHaveBeenCalledTimes(3)
+})
+
 test('the writer learns what stays, what is held and what is worn', () => {
   const items = [
     thing('throne', { what: 'seat of the king', where: 'centre', usedBy: 'the king sits on it' }),

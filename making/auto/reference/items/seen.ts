@@ -50,7 +50,7 @@ export function itemFrom(value: unknown): ReferenceItem | null {
 export const itemsIn = (answer: unknown): ReferenceItem[] =>
   isRecord(answer) && Array.isArray(answer.items) ? answer.items.flatMap((item) => itemFrom(item) ?? []) : []
 
-/** What a model that sees answers; null for nothing of use. Only a cancel ends the run. */
+/** What a model that sees answers: null for nothing of use, undefined when nobody answered. */
 export async function askAboutPictures(
   ask: VisionServices['ask'],
   images: string[],
@@ -58,12 +58,15 @@ export async function askAboutPictures(
 ): Promise<unknown> {
   try {
     const answer = await ask({ images, question, deep: true, label: 'reference-items' })
-    return answer.ok ? extractModelJson(answer.answer) : null
+    return answer.ok ? extractModelJson(answer.answer) : undefined
   } catch (error) {
     if (isCancel(error)) throw error
-    return null
+    return undefined
   }
 }
+
+/** So many silent answers in a row, and nobody is asked any more. */
+const PATIENCE = 3
 
 /** Looks at pictures from all of the film, and notes the things in each. */
 export async function lookForThings({
@@ -78,6 +81,7 @@ export async function lookForThings({
   const times = itemSampleTimes(story)
   const seen: SeenThings[] = []
   const frames: SampledFrame[] = []
+  let silent = 0
   onProgress?.(0, times.length)
   for (const [index, t] of times.entries()) {
     throwIfCancelled?.()
@@ -87,7 +91,10 @@ export async function lookForThings({
     })
     if (picture?.base64) {
       frames.push({ t, base64: picture.base64 })
-      const items = itemsIn(await askAboutPictures(ask, [picture.base64], itemsQuestion(context)))
+      const answer = await askAboutPictures(ask, [picture.base64], itemsQuestion(context))
+      silent = answer === undefined ? silent + 1 : 0
+      if (silent === PATIENCE) throw new Error('Das Modell, das Bilder ansieht, antwortet nicht.')
+      const items = itemsIn(answer)
       if (items.length > 0) seen.push({ t, items })
     }
     onProgress?.(index + 1, times.length)
