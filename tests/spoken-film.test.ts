@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, seeing, startLlm } from '@/platform/standins/llm'
@@ -84,6 +84,11 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
   await ask('Eiffel Tower')
   await page.waitForSelector('text/Der Planer ist überlastet')
+  const { userData, projectsRoot } = foldersIn(folder)
+  // What lay in the folder for passing files goes with a restart of the computer.
+  const [checkpoint] = filesIn(userData, /pro-runs.*\.json$/)
+  const { mp4File } = JSON.parse(readFileSync(checkpoint!, 'utf8')).spoken
+  rmSync(dirname(mp4File.path), { recursive: true })
   await ask('weiter')
   await page.waitForSelector('text/Der Text ist gesprochen, der Schnitt wird geplant')
   await page.waitForSelector('text/Render fertig', { timeout: PATIENCE })
@@ -91,7 +96,6 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   const [first, , last] = gateway.edits()
   expect(first!.text('research')).toContain('It was built in 1889')
   expect([first!.files('reference_video'), last!.files('target_video')]).toEqual([['Vorlage.mp4'], targets])
-  const { userData, projectsRoot } = foldersIn(folder)
   const [log] = filesIn(userData, /spoken\.txt$/)
   expect(readFileSync(log!, 'utf8').trim().split('\n')).toHaveLength(SCRIPT.lines.length)
 

@@ -2,6 +2,7 @@ import { messageOf, withComma } from '@/common/basics'
 import { produceNarration, realNarrationDeps, wordsFromLines } from '@/making/pro/assets/narration'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { keepVoice } from '@/making/pro/plan'
+import { stopsWith } from '@/making/research'
 import { proVoiceId } from '../craft'
 import { isAbort } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
@@ -28,7 +29,7 @@ async function speak(
   const finish = chat.step('Sprecher')
   try {
     const voiceId = await work.away(() => proVoiceId(craft))
-    const { notes, ...made } = await produceNarration({
+    const making = produceNarration({
       script,
       prompt: turn.text,
       seriesKey: input.existingProject?.projectId,
@@ -36,8 +37,11 @@ async function speak(
       deps: realNarrationDeps(signal),
       questions: narrationQuestions(work),
       signal,
-      onStatus: chat.label,
+      onStatus: (text) => {
+        if (!signal.aborted) chat.label(text)
+      },
     })
+    const { notes, ...made } = await stopsWith(making, signal)
     const { lines, duration_s: seconds, voice } = made.narration
     const name = [voice.provider, voice.id].filter(Boolean).join(' ') || 'Standard'
     const facts = `${lines.length} Zeile(n) · ${withComma(seconds, 1)} s · Stimme: ${name}`

@@ -14,10 +14,10 @@ export function narrationQuestions({ chat, runId, away }: RunWork): NarrationQue
   return {
     async mayPay({ provider, characters, free }) {
       const count = characters.toLocaleString('de-DE')
-      const question = `Darf ${provider} den Text sprechen? Das kostet dort ${count} Zeichen deines Guthabens.`
+      const question = `Darf ${provider} den Text sprechen? Die ${count} Zeichen kosten dort etwas.`
       const answer = await choose(question, [
         { id: 'free', label: free ? `Nein, kostenlos mit ${free}` : 'Nein, nur kostenlose Stimmen' },
-        { id: 'paid', label: `Ja, ${count} Zeichen mit ${provider}` },
+        { id: 'paid', label: `Ja, mit ${provider}` },
       ])
       return answer === 'paid'
     },
