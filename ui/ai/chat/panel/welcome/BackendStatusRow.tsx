@@ -11,10 +11,11 @@ import {
 
 const COPIED_MS = 1500
 
-type Look = 'loading' | 'ok' | 'failed'
+type Look = 'loading' | 'ok' | 'unset' | 'failed'
 const DOTS: Record<Look, { name: string; look: string; badge: string }> = {
   loading: { name: 'lädt', look: 'animate-pulse bg-muted', badge: '…' },
   ok: { name: 'ok', look: 'bg-accent shadow-[0_0_6px_var(--color-accent)]', badge: 'OK' },
+  unset: { name: 'nicht eingerichtet', look: 'bg-muted', badge: 'AUS' },
   failed: { name: 'fehler', look: 'bg-error', badge: 'FEHLER' },
 }
 
@@ -81,13 +82,15 @@ interface BackendStatusRowProps {
 export function BackendStatusRow({ id, status, loading }: BackendStatusRowProps) {
   const [isOpen, setOpen] = useState(false)
   const label = status?.label ?? BACKEND_LABELS[id]
-  const look: Look = loading ? 'loading' : status?.ok ? 'ok' : 'failed'
+  const found = status?.ok ? 'ok' : status?.code === 'unconfigured' ? 'unset' : 'failed'
+  const look: Look = loading ? 'loading' : found
   const isFailed = look === 'failed'
   const fields = isFailed ? backendErrorFields(status) : []
   const canOpen = fields.length > 0
   const said = {
     loading: 'Prüfe…',
     ok: 'API-Key funktioniert.',
+    unset: 'Nicht eingerichtet. Adresse und Schlüssel stehen in den Einstellungen unter „KI“.',
     failed: status?.reason || 'Nicht erreichbar.',
   }[look]
   const content = (
