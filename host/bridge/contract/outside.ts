@@ -136,7 +136,10 @@ export const webSearch = {
   subtitles: request(
     'webSearch:subtitles',
     of<
-      (url: string, opts?: { langs?: string }) => HandlerResult<{ vtt: string | null; lang: string | null }>
+      (
+        url: string,
+        opts?: { langs?: string; needed?: boolean },
+      ) => HandlerResult<{ vtt: string | null; lang: string | null }>
     >(),
   ),
   storyboard: request('webSearch:storyboard', of<(url: string) => HandlerResult<{ board: Storyboard }>>()),

@@ -24,7 +24,7 @@ export function registerWebSearchHandlers() {
   })
   handleForPage('webSearch:subtitles', async (_, url, options) => ({
     success: true as const,
-    ...(await readSubtitles(url, options?.langs)),
+    ...(await readSubtitles(url, options)),
   }))
   handleForPage('webSearch:storyboard', async (_, url) => ({
     success: true as const,

@@ -74,6 +74,7 @@ test('a video tells its facts, its preview sheets and, elsewhere, what is said',
     tileW: 160,
   })
   expect(await readSubtitles(link())).toEqual({ vtt: null, lang: null })
+  expect(await readSubtitles(link(), { needed: true })).toMatchObject({ lang: 'pt' })
   vi.stubEnv('ZQ_YOUTUBE_HOST', 'elsewhere')
   await expect(readStoryboard(link())).rejects.toThrow('not a YouTube video link')
   expect(await readSubtitles(link())).toMatchObject({ lang: 'pt', vtt: expect.stringContaining('Boote') })

@@ -46,9 +46,18 @@ const loadWritten = (link: string, kind: '--write-subs' | '--write-auto-subs', l
     return lang ? { vtt: await readFile(join(folder, `video.${lang}.vtt`), 'utf8'), lang } : NONE
   })
 
-/** What is said in a video: written by people, else by a machine. The searched site gives none without a sign-in. */
-export async function readSubtitles(link: string, langs = LANGUAGES): Promise<Subtitles> {
-  if (isYoutube(link)) return NONE
+interface Wish {
+  langs?: string
+  /** The searched site refuses whoever asks often: only who can't do without them asks it. */
+  needed?: boolean
+}
+
+/** What is said in a video: written by people, else by a machine. */
+export async function readSubtitles(
+  link: string,
+  { langs = LANGUAGES, needed = false }: Wish = {},
+): Promise<Subtitles> {
+  if (isYoutube(link) && !needed) return NONE
   await requireOutside(link)
   const byPeople = await loadWritten(link, '--write-subs', langs)
   return byPeople.vtt ? byPeople : loadWritten(link, '--write-auto-subs', langs)

@@ -1,3 +1,4 @@
+import { desktop } from '@/host/bridge'
 import { realWebSearchDeps } from '@/making/research'
 import type { CompilationDeps } from './find'
 
@@ -6,7 +7,15 @@ export { clipName, compilationNote } from './note'
 
 /** What the search needs of this computer; raised when some of it is missing. */
 export function realCompilationDeps(): CompilationDeps {
-  const { youtube, subtitles, askText, downloadSection } = realWebSearchDeps()
+  const { youtube, subtitles: others, askText, downloadSection } = realWebSearchDeps()
+  // Elsewhere they only help; here nothing can be chosen without them.
+  const subtitles =
+    others &&
+    (async (link: string) => {
+      const answer = await desktop().webSearch.subtitles(link, { needed: true })
+      if (!answer.success) throw new Error(answer.error)
+      return answer.vtt
+    })
   if (!youtube || !subtitles || !askText || !downloadSection)
     throw new Error('Die Clip-Suche braucht die Desktop-App (YouTube-Suche, Untertitel, Gemma).')
   return { youtube, subtitles, askText, downloadSection }
