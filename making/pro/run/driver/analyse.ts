@@ -1,5 +1,5 @@
-import { messageOf } from '@/common/basics'
-import { loadPresets } from '@/making/chat/saved'
+import { isRecord, messageOf } from '@/common/basics'
+import { loadPresets, type SavedStyle } from '@/making/chat/saved'
 import type { ReadRequest } from '@/making/pro/gateway'
 import type { ProRunTurn } from '@/making/runs'
 import { type AnalysisStepResult, analysisStep, reuseNotice } from '../analysis'
@@ -19,6 +19,13 @@ export interface Known extends Partial<AnalysisStepResult> {
 
 const NO_UPLOADS: Uploads = { uploadRef: null, uploadTargets: [] }
 export const NOTHING_KNOWN: Known = { uploads: NO_UPLOADS, direction: null, isFresh: false }
+
+/** A saved style has no video to look at. */
+function knownOfStyle({ pack }: SavedStyle): Known {
+  const pictureBox = isRecord(pack.picture_box) && pack.picture_box
+  const analyses = { reference: null, targets: [], target: null }
+  return { ...NOTHING_KNOWN, ...(pictureBox && { analyses: { ...analyses, pictureBox } }) }
+}
 
 /** Makes the copies that travel. */
 export const makeUploads = (
@@ -42,7 +49,7 @@ export async function analyseVideos(
   request: ReadRequest,
   chat: RunChat,
 ): Promise<Known> {
-  const { isFollowUp, isParentGone, hasDirector, there, kept, replay } = facts
+  const { isFollowUp, isParentGone, hasDirector, hasTargets, there, kept, replay, style } = facts
   const { text: prompt, engine, fullAnalysis } = turn
   if (replay) {
     const name = turn.saved?.reference?.name || 'Schnittplan'
@@ -51,6 +58,7 @@ export async function analyseVideos(
     )
     return NOTHING_KNOWN
   }
+  if (style && !hasTargets) return knownOfStyle(style)
   if (isParentGone)
     chat.notice(
       'Der letzte Lauf ist auf dem Gateway nicht mehr da (nach 4 Stunden gelöscht) — die Videos werden neu gesendet; was an ihnen schon gemessen wurde, wird wiederverwendet.',

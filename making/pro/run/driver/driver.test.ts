@@ -248,3 +248,17 @@ test('what the gateway refuses is the reason of the failure', async () => {
   expect(run.of('pro_error')).toMatchObject([{ step: 'plan', message: 'Zu wenig Material' }])
   expect(world.built).toEqual([])
 })
+
+test('a saved style and a topic are enough for a film', async () => {
+  Object.assign(globalThis.desktopApi!, {
+    library: { readPayload: async () => ({ success: true, text: '{"picture_box": {"x": 0.5}}' }) },
+  })
+  const reference = { id: 's', kind: 'editing_style', name: 'Stil: Ruhig' } as const
+  const saved = { reference, targets: [], replayPlanId: null }
+  world.answers.push([plan('one')])
+  const run = start({ proRefFile: null, proTargetFiles: [], uploadNames: [], saved })
+  expect(await run.done).toMatchObject({ outcome: 'done' })
+  expect(world.asked).toMatchObject([
+    { referenceStyle: expect.any(Blob), referencePictureBox: { x: 0.5 }, targetVideos: [] },
+  ])
+})
