@@ -199,7 +199,10 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       })
     },
     tts: counted('tts'),
-    sketches: counted('sketches'),
+    sketches(event, cards) {
+      const { label = LABELS.sketches!, done, total } = event
+      cards.update('sketches', { status: statusOf(event), label, done, total })
+    },
     lips: counted('lips'),
     enlarge: counted('enlarge'),
     subtitles(event, cards) {

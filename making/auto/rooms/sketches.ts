@@ -31,7 +31,13 @@ async function isReady(blockout: BlockoutClient, { tell }: AutoDeps, { signal }:
     const { ready } = await blockout.probe()
     if (ready) return true
     tell({ phase: 'reference', message: '3D-Skizzen (Blender) werden eingerichtet — einmalig…' })
-    await blockout.install({ signal })
+    await blockout.install({
+      signal,
+      onProgress({ label, fraction }) {
+        const done = Math.round(Number(fraction ?? 0) * 100)
+        tell({ phase: 'sketches', status: 'running', label: `${label} wird geladen`, done, total: 100 })
+      },
+    })
     return true
   } catch (error) {
     if (isCancel(error) || signal.aborted) throw error
