@@ -12,7 +12,7 @@ interface Speech extends SpeechOptions {
 interface Around {
   states: ProviderStates
   /** Raises for whatever is not spoken. */
-  speak?: (speech: Speech) => void
+  speak?: (speech: Speech) => unknown
   install?: (states: ProviderStates) => void
   questions?: Partial<NarrationQuestions>
 }
@@ -27,7 +27,7 @@ function around({ states, speak, install, questions }: Around) {
     unload: async () => ({}),
     install: async () => install?.(states),
     async speak(text: string, options: SpeechOptions = {}) {
-      speak?.({ text, ...options })
+      await speak?.({ text, ...options })
       spoken.push({ text, ...options })
       return new Blob([text])
     },
@@ -136,6 +136,17 @@ test('a text with many holes is no narration unless the user says so', async () 
   expect(withHoles.mock.calls).toEqual([[{ missing: 1, total: 3, reason: 'Rauschen' }]])
   expect([narration.lines.map(({ text }) => text), notes]).toEqual([['Satz 1.', 'Satz 2.', 'Satz 3.'], []])
   expect(voice.spoken).toHaveLength(3)
+})
+
+test('whoever stops a narration waits for no voice', async () => {
+  const stop = new AbortController()
+  const speak = () => {
+    stop.abort()
+    return new Promise(() => {})
+  }
+  const voice = around({ states: { piper: { ok: true } }, speak })
+  const { signal } = stop
+  await expect(produceNarration({ ...voice, script: script(3), signal })).rejects.toThrow(/abort/i)
 })
 
 test('long words of a line are said longer', () => {

@@ -28,8 +28,9 @@ export function researchBlock({
   const facts = [
     ...who
       .filter(({ realPerson, facts }) => realPerson || facts)
-      .map(({ character, realPerson, facts }) =>
-        joined([`- ${joined([character, realPerson], ' = ')}`, facts], ': '),
+      .map(
+        ({ character, realPerson, facts }) =>
+          `- ${joined([joined([character, realPerson], ' = '), facts], ': ')}`,
       ),
     ...events.filter(({ name, now }) => name && now).map(({ name, now }) => `- ${name} — now: ${now}`),
     ...findings.filter(isFirst).map(findingLine),
