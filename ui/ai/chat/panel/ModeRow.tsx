@@ -10,6 +10,7 @@ const OPTIONS = CHAT_TYPE_ORDER.map((type) => {
 /** How the chat works: under the field, beside the button that sends. */
 export function ModeRow({ chat, busy }: { chat: AIChat; busy: boolean }) {
   const { chatType, setChatType, aiVideos, setAiVideos, modelTier, fullAnalysis, setFullAnalysis } = chat
+  const isAdvanced = chatType === 'advanced_ai'
   return (
     <div className="flex items-center gap-2">
       <Dropdown
@@ -23,13 +24,15 @@ export function ModeRow({ chat, busy }: { chat: AIChat; busy: boolean }) {
       />
       <Toggle
         label="KI-Videos"
-        checked={aiVideos}
-        disabled={busy}
+        checked={aiVideos || isAdvanced}
+        disabled={busy || isAdvanced}
         className="w-auto! text-xs"
         title={
-          aiVideos
-            ? 'An: Jeder Clip wird direkt vom KI-Videomodell erzeugt — ohne Figurenblätter und 3D-Skizzen.'
-            : 'Aus: Die KI arbeitet mit deinen Videos und dem Projekt.'
+          isAdvanced
+            ? 'Advanced AI erzeugt immer ein KI-Video — mit Figurenblättern und 3D-Skizzen vor den Clips.'
+            : aiVideos
+              ? 'An: Jeder Clip wird direkt vom KI-Videomodell erzeugt — ohne Figurenblätter und 3D-Skizzen.'
+              : 'Aus: Die KI arbeitet mit deinen Videos und dem Projekt.'
         }
         onChange={setAiVideos}
       />
