@@ -138,8 +138,8 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       keyframes: {},
     })
     cursor[kind] = start + duration
-    // A picture ends where the next one covers it.
-    if (kind === 'video' && previous && clipEnd(previous) > start) {
+    // A picture ends where the next one covers it, at markers a sound too.
+    if ((kind === 'video' || marked !== undefined) && previous && clipEnd(previous) > start) {
       const shown = start - previous.start
       Object.assign(previous, { duration: shown, ...sourceRange(0, shown) })
     }

@@ -22,12 +22,14 @@ describe('a new clip', () => {
     payload: { trackId: 'v2', clip: clip('new', start, 2) },
   })
 
-  test('media put at markers end where the next one begins', () => {
+  test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
     const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
-    const state = project([track('t1', [], { isMainTrack: true })], { markers: [at(0), at(5)] as never })
+    const own = track('t1', [], { type, isMainTrack: type === 'video' })
+    const state = project([own], { markers: [at(0), at(5)] as never })
+    const item = { ...film, type }
     const { tracks } = run(state, {
       type: 'ADD_CLIPS_BATCH',
-      payload: { mediaItems: [film, film, film], placement: 'atMarkers' },
+      payload: { mediaItems: [item, item, item], placement: 'atMarkers' },
     })
     expect(tracks[0]!.clips.map(({ start, duration }) => [start, duration])).toEqual([
       [0, 5],
