@@ -36,13 +36,17 @@ export interface RunningApp {
   chooseFiles(paths: string[]): void
   /** Quits as a user does; fails when a child process outlives the host. */
   stop(): Promise<void>
+  /** Ends as in a power cut. */
+  crash(): Promise<void>
 }
 
 /** Every application that this file of tests has started. */
 const started = new Set<RunningApp>()
 
+/** Each of them ends, also when another one fails to. */
 export async function stopAll() {
-  await Promise.allSettled([...started].map((app) => app.stop()))
+  const ends = await Promise.allSettled([...started].map((app) => app.stop()))
+  for (const end of ends) if (end.status === 'rejected') throw end.reason
 }
 
 export const SCREEN = { width: 1920, height: 1080 }
@@ -136,6 +140,12 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       if (!options.userData || options.projectsRoot)
         rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
       if (left.length > 0) throw new Error(`Outlived the host: ${left.map(({ name }) => name).join(', ')}`)
+    },
+    async crash() {
+      const ended = new Promise((resolve) => host.once('exit', resolve))
+      host.kill('SIGKILL')
+      await ended
+      await app.stop()
     },
   }
   started.add(app)

@@ -1,18 +1,14 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import type { TimelineFile } from '@/common/project'
+import { expect, test } from 'vitest'
 import type { runRegistry } from '@/making/runs'
-import { startGeneration } from '@/platform/standins/generation'
-import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
-import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, prepareChain, testFolder, VOICE_ENV } from './helpers'
+import { ADVERT } from '@/platform/standins/llm/samples'
+import type { RunningApp } from './app'
+import { say, startChat } from './chat'
+import { projectIn, type Studio, savedFilm, startStudio } from './films'
+import { button, click, ffmpeg, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('film-order')
-const { projectsRoot } = foldersIn(folder)
-let llm: ScriptedLlm
-let generation: Awaited<ReturnType<typeof startGeneration>>
+let studio: Studio
 let app: RunningApp
 
 /** What the model finds open in the order. */
@@ -21,37 +17,14 @@ const OPEN = {
   text_style: { open: true, ids: ['inter', 'playfair'], sample: 'Rossi weckt dich' },
 }
 
-async function start() {
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: {
-      ...VOICE_ENV,
-      QWEN_BASE_URL: llm.url,
-      COMFYUI_HOME: join(folder, 'server'),
-      COMFYUI_PORT: new URL(generation.url).port,
-    },
-  })
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-}
-
-const closeServers = () => Promise.all([llm?.close(), generation?.close()])
 prepareChain(async () => {
-  await closeServers()
-  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
-  llm = await startLlm([
-    (request) => {
-      if (String(request.messages[0]?.content).includes('what their request leaves open'))
-        return { text: JSON.stringify(OPEN) }
-      const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
-      return text === null ? undefined : { text }
-    },
-  ])
-  await start()
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
+  studio = await startStudio(folder, ADVERT, {
+    answer: ({ messages }) =>
+      String(messages[0]?.content).includes('what their request leaves open')
+        ? { text: JSON.stringify(OPEN) }
+        : undefined,
+  })
+  app = await startChat(folder, studio.env)
 })
 
 const form = 'section[aria-label="Auto-Video"]'
@@ -70,7 +43,7 @@ test('what was ordered last is there after a restart', async () => {
   await choose('Art', 'Werbung')
   await choose('Format', '9:16')
   await app.stop()
-  await start()
+  app = await startChat(folder, studio.env)
   await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
   await app.page.waitForSelector(`${form} ::-p-text(15:00)`)
   await app.page.waitForSelector(`${form} button[aria-label="Art"] ::-p-text(Werbung)`)
@@ -84,9 +57,7 @@ test('a film is made while it asks; the answers are in it', async () => {
   await click(page, `${form} button[role=switch] ::-p-text(Untertitel)`)
   await click(page, 'button[aria-label="Art des Chats"]')
   await click(page, '[role=menuitemradio][data-label="Crafting"]')
-  await click(page, 'textarea[aria-label="Prompt"]')
-  await page.keyboard.type(ADVERT.brief.prompt)
-  await page.keyboard.press('Enter')
+  await say(app, ADVERT.brief.prompt)
   const questions = 'section[aria-label="Fragen der KI"]'
   await page.waitForSelector(`${questions} ::-p-text(Was zeigt die Werbung?)`)
   await click(page, `${questions} [role=option] ::-p-text(Der Duft)`)
@@ -103,16 +74,14 @@ test('a film is made while it asks; the answers are in it', async () => {
   await click(page, button('Übernehmen'))
   await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
 
-  const [project] = readdirSync(projectsRoot)
-  const film: TimelineFile = JSON.parse(
-    readFileSync(join(projectsRoot, project!, 'timeline/timeline_v1.json'), 'utf8'),
-  )
-  const caption = film.tracks.flatMap(({ clips }) => clips).find(({ type }) => type === 'text')!
+  const caption = savedFilm(folder)
+    .tracks.flatMap(({ clips }) => clips)
+    .find(({ type }) => type === 'text')!
   expect(caption.props).toMatchObject({
     fontFamily: 'Playfair Display, serif',
     responsive: { anchorY: 'top', marginY: 32 },
   })
-  const asked = llm.requests.map(({ body }) => String(body?.messages[1]?.content))
+  const asked = studio.llm.requests.map(({ body }) => String(body?.messages[1]?.content))
   expect(asked.some((text) => text.includes('Thema: Der Duft'))).toBe(true)
 })
 
@@ -134,8 +103,7 @@ function showSheets(picture: string) {
 
 test('what a run shows is marked with a word each, and asks nothing any more after a restart', async () => {
   const { page } = app
-  const [project] = readdirSync(projectsRoot)
-  const picture = join(projectsRoot, project!, 'bild.png')
+  const picture = join(projectIn(folder), 'bild.png')
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=size=320x180', '-frames:v', '1', picture)
   await page.evaluate(showSheets, picture)
   const note = async (title: string, text: string) => {
@@ -155,7 +123,7 @@ test('what a run shows is marked with a word each, and asks nothing any more aft
   await page.waitForSelector('section[aria-label="Noch einmal"] ::-p-text(Freigeben)')
 
   await app.stop()
-  await start()
+  app = await startChat(folder, studio.env)
   await app.page.waitForSelector('text/Durch den Neustart der App unterbrochen')
   expect(await app.page.$(button('Freigeben'))).toBeNull()
 })

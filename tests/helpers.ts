@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
 
 const folders: string[] = []
@@ -19,7 +20,7 @@ export function testFolder(name: string): string {
 
 /**
  * Like `beforeAll`, and once more before the attempt after a failed one, which finds neither the applications
- * nor the files of that.
+ * and servers nor the files of that. They also end with the tests.
  */
 export const prepareTests = (prepare: () => unknown = () => {}) => prepareAnew(prepare, false)
 
@@ -31,7 +32,8 @@ function prepareAnew(prepare: () => unknown, isChain: boolean) {
   let hasPassed = false
   beforeEach(async () => {
     if (isReady) return
-    await stopAll()
+    await stopAll().catch(() => {})
+    await closeServers()
     for (const folder of folders) {
       remove(folder)
       mkdirSync(folder)
@@ -43,6 +45,7 @@ function prepareAnew(prepare: () => unknown, isChain: boolean) {
     if (task.result?.state === 'pass') hasPassed = true
     else if (!isChain || !hasPassed) isReady = false
   })
+  afterAll(() => stopAll().finally(closeServers))
 }
 
 /** What several starts of the application share when they are given the same folder. */

@@ -10,6 +10,11 @@ export interface StandInServer {
   close(): Promise<void>
 }
 
+const started = new Set<StandInServer>()
+
+/** Ends all that this process has started. */
+export const closeServers = () => Promise.all([...started].map((server) => server.close()))
+
 /** Serves on this machine only; what goes wrong in `answer` reaches the client as status 500. */
 export async function startServer(
   answer: (request: IncomingMessage, response: ServerResponse) => unknown,
@@ -26,14 +31,17 @@ export async function startServer(
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')
   const { port: bound } = server.address() as AddressInfo
-  return {
+  const standIn: StandInServer = {
     url: `http://127.0.0.1:${bound}`,
     port: bound,
     async close() {
+      started.delete(standIn)
       if (!server.listening) return
       server.closeAllConnections()
       server.close()
       await once(server, 'close')
     },
   }
+  started.add(standIn)
+  return standIn
 }
