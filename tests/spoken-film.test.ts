@@ -87,7 +87,7 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   const { userData, projectsRoot } = foldersIn(folder)
   // What lay in the folder for passing files goes with a restart of the computer.
   const [checkpoint] = filesIn(userData, /pro-runs.*\.json$/)
-  const { mp4File } = JSON.parse(readFileSync(checkpoint!, 'utf8')).spoken
+  const { mp4File } = JSON.parse(readFileSync(checkpoint!, 'utf8')).narration.spoken
   rmSync(dirname(mp4File.path), { recursive: true })
   await ask('weiter')
   await page.waitForSelector('text/Der Text ist gesprochen, der Schnitt wird geplant')

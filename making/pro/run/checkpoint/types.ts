@@ -7,7 +7,7 @@ export interface ProCheckpoint {
   v: 1
   key: string
   savedAt: number
-  phase: 'spoken' | 'planned' | 'built' | 'finishing' | 'done'
+  phase: 'narration' | 'planned' | 'built' | 'finishing' | 'done'
   /** From 1. */
   waveNo?: number
   directorState?: DirectorState | null
@@ -16,8 +16,8 @@ export interface ProCheckpoint {
   /** The videos that had been looked at: their analyses must still be there. */
   analysed?: { reference: boolean; targets: boolean[] }
   built?: ProBuiltCut | null
-  /** The voice of a film without videos of its own. */
-  spoken?: SpokenText | null
+  /** Of a film without videos of its own: what it says, and its voice. */
+  narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }
 
 export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt'>

@@ -13,6 +13,8 @@ const world = vi.hoisted(() => ({
   asked: [] as Record<string, unknown>[],
   director: [] as { move: string; prompt?: string }[],
   built: [] as unknown[],
+  /** How often a text was to be spoken; at first nobody can. */
+  spoken: 0,
   filmError: null as string | null,
   checkpoint: null as { phase: string } | null,
   request: async (): Promise<unknown> => ({}),
@@ -73,6 +75,7 @@ vi.mock('@/making/pro/finish', () => ({
   finishProject: async () => ({ video: null, videoError: world.filmError, report: [], unapplied: [] }),
 }))
 vi.mock('@/making/pro/plan', () => ({
+  keepVoice: async () => '/projects/film/s.wav',
   async runPlanIntoProject({ planReady }: { planReady: { instruction: string } }) {
     world.built.push(planReady.instruction)
     return {
@@ -94,6 +97,17 @@ vi.mock('@/making/pro/plan', () => ({
       changes: [],
       steps: [],
     }
+  },
+}))
+vi.mock('@/making/pro/assets/narration', async (original) => ({
+  ...(await original<object>()),
+  realNarrationDeps: () => ({}),
+  produceNarration: async () => {
+    world.spoken++
+    if (world.spoken === 1) throw new Error('Keine Stimme')
+    const narration = { file: 'Sprecher.wav', duration_s: 2, voice: {}, lines: [] }
+    const wav = { path: '/v/s.wav', name: 'Sprecher.wav', durationS: 2 }
+    return { mp4File: file('Sprecher.mp4'), wav, narration, notes: [] }
   },
 }))
 vi.mock('@/making/pro/assets', () => ({ outsideAssets: () => ({}), graphicAssets: () => ({}) }))
@@ -142,7 +156,13 @@ beforeEach(() => {
   for (const name of ['log', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   const { answers, asked, director, built } = world
   for (const list of [answers, asked, director, built]) list.length = 0
-  Object.assign(world, { filmError: null, checkpoint: null, exists: true, request: async () => ({}) })
+  Object.assign(world, {
+    spoken: 0,
+    filmError: null,
+    checkpoint: null,
+    exists: true,
+    request: async () => ({}),
+  })
   vi.stubGlobal('desktopApi', {
     gateway: {
       readCheckpoint: async () => world.checkpoint,
@@ -261,4 +281,20 @@ test('a saved style and a topic are enough for a film', async () => {
   expect(world.asked).toMatchObject([
     { referenceStyle: expect.any(Blob), referencePictureBox: { x: 0.5 }, targetVideos: [] },
   ])
+})
+
+test('what was written and spoken for a film stays when its run fails', async () => {
+  const script = { request_id: 'text', lines: [{ text: 'Guten Morgen' }] }
+  world.answers.push([{ event: 'narration_script', data: script }], new Error('offline'), [plan('one')])
+  const again = () => start({ proTargetFiles: [], uploadNames: [] })
+  expect(await again().done).toMatchObject({ outcome: 'error', error: 'Keine Stimme' })
+  const second = again()
+  expect(await second.done).toMatchObject({ outcome: 'error', error: 'offline' })
+  expect(second.lines()).toContainEqual(expect.stringContaining('geschrieben und wird gesprochen'))
+  const third = again()
+  expect(await third.done).toMatchObject({ outcome: 'done' })
+  expect(third.lines()).toContainEqual(expect.stringContaining('gesprochen, der Schnitt wird geplant'))
+  expect([world.spoken, world.checkpoint]).toMatchObject([2, { phase: 'done' }])
+  const voice = { targetVideos: [{ name: 'Sprecher.mp4' }], parentRequestId: 'text' }
+  expect(world.asked).toMatchObject([{ parentRequestId: null }, voice, voice])
 })

@@ -5,7 +5,7 @@ import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
 import { createRunChat, describeSilence, isAbort, type RunChat, type Stall } from '../progress'
-import { spokenBefore, withSpoken } from '../turns'
+import { narrationBefore, narrationTurn } from '../turns'
 import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
 import { analyseVideos, type Known, NOTHING_KNOWN } from './analyse'
 import { runAssets } from './assets'
@@ -18,8 +18,7 @@ import { createTurn } from './lane'
 import { researchTopic } from './topic'
 import { type End, runWaves } from './waves'
 
-const SPOKEN_BEFORE =
-  'Der Lauf macht dort weiter, wo er stehen geblieben ist: Der Text ist gesprochen, der Schnitt wird geplant.'
+const GOES_ON = 'Der Lauf macht dort weiter, wo er stehen geblieben ist: Der Text ist'
 
 /** Questions need a language model; a run gets along without them. */
 function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunChat): CraftSession | null {
@@ -97,15 +96,18 @@ export async function runBackgroundPro({
     const facts = await factsOf(run, request, chat)
     const isSpoken = !facts.hasTargets && !facts.replay
     work.key = isSpoken ? keyOf(run, facts) : null
-    const spoken = await spokenBefore(work.key)
-    const known = spoken ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
+    const before = await narrationBefore(work.key)
+    const known = before ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
     if (isAllAnalysed(known, facts.style !== null)) await freeCard(chat)
     signal.throwIfAborted()
     work.assets = runAssets(work)
-    if (spoken) {
-      chat.notice(SPOKEN_BEFORE)
+    if (before) {
+      const { script, spoken } = before
+      chat.notice(
+        `${GOES_ON} ${spoken ? 'gesprochen, der Schnitt wird geplant.' : 'geschrieben und wird gesprochen.'}`,
+      )
       const input = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
-      return runWaves(await withSpoken(input, spoken, work), null, work, noteCut)
+      return runWaves(await narrationTurn(script, input, work, spoken), null, work, noteCut)
     }
     const research = isSpoken ? await researchTopic(run, chat) : ''
     if (work.craft) chat.label('Wartet auf deine Antwort zum Thema …')

@@ -1,3 +1,3 @@
 export { compilationTurn } from './clips'
-export { narrationTurn, withSpoken } from './narration'
-export { spokenBefore } from './spoken'
+export { narrationTurn } from './narration'
+export { narrationBefore } from './spoken'

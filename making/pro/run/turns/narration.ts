@@ -7,8 +7,9 @@ import { proVoiceId } from '../craft'
 import { isAbort } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
 import { analyseOwn } from './analyse'
+import { withKeptSpeech } from './paidSpeech'
 import { narrationQuestions } from './questions'
-import { keepSpoken, type SpokenText } from './spoken'
+import { keepNarration, type SpokenText } from './spoken'
 
 const LOOK = {
   clip: 'Sprecher',
@@ -29,12 +30,13 @@ async function speak(
   const finish = chat.step('Sprecher')
   try {
     const voiceId = await work.away(() => proVoiceId(craft))
+    const deps = realNarrationDeps(signal)
     const making = produceNarration({
       script,
       prompt: turn.text,
       seriesKey: input.existingProject?.projectId,
       voiceId,
-      deps: realNarrationDeps(signal),
+      deps: { ...deps, createTts: async () => withKeptSpeech(await deps.createTts()) },
       questions: narrationQuestions(work),
       signal,
       onStatus: (text) => {
@@ -48,8 +50,7 @@ async function speak(
     finish('done', [facts, ...notes])
     const { projectPath } = input.existingProject ?? {}
     const path = projectPath && (await keepVoice(projectPath, { wav: made.wav }))
-    const requestId = typeof script.request_id === 'string' ? script.request_id : input.parentRequestId
-    return { ...made, requestId, wav: { ...made.wav, path: path || made.wav.path } }
+    return { ...made, wav: { ...made.wav, path: path || made.wav.path } }
   } catch (error) {
     if (isAbort(error, signal)) finish('error', [], 'Sprecher abgebrochen')
     else finish('error', [messageOf(error)], 'Sprecher fehlgeschlagen')
@@ -60,17 +61,18 @@ async function speak(
 }
 
 /** The gateway goes on with a voice in place of videos. */
-export async function withSpoken(
+async function withVoice(
   input: ProWaveInput,
-  { requestId, mp4File, wav, narration }: SpokenText,
-  { chat }: Pick<RunWork, 'chat'>,
+  script: Record<string, unknown>,
+  { mp4File, wav, narration }: SpokenText,
+  { chat }: RunWork,
 ): Promise<ProWaveInput> {
   const [analysis = null] = (await analyseOwn([mp4File], LOOK, chat)) ?? []
   const heard = analysis ? wordsOfAnalysis(analysis.record) : []
   return {
     ...input,
     ...ANSWERED,
-    parentRequestId: requestId ?? input.parentRequestId,
+    parentRequestId: typeof script.request_id === 'string' ? script.request_id : input.parentRequestId,
     uploadRef: null,
     uploadTargets: [mp4File],
     uploadNames: [mp4File.name],
@@ -84,13 +86,17 @@ export async function withSpoken(
   }
 }
 
-/** Speaks the text of a film. */
+/** Speaks the text of a film, unless an earlier run has done so. */
 export async function narrationTurn(
   script: Record<string, unknown>,
   input: ProWaveInput,
   work: RunWork,
+  before?: SpokenText,
 ): Promise<ProWaveInput> {
+  if (before) return withVoice(input, script, before, work)
+  // One without lines is to be written anew.
+  if (Array.isArray(script.lines) && script.lines.length > 0) await keepNarration(work.key, { script })
   const spoken = await speak(script, input, work)
-  await keepSpoken(work.key, spoken)
-  return withSpoken(input, spoken, work)
+  await keepNarration(work.key, { script, spoken })
+  return withVoice(input, script, spoken, work)
 }

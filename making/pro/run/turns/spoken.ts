@@ -3,14 +3,12 @@ import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import { proRunExists } from '@/making/pro/gateway'
 import { type ProCheckpoint, readCheckpoint, writeCheckpoint } from '../checkpoint'
 
-/** A voice that stands in its project, with the run of the gateway that asked for it. */
-export interface SpokenText extends Omit<NarrationOutcome, 'notes'> {
-  requestId: string | null
-}
+/** A voice that stands in its project. */
+export type SpokenText = Omit<NarrationOutcome, 'notes'>
 
-/** Nothing is spoken twice, also when the run is killed before its film is planned. */
-export const keepSpoken = (key: string | null, spoken: SpokenText) =>
-  writeCheckpoint(key, { phase: 'spoken', spoken })
+/** Nothing is written or spoken twice, also when the run is killed before its film is planned. */
+export const keepNarration = (key: string | null, known: NonNullable<ProCheckpoint['narration']>) =>
+  writeCheckpoint(key, { phase: 'narration', narration: known })
 
 const isThere = async (path: string) =>
   (
@@ -31,12 +29,14 @@ async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4F
   return { ...mp4File, path: joined.mp4Path, size: joined.mp4Bytes?.length ?? mp4File.size }
 }
 
-/** What an earlier run of the same request has spoken, while the gateway still knows what for. */
-export async function spokenBefore(key: string | null): Promise<SpokenText | null> {
-  const record: ProCheckpoint | null = await readCheckpoint(key)
-  const spoken = record?.phase === 'spoken' ? record.spoken : null
-  if (!spoken?.requestId || !(await isThere(spoken.wav.path))) return null
-  if ((await proRunExists(spoken.requestId)) === false) return null
+/** What an earlier run of the same request was given to say or has said, while the gateway still knows what for. */
+export async function narrationBefore(key: string | null): Promise<ProCheckpoint['narration'] | null> {
+  const record = await readCheckpoint(key)
+  const known = record?.phase === 'narration' ? record.narration : null
+  const requestId = known?.script.request_id
+  if (!known || typeof requestId !== 'string' || (await proRunExists(requestId)) === false) return null
+  const { script, spoken } = known
+  if (!spoken || !(await isThere(spoken.wav.path))) return { script }
   const mp4File = await blackFilm(spoken).catch(() => null)
-  return mp4File && { ...spoken, mp4File }
+  return mp4File ? { script, spoken: { ...spoken, mp4File } } : { script }
 }
