@@ -1,22 +1,34 @@
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChatMessage } from '@/making/chat/messages'
+import { runRegistry } from '@/making/runs'
+import { runSnapshots } from '@/ui/ai/runs'
 import { Button, IconButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { useStoreSelector } from '@/ui/shell/store'
 import { backfillSaveRefs } from '../../saved'
 import type { ChatActions } from './actions'
 import { MessageBoundary } from './MessageBoundary'
 import { ChatMessageView } from './MessageView'
 import { UserMessageBubble } from './UserMessageBubble'
 
+/** A run would wait for ever at a card that is gone. */
+const isAwaited = (id: string) =>
+  Boolean(
+    runRegistry.jobForGateMessage(id) ??
+      runRegistry.jobForQuestionMessage(id) ??
+      runRegistry.jobForReviewMessage(id),
+  )
+
 const Row = memo(function Row({ message, actions }: { message: ChatMessage; actions: ChatActions }) {
   const { onDeleteMessage } = actions
+  const mustStay = useStoreSelector(runSnapshots, () => isAwaited(message.id))
   return (
     <div className="group relative" data-message={message.role}>
       <MessageBoundary>
         <ChatMessageView message={message} actions={actions} />
       </MessageBoundary>
-      {onDeleteMessage && (
+      {onDeleteMessage && !mustStay && (
         <IconButton
           icon="close"
           iconSize={14}

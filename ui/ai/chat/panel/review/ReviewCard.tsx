@@ -58,11 +58,16 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
       <div className="flex flex-wrap gap-2">
         <Button
           size="sm"
-          variant="secondary"
+          variant={redo ? 'primary' : 'secondary'}
           disabled={!canSend || !redo}
           onClick={() => redo && send(redo)}
         >{`Markierte neu machen (${flagsFromMarks(marks, kept).length})`}</Button>
-        <Button size="sm" disabled={!canSend} onClick={() => send(approveAnswer(deleted))}>
+        <Button
+          size="sm"
+          variant={redo ? 'secondary' : 'primary'}
+          disabled={!canSend}
+          onClick={() => send(approveAnswer(deleted))}
+        >
           Freigeben
         </Button>
       </div>
