@@ -84,7 +84,12 @@ function useNewestInSight(messages: unknown, text: string) {
     })
     watch.observe(element)
     element.addEventListener('scroll', follow, { passive: true })
+    // Pictures and films only get their height once they are loaded.
+    const stay = () => isAtEnd && element.scrollTo({ top: element.scrollHeight })
+    const loads = ['load', 'loadedmetadata']
+    for (const event of loads) element.addEventListener(event, stay, true)
     return () => {
+      for (const event of loads) element.removeEventListener(event, stay, true)
       watch.disconnect()
       element.removeEventListener('scroll', follow)
     }
