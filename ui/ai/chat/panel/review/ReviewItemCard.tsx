@@ -116,6 +116,7 @@ function MarkFields({ item, marking: { marks, onMark } }: Pick<ReviewItemCardPro
   return (
     <div className="flex flex-wrap gap-2">
       <input
+        autoFocus
         aria-label={`Anmerkung zu ${item.title ?? 'diesem Teil'}`}
         placeholder="Was soll anders werden? (Pflicht)"
         value={note}
