@@ -20,7 +20,7 @@ prepareTests(async () => {
   generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
   llm = await startLlm([
     (request) => {
-      // It only talks where it should work.
+      // It only talks where it should work: the requests themselves say what they need.
       if (request.tools) return { text: 'Das ist dein Film.' }
       const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
       return text === null ? undefined : { text }
@@ -65,14 +65,12 @@ function clips() {
 
 const prompts = () => generation.seen.graphs.map((graph) => JSON.stringify(graph))
 
-test('one clip of a film is made again as the user wants it, twice, and all others stay', async () => {
+test('a film is made of one request, and one of its clips again, twice, while all others stay', async () => {
   const { page } = app
   await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
-  await say(ADVERT.brief.prompt)
+  await say('Dreh mir einen kurzen Werbespot über Rossi')
   await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
   await page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
-  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
 
   for (const wish of ['ein roter Schal', 'ein blauer Schal']) {
     const before = clips()
@@ -87,4 +85,10 @@ test('one clip of a film is made again as the user wants it, twice, and all othe
     expect(prompts().slice(made)).toEqual([expect.stringContaining(wish)])
     await page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
   }
+
+  const [first, second] = [clips(), await page.$$('button ::-p-text(Rückgängig)')]
+  await second.at(-1)!.click()
+  await page.waitForSelector('text/Zurückgesetzt auf den Stand')
+  await expect.poll(() => clips()[2]!.mediaId).not.toBe(first[2]!.mediaId)
+  expect(clips()).toHaveLength(6)
 })

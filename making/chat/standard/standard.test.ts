@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { clip, run as edited, project, track } from '@/common/editing/testing'
 import type { ModelCallRequest, ModelMessage } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
 import { loadChatMessages, storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { craftQuestionBroker, createRunRegistry } from '@/making/runs'
-import { currentProject } from '@/making/world/projects'
+import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import type { ChatMessage } from '../messages'
 import { getChatRun, planRunContinue } from '../records'
@@ -245,4 +246,27 @@ test('the chat’s own videos are named to the model, those of others are not', 
   const fresh = chat()
   await fresh.ask('mach ein Video über Wale', ['gut'])
   expect(notes(fresh)).not.toContain('wal.mp4')
+})
+
+test('a film that a request has made is part of what it changed', async () => {
+  const { disk, registry, ask, said, chatId } = chat(projectInMemory(path, project([track('v', [])])))
+  registry.setRunner('auto', async () => {
+    const actions: EditorAction[] = [{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: clip('wal', 0, 4) } }]
+    let before = start()
+    const after = await applyActionsToProjectOnDisk({
+      projectPath: path,
+      api: disk.api,
+      actions(state) {
+        before = state
+        return actions
+      },
+    })
+    return { outcome: 'done', changes: actions, steps: [{ before, after }] }
+  })
+  // The model only talks; the request itself says what it needs.
+  await ask('Mach mir ein Video über Wale', ['Gern!', 'Dein Film ist da.'])
+  expect(disk.clips()).toEqual(['wal'])
+  expect(said()).toContain('model: Dein Film ist da.')
+  const card = loadChatMessages(chatId).find(({ role }) => role === 'turn_changes')
+  expect(card).toMatchObject({ lines: [expect.any(String)], prompt: 'Mach mir ein Video über Wale' })
 })

@@ -29,8 +29,8 @@ export interface FollowedProject extends OpenProject {
   readonly isOnDisk: boolean
   /** Brings the changes of the private copy into the project; fails with the reason. */
   commit(): Promise<void>
-  /** Takes over what others have written. */
-  reload(): Promise<void>
+  /** Takes over what others have written; what they did for this work counts as its own. */
+  reload(done?: { changes?: readonly EditorAction[]; steps?: readonly ProjectStep[] }): Promise<void>
 }
 
 interface FollowOptions {
@@ -119,7 +119,9 @@ export async function followProject(
       changes.push(...actions)
     },
     commit,
-    async reload() {
+    async reload(done) {
+      changes.push(...(done?.changes ?? []))
+      steps.push(...(done?.steps ?? []))
       if (place() === copy && !copy.actions.length) copy = copyOf((await loadProjectState(path, api)).state)
     },
     save: (keepsVersion) =>

@@ -61,7 +61,7 @@ export async function filmTools(
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
-        await project.reload()
+        await project.reload(outcome)
         return outcome
       },
     }),
