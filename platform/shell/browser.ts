@@ -56,7 +56,9 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
         type: 'warning',
         title: 'Fenster schließen',
         message: 'Möchtest du das Fenster wirklich schließen?',
-        detail: options.leavingNote?.() ?? 'Nicht gespeicherte Änderungen gehen verloren.',
+        detail:
+          options.leavingNote?.() ??
+          ((await window.leavingNote()) || 'Nicht gespeicherte Änderungen gehen verloren.'),
         buttons: ['Schließen', 'Abbrechen'],
         defaultId: 1,
       })) === 0,

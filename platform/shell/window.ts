@@ -33,6 +33,8 @@ const MAIN_DISPLAY = `(async () => {
 
 /** As when its window is closed: a page with unsaved work begins to save it, and objects as long as it has any. */
 const HAS_WORK = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))"
+/** What a page says to whoever closes it, beside unsaved work. */
+const LEAVING_NOTE = "globalThis.leavingNote?.() ?? ''"
 const WORK_ASKED_EVERY = 100
 const WORK_PATIENCE = 3000
 
@@ -199,6 +201,8 @@ export class OwnWindow implements ShellWindow {
     while (!this.closed && performance.now() < end && (await this.evaluate<boolean>(HAS_WORK)))
       await sleep(WORK_ASKED_EVERY)
   }
+
+  leavingNote = () => this.evaluate<string>(LEAVING_NOTE).catch(() => '')
 
   async close() {
     await this.#surroundings.browser.trySend('Target.closeTarget', { targetId: this.id })
