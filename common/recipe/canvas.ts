@@ -14,7 +14,7 @@ export function canvasFromRecipe(recipe: DuzRecipe | null | undefined) {
 const commonDivisor = (a: number, b: number): number => (b === 0 ? a : commonDivisor(b, a % b))
 
 /** Always from the size: a label of its own once made upright films call themselves wide. */
-export function aspectRatioFor(width: number, height: number): string {
+function aspectRatioFor(width: number, height: number): string {
   const [across, down] = [Math.round(Number(width)), Math.round(Number(height))]
   if (!(across > 0 && down > 0)) return '16:9'
   const divisor = commonDivisor(across, down)

@@ -1,2 +1,2 @@
-export { aspectRatioFor, canvasFromRecipe, frameRateOf } from './canvas'
+export { canvasFromRecipe, frameRateOf } from './canvas'
 export type * from './types'

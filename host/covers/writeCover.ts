@@ -6,7 +6,7 @@ import { findFirstVideo } from './firstVideo'
 import { coverPath } from './place'
 
 /** The picture with which the film begins: its file, and the time in it. */
-export async function firstFrameSource(projectPath: string): Promise<{ video: string; time: number } | null> {
+async function firstFrameSource(projectPath: string): Promise<{ video: string; time: number } | null> {
   const loaded = await timelineManager.loadTimeline(projectPath).catch(() => null)
   const tracks = loaded?.success ? (loaded.timeline.tracks ?? []) : []
   const isVideo = ({ type }: { type?: string }) => !type || type === 'video'

@@ -4,7 +4,7 @@ import { type BackendPlace, backendPlace } from './place'
 
 const WITHIN_MS = 30_000
 
-export interface BackendQuestion {
+interface BackendQuestion {
   method?: 'GET' | 'POST' | 'DELETE'
   json?: unknown
   signal?: AbortSignal
@@ -12,7 +12,7 @@ export interface BackendQuestion {
   place?: BackendPlace
 }
 
-export interface BackendAnswer {
+interface BackendAnswer {
   status: number
   isOk: boolean
   /** Null when the answer is no JSON; a text then stands in `detail`. */

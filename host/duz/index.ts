@@ -6,7 +6,6 @@ import { registerProjectImport } from './import'
 import { type BackendPlace, backendPlace } from './place'
 import { retireGoneProjects } from './retire'
 
-export { askBackend, duzGet } from './ask'
 export { validateStaged } from './import/staged'
 export { extractTarGz } from './import/unpack'
 export { connectBackend } from './place'

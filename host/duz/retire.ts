@@ -7,7 +7,7 @@ const BETWEEN_MS = 10_000
 const TRIES = 12
 
 /** Has the backend take a project off its list. */
-export async function softDeleteDuzRow(id: string) {
+async function softDeleteDuzRow(id: string) {
   try {
     const path = `/v1/dashboard/projects/${encodeURIComponent(id)}`
     const { isOk, status } = await askBackend(path, { method: 'DELETE' })

@@ -1,5 +1,4 @@
-export { keyedAddress } from './address'
-export { gatewayAddress, gatewayKey, setOwnGateway } from './gateway'
+export { gatewayAddress, setOwnGateway } from './gateway'
 export { registerApiProxyHandlers } from './handlers'
 export { viaPc } from './lookup'
 export { buildMultipartHead } from './multipart'

@@ -1,7 +1,7 @@
 export { ZipWriter } from './archive/zip'
 export { resolveAssetDest } from './assets/assetDest'
 export * as assetRegistry from './assets/assetRegistry'
-export { type FoundOrigin, readOrigin, scanOrigins, writeOrigin } from './backend/origins'
+export { type FoundOrigin, scanOrigins, writeOrigin } from './backend/origins'
 export { manifestPath, ORIGIN_SIDECAR, PROJECT_FOLDERS } from './disk/layout'
 export { getBasePath, openRoot } from './disk/root'
 export { fillAside } from './disk/wholeFolder'

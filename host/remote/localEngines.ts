@@ -14,7 +14,7 @@ const EDITING_MODEL = 'qwen3:8b'
 const file = () => join(systemFolder('userData'), 'local-engines.json')
 
 /** The switches with what is usual in place of what is missing or wrong. */
-export function asEngines(value: unknown): LocalEngines {
+function asEngines(value: unknown): LocalEngines {
   const { duz, image, video, comfyUrl } = (isRecord(value) ? value : {}) as Partial<LocalEngines>
   const address = typeof comfyUrl === 'string' ? comfyUrl.trim().replace(/\/+$/, '') : ''
   return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address || OWN_COMFY }

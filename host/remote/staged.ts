@@ -10,7 +10,7 @@ const KEPT_MS = 3 * 60 * 60 * 1000
 const TOLD_EVERY_MS = 250
 
 /** The copy that the PC has of a file of this device. */
-export interface StagedFile {
+interface StagedFile {
   id: string
   /** On the PC. */
   path: string

@@ -1,7 +1,6 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
 export { type AnalysisEvent, analyzeClipLocal } from './client'
 export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
-export { buildProseReport } from './prose'
 export * from './report'
 export * from './upload'
 export { stageWords } from './words'

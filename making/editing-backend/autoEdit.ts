@@ -10,7 +10,7 @@ interface LocalCopy {
   alreadyExisted: boolean
 }
 
-export interface AutoEditResult {
+interface AutoEditResult {
   projectId: string
   outputUrl: string
   /** The backend's project as one of ours; null when that failed. */

@@ -52,7 +52,7 @@ interface SfxOrder extends ProjectPlace {
 }
 
 /** Edits that place sounds, their files brought into the project first. */
-export async function resolveSfxRequests({
+async function resolveSfxRequests({
   requests,
   state,
   now,

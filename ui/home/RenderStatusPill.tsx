@@ -4,7 +4,7 @@ import { Icon } from '@/ui/shell/kit'
 const count = (number: number, one: string, many: string) => (number === 1 ? `1 ${one}` : `${number} ${many}`)
 
 /** The one thing that is worth saying of all renders; null when there is none. */
-export function renderStatus(entries: readonly HomeProjectEntry[]) {
+function renderStatus(entries: readonly HomeProjectEntry[]) {
   const of = (status: string) => entries.filter(({ ai }) => ai?.status === status)
   const working = of('processing')
   if (working.length > 0) {

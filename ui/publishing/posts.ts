@@ -23,7 +23,7 @@ export interface Post {
   error?: string
 }
 
-export interface PostOrder extends Pick<Post, 'platform' | 'label'> {
+interface PostOrder extends Pick<Post, 'platform' | 'label'> {
   video: SocialVideo
 }
 

@@ -3,7 +3,7 @@ import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
 
-export type AccountAction = 'keys' | 'connect' | 'disconnect'
+type AccountAction = 'keys' | 'connect' | 'disconnect'
 
 /** The accounts of all platforms, and what can be done with them, one thing at a time. */
 export function useAccounts() {

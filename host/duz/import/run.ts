@@ -13,7 +13,7 @@ import { duzGet } from '../ask'
 import type { SourceFiles } from './staged'
 
 /** What the editing backend says of one of its projects. */
-export interface DuzProjectDetail {
+interface DuzProjectDetail {
   name?: string | null
   external_id?: string | null
   instruction?: string | null
@@ -65,7 +65,7 @@ export async function settle(work: Import, folder: string): Promise<string> {
 }
 
 /** A folder name that nothing in the projects root has. */
-export async function resolveUniqueProjectName(desired: unknown, duzProjectId: string): Promise<string> {
+async function resolveUniqueProjectName(desired: unknown, duzProjectId: string): Promise<string> {
   const root = await openRoot()
   const isTaken = (name: string) => pathExists(join(root, name))
   return findFreeName(sanitizeName(desired), isTaken, { lastResort: duzProjectId.slice(0, 8) })

@@ -11,7 +11,7 @@ const [PAPER_NITS, BRIGHTEST_NITS, KNEE] = [203, 1000, 0.5]
 const SCREEN_GAMMA = 2.4
 
 /** How bright a screen shows what is this much brighter than paper. */
-export function onScreen(light: number): number {
+function onScreen(light: number): number {
   if (light <= KNEE) return light
   const peak = BRIGHTEST_NITS / PAPER_NITS
   const a = (-KNEE * KNEE * (peak - 1)) / (KNEE * KNEE - 2 * KNEE + peak)

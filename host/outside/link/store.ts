@@ -38,7 +38,7 @@ const changeIndex = <T>(change: (index: Index) => T | Promise<T>): Promise<T> =>
 export const keyOf = (...what: unknown[]) =>
   createHash('sha256').update(JSON.stringify(what)).digest('hex').slice(0, 16)
 
-export const folderOf = (key: string) => join(root(), key)
+const folderOf = (key: string) => join(root(), key)
 export const pathOf = (key: string, { fileName }: Pick<StoredLink, 'fileName'>) =>
   join(folderOf(key), fileName)
 

@@ -12,7 +12,7 @@ import { fetchProject } from './project'
 const NEWS_WITHIN_MS = 40_000
 const WITHIN_MS = 20_000
 
-export const jobPath = (id: string) => `/jobs/${encodeURIComponent(id)}`
+const jobPath = (id: string) => `/jobs/${encodeURIComponent(id)}`
 
 /** A video as the PC can have it: a link, or its own copy of a file. */
 async function sourceOnPc(pc: PcPlace, source: unknown): Promise<OpenRecord | null> {

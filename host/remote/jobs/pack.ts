@@ -7,7 +7,7 @@ import { fileOfCopy } from '../staged'
 export const PACK_MANIFEST = '.zerquill-pack.json'
 
 /** What a finished project brings along from the PC. */
-export interface PackManifest {
+interface PackManifest {
   /** Its folder over there. */
   project: string
   /** The film's place in the project, which travels by itself. */

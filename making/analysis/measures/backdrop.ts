@@ -2,7 +2,7 @@ import type { AnalysisStages } from '@/common/analysis'
 import { colourNameOfHex, hexOfRgb } from './colours'
 import { median } from './median'
 
-export interface BackdropSummary {
+interface BackdropSummary {
   rgb: number[]
   hex: string
   name: string | null

@@ -25,7 +25,7 @@ const HUES: readonly [below: number, word: string][] = [
   [Infinity, 'red'],
 ]
 
-export function rgbOfHex(hex: unknown): Rgb | null {
+function rgbOfHex(hex: unknown): Rgb | null {
   const digits = typeof hex === 'string' ? /^#?([0-9a-f]{6})$/i.exec(hex.trim())?.[1] : undefined
   if (!digits) return null
   const value = Number.parseInt(digits, 16)
@@ -77,7 +77,7 @@ export function lumaOfLightness(lightness: unknown): number | null {
   return Math.round(clamp01(encoded) * 255)
 }
 
-export interface Warmth {
+interface Warmth {
   strength: string | null
   hue: 'warm' | 'cool' | null
 }

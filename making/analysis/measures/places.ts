@@ -16,7 +16,7 @@ const RATIOS: readonly [width: number, height: number][] = [
   [5, 4],
 ]
 
-export interface Size {
+interface Size {
   w: number
   h: number
 }

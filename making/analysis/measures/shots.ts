@@ -21,5 +21,3 @@ export function shotRows({ stages }: Vdm2Record) {
     }
   })
 }
-
-export type ShotRow = ReturnType<typeof shotRows>[number]

@@ -1,6 +1,6 @@
 import type { Vdm2Record } from '@/common/analysis'
 
-export interface Spoken {
+interface Spoken {
   start: number
   end: number
   text: string

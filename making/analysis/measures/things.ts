@@ -2,7 +2,7 @@ import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
 import { extentOf, mean } from '@/common/basics'
 import { centredBox, screenCell } from './places'
 
-export interface ObjectPresenceRow {
+interface ObjectPresenceRow {
   label: string
   /** Part of the sampled frames that hold it. */
   presence: number

@@ -50,7 +50,7 @@ const isNear = (one: Centre | null, other: Centre | null) =>
 const centreOf = (rect: Centre | null): Centre | null => rect && { cx: rect.cx, cy: rect.cy }
 
 /** What is written on the shots' own pictures. */
-export const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined): SceneTextRead[] =>
+const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined): SceneTextRead[] =>
   (scene?.per_shot ?? []).flatMap(({ shot, start_s = 0, end_s = 0, frame_w = 0, frame_h = 0, text = [] }) =>
     text.flatMap((item) => {
       const words = (item.text ?? '').replaceAll(/\s+/g, ' ').trim()
@@ -73,7 +73,7 @@ function respell(group: OnScreenTextGroup, { text, key }: SceneTextRead): void {
 }
 
 /** Adds what the shots' own pictures say: another reading of a known text, or a text that was missed. */
-export function mergeSceneText(
+function mergeSceneText(
   groups: readonly OnScreenTextGroup[],
   scene: AnalysisStages['scene'] | null | undefined,
 ): { groups: OnScreenTextGroup[]; added: number } {

@@ -9,9 +9,9 @@ import { jsonBlob, proseOf, readBytes } from './kept'
 import { indexedRecord, indexRecord } from './recordIndex'
 import type { AnalysisOrder, UploadAnalysis, UploadFile } from './types'
 
-export const UPLOAD_PRESET: AnalysisPreset = 'balanced'
+const UPLOAD_PRESET: AnalysisPreset = 'balanced'
 
-export interface UploadOptions {
+interface UploadOptions {
   /** Names the video in messages. */
   label?: string
   signal?: AbortSignal

@@ -1,9 +1,9 @@
 import { type GatewayDiagnosis, probeGatewayDiagnose } from '@/making/backends'
 
 /** The engines that videos can be analysed by. */
-export const ENGINES = ['vdm2'] as const
-export const DEFAULT_ENGINE = 'vdm2'
-export const ANALYSIS_ENGINE_KEY = 'videoeditor_analysis_engine'
+const ENGINES = ['vdm2'] as const
+const DEFAULT_ENGINE = 'vdm2'
+const ANALYSIS_ENGINE_KEY = 'videoeditor_analysis_engine'
 
 /** What the gateway says of the analyses that it plans from. */
 type Diagnose = () => Promise<Pick<GatewayDiagnosis, 'ok' | 'reason' | 'analysisSource' | 'analysisSources'>>

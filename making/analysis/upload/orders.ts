@@ -1,7 +1,7 @@
 import type { AnalysisOrder } from './types'
 
 /** The longest pause between two looks for faces, in seconds. */
-export const FACE_EVERY_S = 1
+const FACE_EVERY_S = 1
 
 /** The order with faces looked for in the whole film: whoever cuts must know where they are. */
 export function withWholeFileFaces<Order extends AnalysisOrder | null | undefined>(order: Order): Order {

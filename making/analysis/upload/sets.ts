@@ -13,7 +13,7 @@ interface Preset {
   targets?: readonly Given[]
 }
 
-export interface SetOrders {
+interface SetOrders {
   reference?: AnalysisOrder | null
   targets?: readonly (AnalysisOrder | null)[]
 }
@@ -26,7 +26,7 @@ interface SetOptions {
 }
 
 /** Analyses a reference and what is cut after it, one after another; a file that is both is looked at once. */
-export async function analyseSetForUpload(
+async function analyseSetForUpload(
   reference: UploadFile,
   targets: readonly UploadFile[],
   { signal, onProgress, preset, orders, phase }: SetOptions & Pick<SetProgress, 'phase'> = {},
@@ -62,15 +62,6 @@ export async function analyseSetForUpload(
     )
   }
   return { reference: analysed, targets: found, target: found[0] ?? null }
-}
-
-export async function analysePairForUpload(
-  reference: UploadFile,
-  target: UploadFile,
-  options: Pick<SetOptions, 'signal' | 'onProgress'> = {},
-): Promise<{ reference: UploadAnalysis; target: UploadAnalysis }> {
-  const set = await analyseSetForUpload(reference, [target], options)
-  return { reference: set.reference, target: set.targets[0]! }
 }
 
 interface PlanRequest {

@@ -8,7 +8,7 @@ const PLACEHOLDER = /^(?:figure|voice|person)\s+[a-z0-9]{1,3}\d*$/i
 export const isPlaceholderName = (name: string): boolean => PLACEHOLDER.test(name.trim())
 
 /** In how many shots each face is the largest. */
-export function leadShotCounts({ shots }: Pick<ReferenceStory, 'shots'>): Map<string, number> {
+function leadShotCounts({ shots }: Pick<ReferenceStory, 'shots'>): Map<string, number> {
   const leads = new Map<string, number>()
   for (const { faces = {} } of shots) {
     const shares = Object.entries(faces)

@@ -7,7 +7,7 @@ interface RealPeople {
 }
 
 /** What somebody says, with what is said right before and after it. */
-export function linesAround({ turns }: Pick<ReferenceStory, 'turns'>, label: string): string[] {
+function linesAround({ turns }: Pick<ReferenceStory, 'turns'>, label: string): string[] {
   const lines: string[] = []
   const quoted = (text = '') => `"${text.trim()}"`
   const own = turns.flatMap(({ person }, index) => (person === label ? [index] : []))

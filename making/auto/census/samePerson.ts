@@ -1,7 +1,7 @@
 import { isCancel } from '@/making/model'
 import type { VisionServices } from '../deps'
 
-export interface Pictured {
+interface Pictured {
   label: string
   /** Base64; nothing when it could not be cut. */
   frame: string | null

@@ -66,7 +66,7 @@ const TEXTS = [
 ]
 
 /** What the gateway says of a look, with everything that it left out empty. */
-export function styleBibleFromGateway(value: unknown): StyleBible {
+function styleBibleFromGateway(value: unknown): StyleBible {
   const given = isRecord(value) ? value : {}
   const texts = TEXTS.map((name) => [name, typeof given[name] === 'string' ? given[name] : ''])
   return {

@@ -6,7 +6,7 @@ import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 
-export type ReviewStage = 'sheets' | 'script'
+type ReviewStage = 'sheets' | 'script'
 
 interface Shown {
   stage: ReviewStage

@@ -8,7 +8,7 @@ import type { AutoVideoManifest } from '../records'
 import { SKETCH_FPS, shotSeconds } from '../rooms'
 
 /** A shot in the joined sketch of its scene. */
-export interface SketchedShot {
+interface SketchedShot {
   shot: PlannedShot
   /** Seconds. */
   start: number

@@ -12,7 +12,7 @@ const KINDS: Readonly<Record<EntityKind, NonNullable<ReviewItem['kind']>>> = {
 }
 
 const SHEET = 'sheet:'
-export const sheetItemId = (entityId: string): string => SHEET + entityId
+const sheetItemId = (entityId: string): string => SHEET + entityId
 export const entityOfItem = (itemId: string): string =>
   itemId.startsWith(SHEET) ? itemId.slice(SHEET.length) : itemId
 

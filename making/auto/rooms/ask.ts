@@ -23,7 +23,7 @@ export const GEOMETRY =
   'Everything in METRES and degrees. x points to the right, y up, z away from the room front: the floor spans x from -width/2 to width/2 and z from 0 to depth; the back wall stands at z = depth. The camera usually stands at the front and looks towards the back. Facing 0 looks towards the front (towards the camera, -z), 90 towards +x.'
 
 /** Asks for a place as a set designer would sketch it. */
-export function roomLayoutQuestion({
+function roomLayoutQuestion({
   place: { name, descriptor },
   items = [],
   cast,

@@ -2,7 +2,7 @@ import type { Posture, RoomPerson, RoomPlan, ShotLayout } from '@/making/script'
 import { centimetres, distance } from './measures'
 
 /** Somebody as the sketch draws them. */
-export interface PlacedPerson extends RoomPerson {
+interface PlacedPerson extends RoomPerson {
   pose?: Posture
   /** What they change to in the shot. */
   poses?: Posture[]

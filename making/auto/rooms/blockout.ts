@@ -5,11 +5,11 @@ import type { PlacedRoom } from './atShot'
 
 const ONLY_IN_APP = 'Der 3D-Entwurf (Blender) läuft nur in der App.'
 
-export type BlockoutFault = 'missing' | 'unreachable' | 'failed'
+type BlockoutFault = 'missing' | 'unreachable' | 'failed'
 type Progress = (progress: { label?: unknown; fraction?: unknown }) => void
 
 /** A shot as the renderer takes it. */
-export interface SketchShot {
+interface SketchShot {
   fps: number
   frames: number
   width: number

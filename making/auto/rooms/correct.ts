@@ -13,7 +13,7 @@ interface Correction {
   cast: readonly RoomCast[]
 }
 
-export interface CorrectedRoom {
+interface CorrectedRoom {
   layout?: RoomPlan
   shot?: { camera?: CameraPlacement; moves?: ShotLayout['moves'] }
 }

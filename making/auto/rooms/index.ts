@@ -1,6 +1,6 @@
 export { layoutLineOf, withBlocking } from './blocked'
 export { shotSeconds } from './blocking'
-export { type BlockoutClient, blockoutClient } from './blockout'
+export { blockoutClient } from './blockout'
 export { correctRoomPlan } from './correct'
 export { planRooms, plansInWords } from './plans'
 export { drawSketches, SKETCH_FPS } from './sketches'

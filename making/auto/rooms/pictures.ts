@@ -7,12 +7,12 @@ import type { RoomCast } from './normalise'
 
 const MOST_PLACES = 3
 
-export interface RoomPictures {
+interface RoomPictures {
   frames: Picture[]
   /** Who is seen where in the film. */
   peopleOf(cast: readonly (RoomCast & { figure?: string })[]): Promise<PersonFrame[]>
 }
-export interface PersonFrame {
+interface PersonFrame {
   id: string
   name: string
   frame: Picture

@@ -9,7 +9,7 @@ const isOf = <View extends PackView>(views: readonly View[], value: string): val
   (views as readonly string[]).includes(value)
 
 const isTurned = ({ facing }: Framed) => facing === 'back' || facing === 'profile'
-export const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
+const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
 /** Clothes are seen from the front. */
 export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
 

@@ -31,7 +31,7 @@ export function packReferenceLabel({ name, kind, real, descriptor }: Named, view
 /** What a picture shows goes before whose it is, where references have to be chosen. */
 export type ReferenceKind = 'person' | 'object' | 'place'
 
-export interface PackReference<Sheet> {
+interface PackReference<Sheet> {
   sheet: Sheet
   label: string
   of: ReferenceKind

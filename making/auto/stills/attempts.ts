@@ -64,7 +64,7 @@ const subjectOf = (shot: PlannedShot, { ctl }: StillWork): string | null => {
   return (speaker ?? lead)?.id ?? null
 }
 
-export type LateStill = DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>
+type LateStill = DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>
 
 /** Draws the first picture of a shot right before its clip, so that nobody jumps back to where they were. */
 export async function drawStartFrameFromPrevious(

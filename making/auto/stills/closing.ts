@@ -16,7 +16,7 @@ export const canClose = ({ engine, painter }: StillWork): boolean =>
   Boolean(engine.lastFrame && painter.engine.refImages)
 
 /** Why a shot ends wherever its clip takes it; null when a picture can hold it. */
-export function openEnd(shot: PlannedShot, work: StillWork): 'speech' | 'action' | null {
+function openEnd(shot: PlannedShot, work: StillWork): 'speech' | 'action' | null {
   if (isSpeechDriven(shot, work)) return 'speech'
   const { language } = work.ctl.state().brief
   return leadsWithTravelVerb(shot.subjectAction || shot.action, language) ? 'action' : null

@@ -15,7 +15,7 @@ const limitOf = ({ refImages, maxRefImages }: Limits) => (refImages ? maxRefImag
  * Engines look at a few pictures only, the first ones: the person the shot is about goes first, then things and the
  * moment before, then the place and everybody else.
  */
-export function orderShotReferences(
+function orderShotReferences(
   pack: readonly SheetReference[],
   memory: readonly ReferenceImage[],
   limit: number,
@@ -34,7 +34,7 @@ const styled = (frame: ReferenceImage): ReferenceImage => ({
 })
 
 /** All there is to look at; null when the engine can't take so many. */
-export function fullReferenceSet(
+function fullReferenceSet(
   pack: readonly SheetReference[],
   memory: readonly ReferenceImage[],
   styleFrames: readonly ReferenceImage[],
@@ -49,7 +49,7 @@ export function fullReferenceSet(
 }
 
 /** The look of the film takes the last place. */
-export const withStyleReference = (
+const withStyleReference = (
   references: readonly ReferenceImage[],
   frame: ReferenceImage | null,
   limit: number,

@@ -1,7 +1,6 @@
 export {
   REMOTE_JOB_STORED_KEYS,
   type RemoteJob,
-  type RemoteJobSettings,
   type RemoteSource,
   remoteJobSettings,
   remoteSourceOf,

@@ -10,7 +10,7 @@ export const REMOTE_JOB_STORED_KEYS = [
   'videoeditor_voicestudio_rotation',
 ] as const
 
-export interface RemoteJobSettings {
+interface RemoteJobSettings {
   chat: { chatType: ChatTypeId | null; aiVideos: boolean }
   stored: Record<string, string | null>
 }

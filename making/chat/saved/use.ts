@@ -5,7 +5,7 @@ import type { SavedMark, SavedSpec } from './types'
 const json = (text: string) => new Blob([text], { type: 'application/json' })
 
 /** In place of a fresh analysis. */
-export interface SavedAnalysisInput {
+interface SavedAnalysisInput {
   analysisBlob: Blob
   reportBlob: null
   transport: 'gespeichert'

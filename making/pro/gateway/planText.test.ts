@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { project } from '@/common/editing/testing'
-import { duzProjectNameFromPrompt, lowerPlanFromGateway, planTextFromGateway } from './planText'
+import { duzProjectNameFromPrompt, planTextFromGateway } from './planText'
 
 const lines = Array.from(
   { length: 60 },
@@ -38,9 +37,6 @@ test.each([
 test('what is no plan is refused, with its reason', () => {
   expect(() => planTextFromGateway({ instruction: '  ' })).toThrow('ohne `instruction`')
   expect(() => planTextFromGateway({ instruction: 'x'.repeat(200_001) })).toThrow('200001 Zeichen lang')
-  expect(() => lowerPlanFromGateway({ instruction: 'Mach es schön' }, project([]))).toThrow(
-    'kein Plan-Dokument',
-  )
 })
 
 test('a project is named after its request', () => {

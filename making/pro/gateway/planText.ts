@@ -1,9 +1,7 @@
-import { lowerPlan, type PlanLowering } from '@/common/plan'
-import type { EditorState } from '@/common/project'
 import type { PlanReady } from '../plan/types'
 
 /** The longest plan that is carried out. */
-export const DUZ_INSTRUCTION_MAX_CHARS = 200_000
+const DUZ_INSTRUCTION_MAX_CHARS = 200_000
 /** A shorter beginning may be that of another text. */
 const LEAST_BEGINNING = 1000
 
@@ -16,7 +14,7 @@ export interface PlanText {
 const oneBreak = (text: string) => text.replaceAll('\r\n', '\n')
 
 /** Finds the whole text that a shortened one is the beginning of. */
-export function pickUntruncatedInstruction(truncated: string, candidates: readonly unknown[]): string | null {
+function pickUntruncatedInstruction(truncated: string, candidates: readonly unknown[]): string | null {
   const whole = oneBreak(truncated).trimEnd()
   if (!whole) return null
   const unmarked = whole.replace(/(?:\s|…|\.\.\.)+$/, '')
@@ -53,26 +51,6 @@ export function planTextFromGateway({
       `Der Schnittplan ist ${text.length} Zeichen lang, maximal sind ${DUZ_INSTRUCTION_MAX_CHARS} erlaubt. Das ist keine Plan-Länge — vermutlich wurde das falsche Feld gesendet (editing_plan.instruction statt plan_ready.instruction).`,
     )
   return { text, restored: whole ? { gatewayChars: sent.length, sentChars: whole.length } : null }
-}
-
-interface LoweringOptions extends NonNullable<Parameters<typeof lowerPlan>[2]> {
-  onStatus?: (text: string) => void
-}
-
-/** Turns the plan into edits of the project as it is now. */
-export function lowerPlanFromGateway(
-  planReady: PlanReady,
-  state: EditorState,
-  { onStatus, ...options }: LoweringOptions = {},
-): { actions: PlanLowering['actions']; lowering: PlanLowering; planRestored: PlanText['restored'] } {
-  const { text, restored } = planTextFromGateway(planReady)
-  onStatus?.('Schnittplan wird in Editor-Schritte übersetzt…')
-  const lowering = lowerPlan(state, text, options)
-  if (!lowering.isPlan)
-    throw new Error(
-      'Das Gateway hat kein Plan-Dokument geschickt, sondern einen v3-Direktiven-Kopf. Daraus lassen sich keine Schnitte ableiten.',
-    )
-  return { actions: lowering.actions, lowering, planRestored: restored }
 }
 
 const MOST_OF_NAME = 80

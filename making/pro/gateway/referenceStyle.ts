@@ -10,7 +10,7 @@ interface StyleFrame {
   mimeType?: string
 }
 
-export interface ReferenceStyleOptions {
+interface ReferenceStyleOptions {
   referenceAnalysis: GatewayFile | null | undefined
   referenceReport?: GatewayFile | null
   /** The video or picture itself. */
@@ -44,7 +44,7 @@ export async function buildReferenceStyleForm(options: ReferenceStyleOptions): P
 }
 
 /** What a reference looks like, in words that picture models take. */
-export interface ReferenceStyle {
+interface ReferenceStyle {
   style_bible?: {
     look?: string
     palette?: string[]

@@ -1,4 +1,3 @@
-import { apiRequest } from '@/making/world/proxy'
 import { askGateway, detailOf, isOk } from './request'
 
 const pathOf = (requestId: string, part?: string) =>
@@ -12,7 +11,7 @@ export async function proRunExists(requestId: string | null | undefined): Promis
   return answer && isOk(answer.status) ? true : null
 }
 
-export interface FoundRun {
+interface FoundRun {
   request_id: string
   [field: string]: unknown
 }
@@ -53,32 +52,9 @@ export async function fetchRunPart(requestId: string, part: string): Promise<unk
   }
 }
 
-async function bytesAt(path: string, refuse: (status: number, text: string) => Error): Promise<Blob> {
+export async function fetchRunVideo(requestId: string, part: string): Promise<Blob> {
+  const path = pathOf(requestId, `${part}-video`)
   const { status, body } = await askGateway<Uint8Array<ArrayBuffer>>(path, { responseType: 'arraybuffer' })
-  if (!isOk(status)) throw refuse(status, new TextDecoder().decode(body))
+  if (!isOk(status)) throw refusal(status, new TextDecoder().decode(body))
   return new Blob([body], { type: 'video/mp4' })
-}
-
-export const fetchRunVideo = (requestId: string, part: string): Promise<Blob> =>
-  bytesAt(pathOf(requestId, `${part}-video`), refusal)
-
-/** A video by its address, or by its path at the gateway; only that one gets the key. */
-export async function downloadProVideo(address: string): Promise<Blob> {
-  if (/^https?:/i.test(address)) {
-    const { status, body } = await apiRequest<Uint8Array<ArrayBuffer>>({
-      url: address,
-      responseType: 'arraybuffer',
-    })
-    if (!isOk(status)) throw new Error(`download failed: ${status}`)
-    return new Blob([body], { type: 'video/mp4' })
-  }
-  if (/^(blob|data|local-media):/i.test(address)) {
-    const answer = await fetch(address)
-    if (!answer.ok) throw new Error(`download failed: ${answer.status}`)
-    return answer.blob()
-  }
-  return bytesAt(
-    address.startsWith('/') ? address : `/${address}`,
-    (status, text) => new Error(`download failed: ${status}: ${text.slice(0, 200)}`),
-  )
 }

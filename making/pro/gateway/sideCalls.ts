@@ -20,7 +20,7 @@ export const fetchRequestRead = (body: { prompt: string }, { signal }: Cancellab
   askJson<{ request?: ReadRequest }>('/v1/pro/request/read', { json: body, signal })
 
 /** What to look at in a reference and in each target. */
-export interface AnalysisOrders {
+interface AnalysisOrders {
   reference?: AnalysisOrder | null
   targets?: (AnalysisOrder | null)[]
 }

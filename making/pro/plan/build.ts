@@ -17,7 +17,7 @@ export interface Prepared {
   mayReplace: boolean
 }
 
-export interface Extras {
+interface Extras {
   sounds: FoundSounds
   graphics: DrawnGraphics | null
 }

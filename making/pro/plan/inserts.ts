@@ -10,7 +10,7 @@ const NOT_HERE = 'die Suche nach Bildern und Clips ist nicht eingerichtet'
 
 type Missed = OutsideSlot & { error: string }
 
-export interface FoundInserts {
+interface FoundInserts {
   /** Add what was found to the project's media. */
   actions: EditorAction[]
   missed: Missed[]

@@ -8,7 +8,7 @@ import type { Narration, RunPlanInput } from './types'
 
 const FRAME_S = 1 / 24
 
-export interface Source {
+interface Source {
   file: SourceVideo
   /** The plan calls it so. */
   name: string

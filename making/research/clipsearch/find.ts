@@ -140,13 +140,6 @@ async function search(
   return picks
 }
 
-export const findForSlot = async (
-  slot: InsertSlot,
-  projectPath: string,
-  deps: WebSearchDeps,
-  options?: FindOptions,
-): Promise<SlotPick> => (await findForSlots([slot], projectPath, deps, options))[0]!
-
 /** Orders a library's photos by how well they fit an insert; as they came when nobody can look. */
 export const rankStockForSlot = async (
   slot: InsertSlot,

@@ -16,7 +16,7 @@ import {
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 
-export type JobStatus = 'idle' | 'submitting' | 'queued' | 'running' | 'completed' | 'failed'
+type JobStatus = 'idle' | 'submitting' | 'queued' | 'running' | 'completed' | 'failed'
 
 interface RenderJob {
   status: JobStatus

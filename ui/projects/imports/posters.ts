@@ -6,7 +6,7 @@ const KEY = 'zq_duz_posters_v1'
 const KEPT = 40
 const AT_ONCE = 2
 
-export type Posters = Readonly<Record<string, string>>
+type Posters = Readonly<Record<string, string>>
 
 function readPosters(): Posters {
   try {

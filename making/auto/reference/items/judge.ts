@@ -32,7 +32,7 @@ export const isSuspectItem = ({ role, touchesPerson, usedBy, where, what, name }
 
 export const isDoubtful = (item: ReferenceItem): boolean => item.confidence < SURE || isSuspectItem(item)
 
-export interface Judges {
+interface Judges {
   ask: VisionServices['ask']
   askJson: AskJson | null
   fetchBytes: FetchBytes | null

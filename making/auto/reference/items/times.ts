@@ -3,7 +3,7 @@ import type { ReferenceStory } from '@/making/script'
 /** Two pictures closer than this show the same. */
 const APART_S = 0.75
 /** Each picture costs the larger model some ten seconds. */
-export const MOST_SAMPLES = 40
+const MOST_SAMPLES = 40
 
 type Timed = Pick<ReferenceStory, 'shots' | 'sceneFrames'>
 

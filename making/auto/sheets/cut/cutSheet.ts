@@ -3,7 +3,7 @@ import type { PackView } from '../views'
 import { canDraw, decode, draw } from './canvas'
 import { detectSheetRegions, type Regions, type SheetKind } from './regions'
 
-export type ViewPictures = Partial<Record<PackView, Picture>>
+type ViewPictures = Partial<Record<PackView, Picture>>
 
 const SMALLEST_PX = 8
 

@@ -1,7 +1,7 @@
 import type { PackView } from '../views'
 
 /** A part of a sheet, as fractions of its width and height. */
-export type Region = readonly [x: number, y: number, width: number, height: number]
+type Region = readonly [x: number, y: number, width: number, height: number]
 export type Regions = Partial<Record<PackView, Region>>
 export type SheetKind = 'character' | 'object'
 
@@ -24,7 +24,7 @@ export const SHEET_REGIONS: Readonly<Record<SheetKind, Regions>> = {
   },
 }
 
-export interface Pixels {
+interface Pixels {
   width: number
   height: number
   /** Four bytes each: red, green, blue and alpha. */

@@ -1,3 +1,3 @@
-export type { DrawOptions, ReferencePack, StyleFrame } from './options'
+export type { DrawOptions, StyleFrame } from './options'
 export * from './sheets'
 export * from './views'

@@ -5,7 +5,7 @@ const FEWEST = 3
 const GPU_MEMORY_ERROR =
   /out of memory|exceed allowed memory|allocation on device|vram grow failed|outofmemory/i
 
-export const isMemoryError = (error: unknown): boolean => GPU_MEMORY_ERROR.test(messageOf(error))
+const isMemoryError = (error: unknown): boolean => GPU_MEMORY_ERROR.test(messageOf(error))
 
 /** Tries again when the card is full, in the end with fewer pictures to go by. */
 export async function drawPatiently(

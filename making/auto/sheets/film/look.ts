@@ -20,7 +20,7 @@ async function mainRoom(film: Film, notes: string[]): Promise<{ t: number; pictu
   return found
 }
 
-export interface FilmLook {
+interface FilmLook {
   room: Picture[]
   looks: StyleFrame[]
 }

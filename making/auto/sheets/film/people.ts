@@ -6,7 +6,7 @@ import { atSecond, type Film } from './film'
 /** No engine looks at more pictures of somebody. */
 const MOST_VIEWS = 12
 
-export interface FilmFaces {
+interface FilmFaces {
   faces: Record<string, Picture>
   /** More pictures of the same people. */
   faceViews: Record<string, Picture[]>

@@ -23,7 +23,7 @@ const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number])
     : [{ t: (start + end) / 2, boxes: [] }]
 
 /** One moment of each shot, those with the fewest people and faces first. */
-export function emptiestShotFrames(
+function emptiestShotFrames(
   { shots }: Pick<ReferenceStory, 'shots'>,
   { count }: { count: number },
 ): Moment[] {

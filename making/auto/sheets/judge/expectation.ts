@@ -28,7 +28,7 @@ const MOST_OBJECTS = 4
 const lookOf = ({ name, descriptor }: Entity): Looking => ({ name, look: firstWords(descriptor, LOOK_WORDS) })
 
 /** Who stands on which side of a shot, and which things are in it. */
-export function shotPlacementExpectation(
+function shotPlacementExpectation(
   { entityIds, continuity, stage }: Shot,
   { entities }: Pick<Storyboard, 'entities'>,
 ): Required<Pick<JudgeExpectation, 'placed' | 'objects'>> {

@@ -18,7 +18,7 @@ interface JudgeNote {
   fault?: string | null
 }
 
-export interface PictureJudge {
+interface PictureJudge {
   /** Null for a good picture, and where nobody can tell. */
   judge(
     picture: { base64?: string },

@@ -13,7 +13,7 @@ const HAS_FOOTAGE =
 const ONCE = 'generate_video was already called for this request; answer the user now'
 
 /** What the model changes of the user's last order. */
-export function briefOverridesFrom(input: Record<string, unknown>): Record<string, unknown> {
+function briefOverridesFrom(input: Record<string, unknown>): Record<string, unknown> {
   const given = OVERRIDES.filter((key) => input[key] !== undefined && input[key] !== null)
   const changes = Object.fromEntries(given.map((key) => [key, input[key]]))
   const { targetSeconds } = changes

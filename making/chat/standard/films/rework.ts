@@ -16,7 +16,7 @@ const numberOf = (value: unknown) =>
   value === undefined || value === null || value === '' ? NaN : Number(value)
 
 /** The clips that runs have made, from left to right: a cut one counts as two. */
-export const madeClips = (
+const madeClips = (
   { tracks }: Pick<EditorState, 'tracks'>,
   isMade: (mediaId: string) => boolean,
 ): TimelineClip[] =>
@@ -25,7 +25,7 @@ export const madeClips = (
     .filter(({ type, mediaId }) => type !== 'audio' && mediaId && isMade(mediaId))
     .sort((a, b) => a.start - b.start)
 
-export function findMadeClip(
+function findMadeClip(
   clips: readonly TimelineClip[],
   { clipId, clipNumber, atSeconds }: Selector,
 ): TimelineClip | undefined {
@@ -46,7 +46,7 @@ function windowIn(clip: TimelineClip, seconds: number) {
 }
 
 /** Every piece of the old clip shows the new one, each at its place and as long as before. */
-export function swapClips(
+function swapClips(
   { tracks }: Pick<EditorState, 'tracks'>,
   mediaId: string,
   { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,

@@ -13,7 +13,7 @@ export const fullSize = (aspect: number) =>
     ? { width: SHORT_SIDE, height: Math.round(SHORT_SIDE / aspect) }
     : { width: Math.round(SHORT_SIDE * aspect), height: SHORT_SIDE }
 
-export interface Rect {
+interface Rect {
   x: number
   y: number
   w: number

@@ -26,7 +26,7 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
 }
 
 /** A filled ground, so that the film doesn't shine through a drawing that fills the frame. */
-export function plateActions(state: EditorState, line: GrafikLine, colour = '#000000'): EditorAction[] {
+function plateActions(state: EditorState, line: GrafikLine, colour = '#000000'): EditorAction[] {
   const { name: title, atS: start, seconds: duration } = line
   const solidColor = /^#[\da-f]{6}$/i.test(colour) ? colour : '#000000'
   return laid(state, line, {

@@ -10,7 +10,7 @@ import { alreadyInProject, queryKey, type Removals } from './reuse'
 import { type SlotResult, searchSlots } from './search'
 import { SOURCES } from './sources'
 
-export interface Resolve extends AssetSearch {
+interface Resolve extends AssetSearch {
   clips: readonly Slot[]
   /** The film stands upright. */
   portrait?: boolean

@@ -1,4 +1,4 @@
 export { realNarrationDeps } from './deps'
-export { type NarrationOutcome, type NarrationRecord, produceNarration } from './produce'
+export { type NarrationOutcome, produceNarration } from './produce'
 export type { NarrationQuestions } from './types'
 export { wordsFromLines } from './words'

@@ -17,7 +17,7 @@ interface Narrated extends TimedLine {
 }
 
 /** What the gateway hears of a spoken text. */
-export interface NarrationRecord {
+interface NarrationRecord {
   file: string
   duration_s: number
   voice: { provider: string | null; id: string | null; gender: 'female' | 'male' | null }

@@ -10,7 +10,7 @@ import { millis } from '@/making/excerpts'
 const PICTURE_FRAMES = 14
 const CAPTION_FRAMES = 6
 
-export interface PictureSample {
+interface PictureSample {
   t: number
   clip: string
 }
@@ -21,7 +21,7 @@ const mainTrackOf = (tracks: readonly TimelineTrack[]) =>
 
 const isShown = ({ disabled, duration }: TimelineClip) => !disabled && duration > 0
 
-export const subtitleClipsOf = ({ tracks }: Pick<EditorState, 'tracks'>): TimelineClip[] =>
+const subtitleClipsOf = ({ tracks }: Pick<EditorState, 'tracks'>): TimelineClip[] =>
   inTimeOrder(
     tracks
       .filter(({ type, name }) => type === 'text' && /untertitel/i.test(name))

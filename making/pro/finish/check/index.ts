@@ -5,12 +5,14 @@ import { type Corrections, correctionsOf, type ResultAnswer } from './correction
 import { captionNow, framesToCheck } from './frames'
 
 export { correctionsOf } from './corrections'
-export { captionNow, framesToCheck } from './frames'
+export { framesToCheck } from './frames'
 
 export interface ResultCheckOutcome extends Corrections {
   ok: boolean
   /** Whether anybody has looked. */
   checked: boolean
+  /** What the film has to look at. */
+  kinds?: ReadonlySet<string>
   answer?: ResultAnswer
 }
 
@@ -59,5 +61,12 @@ export async function checkFinishedEdit({ state, videoPath, requestId, signal }:
     caption_now: captionNow(subtitleClips, height),
   }
   const answer = await askResultCheck<ResultAnswer>(requestId, body, { signal })
-  return { ...correctionsOf(answer, state, subtitleClips), ok: Boolean(answer.ok), checked: true, answer }
+  const kinds = new Set(frames.map(({ kind }) => kind))
+  return {
+    ...correctionsOf(answer, state, subtitleClips),
+    ok: Boolean(answer.ok),
+    checked: true,
+    kinds,
+    answer,
+  }
 }

@@ -1,6 +1,6 @@
 export { makeSharpPieces, sharpReport } from './make'
 export { pieceActions } from './pieces'
-export { SHARP_AT_ONCE, type SharpPrefetch, sharpPrefetch } from './prefetch'
+export { type SharpPrefetch, sharpPrefetch } from './prefetch'
 export { sharpSpans } from './spans'
 export type * from './types'
 export { dropUnused } from './unused'

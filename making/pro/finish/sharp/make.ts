@@ -26,7 +26,7 @@ interface Failure {
   error: string
 }
 
-export interface SharpPieces {
+interface SharpPieces {
   pieces: SharpPiece[]
   failed: Failure[]
 }

@@ -7,12 +7,7 @@ interface Size {
 }
 
 /** How much larger a clip must be drawn so that it is as wide as before; 1 when nothing is known. */
-export function scaleFactor(
-  { props }: Pick<TimelineClip, 'props'>,
-  old: Size,
-  now: Size,
-  canvas: Size,
-): number {
+function scaleFactor({ props }: Pick<TimelineClip, 'props'>, old: Size, now: Size, canvas: Size): number {
   const choose = props?.fitMode === 'cover' ? Math.max : Math.min
   const shown = ({ width, height }: Size) =>
     choose(Number(canvas.width) / Number(width), Number(canvas.height) / Number(height)) * Number(width)

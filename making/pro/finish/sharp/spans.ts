@@ -14,12 +14,12 @@ const OUTSIDE = new Set([
 
 type Outside = MediaItem & { webSource?: unknown }
 
-export const isOutsideClip = (medium: MediaItem): boolean =>
+const isOutsideClip = (medium: MediaItem): boolean =>
   Boolean(medium.outsideClip || (medium as Outside).webSource) || OUTSIDE.has(medium.source ?? '')
 
 type Film = Pick<EditorState, 'tracks' | 'media'>
 
-export interface FootageUse {
+interface FootageUse {
   clip: TimelineClip
   /** The footage itself, also where the clip plays a piece of it. */
   origin: MediaItem

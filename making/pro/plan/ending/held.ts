@@ -11,7 +11,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 
 /** Seconds of source that the held picture stretches. */
-export const ENDING_SOURCE_S = 0.5
+const ENDING_SOURCE_S = 0.5
 const SMALLEST_S = 0.04
 
 /** The clip that the film ends with; `talk` passes over an ending that was built before. */
@@ -29,7 +29,7 @@ export function lastMainClip(
 }
 
 /** What follows in the source, else its last half second, else the clip's own. */
-export function heldStretch(clip: TimelineClip, length: number | undefined): { from: number; to: number } {
+function heldStretch(clip: TimelineClip, length: number | undefined): { from: number; to: number } {
   const { in: start, out } = sourceRangeOf(clip)
   let [from, to] = [out, out + ENDING_SOURCE_S]
   if (length && to > length) {

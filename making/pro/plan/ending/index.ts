@@ -6,7 +6,6 @@ import { heldClip, lastMainClip } from './held'
 import { type EndingPlace, sparksLayer, stickerLayer, textLayer } from './layers'
 import { endingWish, strobeLoop } from './request'
 
-export { ENDING_SOURCE_S, lastMainClip } from './held'
 export { strobeLoop } from './request'
 
 /** How near its end music must end to go on with it. */

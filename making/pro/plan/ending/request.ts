@@ -4,7 +4,7 @@ import type { ClipAnimation } from '@/common/project'
 type Given = Readonly<Record<string, unknown>>
 
 /** A number of a plan, however it was written. */
-export function numberOf(value: unknown, fallback = 0): number {
+function numberOf(value: unknown, fallback = 0): number {
   const number = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
   return Number.isFinite(number) ? number : fallback
 }

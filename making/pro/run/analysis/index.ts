@@ -1,4 +1,4 @@
 export { measureReferencePictureBox } from './pictureBox'
 export { fullReferenceAnalysis, runReferenceWork } from './reference'
 export { type AnalysisStepResult, analysisStep } from './step'
-export { analysisPlanLines, referenceCheck, reuseNotice } from './texts'
+export { reuseNotice } from './texts'

@@ -60,7 +60,7 @@ export function analysisPlanLines(plan: PlanOfAnalysis | null | undefined, targe
   ]
 }
 
-export interface VideoFacts {
+interface VideoFacts {
   name: string
   size: number
   /** Seconds; 0 when it is not known. */

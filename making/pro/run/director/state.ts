@@ -5,7 +5,7 @@ import type { DirectorState } from './types'
 
 export type StyleSeed = ReturnType<typeof directorSeed>
 
-export const defaultBriefs = () => [{ look: 'quick', wants: [], windows: [], brief: '' }]
+const defaultBriefs = () => [{ look: 'quick', wants: [], windows: [], brief: '' }]
 
 const FIRST_TARGET_FOCUS = ['words', 'speakers', 'layout', 'subtitle_style']
 

@@ -1,9 +1,3 @@
 export * from './chat'
-export { clockDuration, type StepClock, stepClock } from './stepClock'
-export {
-  beatAllWatchdogs,
-  createStallWatchdog,
-  describeSilence,
-  type Stall,
-  type StallWatchdog,
-} from './watchdog'
+export { clockDuration, stepClock } from './stepClock'
+export { beatAllWatchdogs, createStallWatchdog, describeSilence, type Stall } from './watchdog'

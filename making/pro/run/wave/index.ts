@@ -1,6 +1,6 @@
 export { finishBuiltCut } from './finish'
 export { ANSWERED, nextWaveInput } from './next'
-export { snapshotForGateway, snapshotProject } from './snapshot'
+export { snapshotProject } from './snapshot'
 export type * from './types'
 export { runWave } from './wave'
 export { type RunWork, replaceDraft } from './work'

@@ -11,7 +11,7 @@ function kindOf(type: string | undefined, name: string): string {
 }
 
 /** The project as the gateway reads it. */
-export function snapshotForGateway(state: EditorState): GatewayProjectState {
+function snapshotForGateway(state: EditorState): GatewayProjectState {
   const names = new Map(state.media.map(({ id, name }) => [id, name]))
   const { width, height } = canvasOf(state)
   return {

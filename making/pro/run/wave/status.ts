@@ -10,7 +10,7 @@ const STEP_NAMES: Readonly<Record<BuildStep, string>> = {
 }
 
 /** To which step a line of the build belongs. */
-export function stepOfStatus(text: string): BuildStep {
+function stepOfStatus(text: string): BuildStep {
   if (/scharfe ausschnitte/i.test(text)) return 'sharp'
   if (/einblendung|außenclip|gesucht: |^bild \d+\/\d+/i.test(text)) return 'pictures'
   return /gerendert|exportiert|render/i.test(text) ? 'render' : 'build'
@@ -23,7 +23,7 @@ interface Status {
 }
 
 /** Hands on what a build says, with the step that it is in. */
-export function stepStatus(
+function stepStatus(
   tell: (text: string, status: Status) => void,
   onChange?: (step: BuildStep, before: BuildStep | null) => void,
   now = Date.now,

@@ -76,7 +76,7 @@ function commonsTries(phrase: string): string[] {
 }
 
 /** In the order in which their finds stand in the list. */
-export const SOURCES: readonly Source[] = [
+const SOURCES: readonly Source[] = [
   {
     finds: 'video',
     async search({ youtube }, phrase, session) {

@@ -1,6 +1,6 @@
-export { parseRank, parseRankBatch, readAnswer } from './answers'
+export { parseRank, readAnswer } from './answers'
 export { modelLine } from './line'
 export { slotLines } from './lines'
 export { loadPrinciples, principlesHead } from './principles'
-export { textBatches, textCtxFor, textRankAll } from './rank'
+export { textRankAll } from './rank'
 export type { RankEntry } from './types'

@@ -17,13 +17,13 @@ const LETTERS_OF_TOKEN = 3
 const costOf = ({ id, slot, base }: RankEntry) =>
   Math.ceil(insertBlock(id, slot, base).length / LETTERS_OF_TOKEN) + 2 * base.length + 80
 
-export function textCtxFor(entries: readonly RankEntry[], extra = 0): number {
+function textCtxFor(entries: readonly RankEntry[], extra = 0): number {
   const need = Math.max(0, ...entries.map(costOf)) + FIXED_COST + extra
   return need <= TEXT_CTX ? TEXT_CTX : Math.ceil(need / CTX_STEP) * CTX_STEP
 }
 
 /** Entries that fit into one question each. */
-export function textBatches(entries: readonly RankEntry[], context: number, extra = 0): RankEntry[][] {
+function textBatches(entries: readonly RankEntry[], context: number, extra = 0): RankEntry[][] {
   const batches: RankEntry[][] = []
   let left = 0
   for (const entry of entries) {

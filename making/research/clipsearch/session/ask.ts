@@ -17,7 +17,7 @@ const isTooMany = (error: unknown): boolean => TOO_MANY.test(messageOf(error))
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /** How long a server asks to be left in peace; 0 when it doesn't say. */
-export function retryAfterMs(error: unknown): number {
+function retryAfterMs(error: unknown): number {
   const { retryAfter, headers } = Object(error) as { retryAfter?: unknown; headers?: Record<string, unknown> }
   const given = Number(retryAfter ?? headers?.['retry-after'])
   if (Number.isFinite(given) && given > 0) return given * 1000

@@ -2,7 +2,7 @@ import type { ClipCandidate, Look, SlotResearch } from '../types'
 import type { Lanes } from './lanes'
 import { newTaken, type TakenState } from './taken'
 
-export interface Refusal {
+interface Refusal {
   source: string
   reason: string
   count: number
@@ -36,7 +36,7 @@ export interface SearchSession {
 
 const LASTS_MS = 3_600_000
 
-export const searchSession = (more: Partial<SearchSession> = {}): SearchSession => ({
+const searchSession = (more: Partial<SearchSession> = {}): SearchSession => ({
   blocked: new Set(),
   cool: new Map(),
   lanes: new Map(),

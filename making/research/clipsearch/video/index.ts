@@ -1,7 +1,7 @@
 export { chooseSection } from './choose'
 export { fetchSection, withRoom } from './fetch'
 export { videoFrames } from './frames'
-export { momentFrames, parseMoment } from './moment'
+export { momentFrames } from './moment'
 export { fromOwnShow, ownShowOf, sameVideoTitle } from './ownShows'
 export { mergeVideos, youtubeFromWeb, youtubeId } from './results'
 export { type Cue, parseVtt } from './subtitles'

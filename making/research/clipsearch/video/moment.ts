@@ -74,7 +74,7 @@ const momentSchema = (count: number) => ({
   required: ['shows', 'frame', 'fits'],
 })
 
-export function parseMoment(answer: unknown, count: number) {
+function parseMoment(answer: unknown, count: number) {
   const read = readAnswer(answer)
   const { frame, shows, fits } = isRecord(read) ? read : {}
   const n = Math.round(Number(frame ?? Number.NaN))

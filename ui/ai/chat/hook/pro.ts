@@ -32,7 +32,7 @@ async function fileOf({ sourcePath, fileName }: StoredAttachment): Promise<ProFi
 }
 
 /** The videos of a request as a run takes them. */
-export async function proVideosOf(attachments: readonly StoredAttachment[]) {
+async function proVideosOf(attachments: readonly StoredAttachment[]) {
   const targets = attachments.filter(({ slot }) => slot === 'target')
   const reference = attachments.find(({ slot }) => slot === 'reference')
   // Without an example the first video is its own.

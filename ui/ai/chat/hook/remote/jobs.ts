@@ -1,7 +1,7 @@
 import { createStore } from '@/common/store'
 
 /** A request that the PC carries out for one chat of this device. */
-export interface PcJob {
+interface PcJob {
   /** Known once the PC has it. */
   id: string | null
   stop: AbortController
