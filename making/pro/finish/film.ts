@@ -38,9 +38,12 @@ async function lookedAt(videoPath: string, work: FilmWork): Promise<ResultCheckO
   }
 }
 
-function verdict({ ok, faults, notes }: ResultCheckOutcome): string {
-  if (ok)
-    return 'Bildprüfung: in jedem Bild der Hauptspur ist jemand zu sehen, die Untertitel messen wie die der Referenz.'
+function verdict({ ok, faults, notes, kinds }: ResultCheckOutcome): string {
+  const seen = [
+    kinds?.has('picture') && 'in jedem Bild der Hauptspur ist jemand zu sehen',
+    kinds?.has('caption') && 'die Untertitel messen wie die der Referenz',
+  ]
+  if (ok) return `Bildprüfung: ${seen.filter(Boolean).join(', ')}.`
   return `Bildprüfung: ${faults} Abweichung(en) bleiben. ${notes.join(' ')}`.trim()
 }
 

@@ -59,7 +59,7 @@ export async function askProjectTitle({ prompt, fileNames = [], onFailure }: Tit
       return ''
     }
     const title = cleanTitle(answer.fullText)
-    if (title && !repeats(title, request)) return title
+    if (/\p{L}/u.test(title) && !repeats(title, request)) return title
     console.warn('[projectTitle] the model gave no usable title:', answer.fullText)
   } catch (error) {
     console.warn('[projectTitle] title request failed:', error instanceof Error ? error.message : error)
