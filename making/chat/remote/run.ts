@@ -20,7 +20,12 @@ interface Project {
 }
 
 export type RemoteOutcome =
-  | { cancelled: true; id: string }
+  | {
+      cancelled: true
+      id: string
+      /** Nobody waits any more; the PC has not said that it stopped. */
+      isGivenUp?: boolean
+    }
   | ({ cancelled?: undefined; id: string; videoPath: string | null } & Partial<Project>)
 
 interface Listeners {
@@ -47,8 +52,13 @@ type Event = {
 
 const pause = (ms: number, signal?: AbortSignal) =>
   new Promise<void>((resolve) => {
-    setTimeout(resolve, ms)
-    signal?.addEventListener('abort', () => resolve(), { once: true })
+    const end = () => {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', end)
+      resolve()
+    }
+    const timer = setTimeout(end, ms)
+    signal?.addEventListener('abort', end)
   })
 
 const remoteJobs = () => {
@@ -122,7 +132,7 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
       else if (event.type === 'done') return bringHome(id, event.result ?? {}, listeners)
     }
   }
-  return { cancelled: true, id }
+  return { cancelled: true, id, isGivenUp: true }
 }
 
 /** Answers to a question card of the PC's run. */

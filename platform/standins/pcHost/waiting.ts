@@ -1,5 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
-
 /** Lets requests wait for news, as long as whoever asks would stay on the line. */
 export function createNews(longestMs = 25_000) {
   let tell = () => {}
@@ -15,7 +13,7 @@ export function createNews(longestMs = 25_000) {
     },
     async until(isThere: () => boolean, signal: AbortSignal): Promise<void> {
       const end = AbortSignal.any([signal, AbortSignal.timeout(longestMs)])
-      const late = sleep(longestMs, undefined, { signal: end, ref: false }).catch(() => {})
+      const late = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }))
       while (!isThere() && !end.aborted) await Promise.race([next, late])
     },
   }

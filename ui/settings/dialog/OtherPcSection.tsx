@@ -44,15 +44,15 @@ export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
         KI-Chat aus. Das fertige Projekt kommt hierher zurück.
       </p>
       <ValueField
-        label="Adresse"
-        description="Des PCs, etwa http://192.168.1.20:8770"
+        label="Adresse des PCs"
+        description="Etwa http://192.168.1.20:8770"
         placeholder="http://"
         value={pcAddress}
         onSave={(address) => onSave({ pcAddress: address })}
       />
       <KeyField
-        label="Schlüssel"
-        description="Den der PC für dieses Gerät nennt"
+        label="Schlüssel des PCs"
+        description="Er nennt ihn für dieses Gerät"
         isSet={hasPcKey}
         onSave={(pcKey) => onSave({ pcKey })}
       />

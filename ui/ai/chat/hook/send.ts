@@ -11,7 +11,6 @@ import {
 } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
-import { sendsJobsToPc } from '@/making/chat/remote'
 import {
   dropChatData,
   loadChatMessages,
@@ -68,7 +67,7 @@ type Videos = readonly StoredAttachment[]
 export function createSender(
   chat: Chat,
   inputs: () => AIChatInputs,
-  { sendRemoteJob } = createRemoteChat(chat, inputs),
+  remote = createRemoteChat(chat, inputs),
 ) {
   const { state, patch, say } = chat
   /** Chats whose project is being made, with the request that is on its way into it. */
@@ -295,9 +294,9 @@ export function createSender(
       return clearSlots()
     }
     patch({ error: null })
-    if (sendsJobsToPc() && !ANSWERED_HERE.has(command?.name ?? '')) {
+    if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {
       const mode = options.mode ?? modeOf(text, attachments)
-      return sendRemoteJob({ text, mode, attachments, clearSlots })
+      return remote.sendRemoteJob({ text, mode, attachments, clearSlots })
     }
     if (command) {
       const environment = commandEnvironment(chat, inputs())

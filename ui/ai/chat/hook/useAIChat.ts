@@ -34,6 +34,7 @@ function createOperations(inputs: () => AIChatInputs) {
   const attachments = createAttachments({
     get: () => chat.state.get().attachments,
     set: (next) => chat.patch({ attachments: next }),
+    isForPc: remote.isUsed,
     areUploaded: () => modeFor(chat.state.get(), storedAttachments(chat.state.get().attachments)) === 'pro',
   })
   return {

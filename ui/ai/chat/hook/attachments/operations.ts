@@ -1,6 +1,5 @@
 import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
-import { sendsJobsToPc } from '@/making/chat/remote'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
 import type { Attachments, ChatAttachment, Slot } from './types'
@@ -30,6 +29,8 @@ interface Held {
   set(next: Attachments): void
   /** Whether they will travel to the gateway. */
   areUploaded(): boolean
+  /** Whether another computer will load links itself. */
+  isForPc(): boolean
 }
 
 let attachments = 0
@@ -46,7 +47,7 @@ const newAttachment = (
 })
 
 /** The videos beside a chat's field: how they get there, and what becomes of them. */
-export function createAttachments({ get, set, areUploaded }: Held) {
+export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
   /** A reference that comes from a link may be late. */
   let references = 0
 
@@ -105,7 +106,7 @@ export function createAttachments({ get, set, areUploaded }: Held) {
       onProgress: (progress: LinkProgress) => void,
       { isLongFine = false, signal }: LinkOptions = {},
     ): Promise<LinkAnswer> {
-      if (sendsJobsToPc()) {
+      if (isForPc()) {
         const sourceUrl = link.trim()
         if (!/^https?:\/\//i.test(sourceUrl)) return { ok: false, error: 'Das ist kein Link.' }
         if (slot === 'reference') references++

@@ -10,6 +10,7 @@ import {
   remoteSourceOf,
   runRemoteJob,
   sendRemoteAnswers,
+  sendsJobsToPc,
 } from '@/making/chat/remote'
 import { globalToast } from '@/ui/shell/toast'
 import type { Chat } from '../chat'
@@ -34,6 +35,8 @@ const requestMessage = ({ text, attachments }: Request): ChatMessage => ({
   attachments: [...attachments],
   createdAt: Date.now(),
 })
+
+const GIVEN_UP = 'Ich warte nicht mehr auf den PC. Dass er den Lauf gestoppt hat, hat er nicht bestätigt.'
 
 const gone = (missing: readonly unknown[]) =>
   `Im Projekt fehlen ${missing.length} Datei(en), die von diesem Gerät kamen und hier nicht mehr liegen: ${missing.slice(0, 3).join(', ')}`
@@ -98,7 +101,8 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
         onMessages: pc.take,
         onVideo: pc.place,
       })
-      if (outcome.cancelled) return pc.say('Der Lauf auf dem PC wurde gestoppt.')
+      if (outcome.cancelled)
+        return pc.say(outcome.isGivenUp ? GIVEN_UP : 'Der Lauf auf dem PC wurde gestoppt.')
       if (!outcome.projectPath) return pc.say('Der PC hat kein Projekt zurückgegeben.')
       pc.silence()
       const target = await arrive(chat, chatId, outcome)
@@ -124,6 +128,8 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
 
   return {
     followJobs,
+    /** Whether the PC carries requests out. A project that is open here is edited here, with the PC's engines. */
+    isUsed: () => sendsJobsToPc() && !inputs().agent,
     sendRemoteJob,
     call: (name: 'autoDecision' | 'reviewAnswer', ...args: unknown[]) =>
       tell((id) => callRemoteJob(id, name, args)),

@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '@/making/chat/messages'
+import { loadChatMessages, projectChatId, saveChatMessages } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { createAttachments } from '../attachments/operations'
+import { createChat } from '../chat'
+import { drainQueue } from '../drain'
+import { createSender } from '../send'
+import { createRemoteChat } from '.'
+
+const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
+vi.mock('@/ui/projects', () => ({ loadProjects: async () => {} }))
+
+const [here, elsewhere, made] = [4, 5, 6].map(
+  (digit) => projectChatId(`${digit}2345678-2222-3333-4444-555555555555`)!,
+)
+
+type Event = { type: string } & Record<string, unknown>
+
+/** A PC that says what the test says. */
+function pcThatSays() {
+  const events: Event[] = []
+  let wake = () => {}
+  const job = {
+    submit: vi.fn(async (_job: object) => ({ id: 'job' })),
+    async events(_id: string, after: number) {
+      if (pc.isAway) return { state: 'away', events: [], next: after }
+      while (events.length <= after) await new Promise<void>((resolve) => (wake = resolve))
+      return { state: 'running', events: events.slice(after), next: events.length }
+    },
+    command: vi.fn(async (_id: string, _body: object) => ({ ok: true })),
+    fetchVideo: async () => '/here/film.mp4',
+    fetchProject: async () => pc.project,
+  }
+  const pc = {
+    ...job,
+    isAway: false,
+    project: null as object | null,
+    say(...more: Event[]) {
+      events.push(...more)
+      wake()
+    },
+  }
+  vi.stubGlobal('desktopApi', { remote: { config: { baseUrl: 'http://pc', jobRunner: false }, job } })
+  return pc
+}
+
+const ends: (() => void)[] = []
+beforeEach(() => void stubPageStorage())
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+function open(chatId = here!) {
+  const inputs = {}
+  const chat = createChat(() => inputs)
+  chat.openChat(chatId)
+  const remote = createRemoteChat(chat, () => inputs)
+  const sender = createSender(chat, () => inputs, remote)
+  const attachments = createAttachments({
+    get: () => chat.state.get().attachments,
+    set: (next) => chat.patch({ attachments: next }),
+    areUploaded: () => false,
+    isForPc: remote.isUsed,
+  })
+  ends.push(chat.mount(), remote.followJobs(), drainQueue(chat, sender))
+  const notices = () =>
+    chat.state.get().messages.flatMap((message) => (message.role === 'system' ? [message.content] : []))
+  return { chat, remote, notices, attachments, ...sender }
+}
+
+const user = (text: string): ChatMessage => ({ id: `pc-${text}`, role: 'user', text, attachments: [] })
+const model = (text: string): ChatMessage => ({ id: `pc-${text}`, role: 'model', text })
+const texts = (messages: readonly ChatMessage[]) =>
+  messages.flatMap((message) => ('text' in message ? [message.text] : []))
+
+test('what the PC says stays in the chat that asked, whichever is looked at', async () => {
+  const pc = pcThatSays()
+  saveChatMessages(elsewhere!, [model('alt')])
+  const { chat, sendPrompt } = open()
+  const done = sendPrompt('Schneide das')
+  await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(true))
+  chat.openChat(elsewhere!)
+  expect(chat.state.get().isStreaming).toBe(false)
+  pc.say({ type: 'messages', messages: [user('Schneide das'), model('Mache ich')] })
+  await vi.waitFor(() => expect(texts(loadChatMessages(here))).toContain('Mache ich'))
+  expect(texts(chat.state.get().messages)).toEqual(['alt'])
+  chat.openChat(here!)
+  expect(chat.state.get().isStreaming).toBe(true)
+  pc.say({ type: 'done', result: {} })
+  await done
+  expect(chat.state.get().isStreaming).toBe(false)
+  expect(texts(loadChatMessages(elsewhere))).toEqual(['alt'])
+})
+
+test('a project that comes back has its chat shown, and the next request goes on in the same one there', async () => {
+  const pc = pcThatSays()
+  pc.project = {
+    projectPath: '/projects/Meer',
+    projectId: made!.slice('project_chat_'.length),
+    projectName: 'Meer',
+    outputPath: null,
+    missing: ['a.mp4', 'b.mp4'],
+    chatMessages: [user('Meer'), null, model('Fertig')],
+  }
+  const { chat, notices, sendPrompt } = open()
+  pc.say(
+    { type: 'queued', ahead: 2 },
+    { type: 'started' },
+    { type: 'done', result: { pack: { size: 400_000 } } },
+  )
+  await sendPrompt('Meer')
+  expect(chat.state.get().chatId).toBe(made)
+  expect(texts(chat.state.get().messages)).toEqual(['Meer', 'Fertig'])
+  expect(notices()).toEqual([expect.stringMatching(/fehlen 2 Datei.*: a.mp4, b.mp4$/)])
+  const again = sendPrompt('Kürzer')
+  await vi.waitFor(() => expect(pc.submit).toHaveBeenCalledTimes(2))
+  const keys = pc.submit.mock.calls.map(([job]) => (job as { chatKey: string }).chatKey)
+  expect(keys).toEqual([here, here])
+  await again
+})
+
+test('videos stay beside the field until the PC has them; links go as they are', async () => {
+  const pc = pcThatSays()
+  const { chat, attachments, sendPrompt } = open()
+  expect(await attachments.attachLink('target', 'meer.mp4', () => {})).toMatchObject({
+    error: 'Das ist kein Link.',
+  })
+  await attachments.attachLink('target', ' https://film.example/a ', () => {})
+  pc.submit.mockRejectedValueOnce(new Error('Der PC antwortet nicht.'))
+  await sendPrompt('Kürze das')
+  expect(chat.state.get()).toMatchObject({
+    returnedPrompt: 'Kürze das',
+    attachments: { targets: [{ state: 'ready' }] },
+  })
+  expect(chat.state.get().error).toBe('Der Lauf auf dem PC ist fehlgeschlagen: Der PC antwortet nicht.')
+  pc.say({ type: 'done', result: {} })
+  await sendPrompt('Kürze das')
+  expect(pc.submit.mock.calls[1]![0]).toMatchObject({
+    reference: null,
+    targets: [{ url: 'https://film.example/a', name: null }],
+  })
+  expect(chat.state.get().attachments.targets).toEqual([])
+})
+
+test('what is about the chat is answered here, all else there; answers and a stop reach the run', async () => {
+  const pc = pcThatSays()
+  const { chat, remote, notices, sendPrompt } = open()
+  await sendPrompt('/help')
+  expect(pc.submit).not.toHaveBeenCalled()
+  const done = sendPrompt('/undo')
+  await vi.waitFor(() => expect(pc.submit).toHaveBeenCalled())
+  await vi.waitFor(() => expect(remote.call('autoDecision', 'm', true)).toBe(true))
+  expect(pc.command).toHaveBeenLastCalledWith('job', {
+    type: 'call',
+    name: 'autoDecision',
+    args: ['m', true],
+  })
+  pc.command.mockRejectedValueOnce(new Error('weg'))
+  remote.answer('m', { answers: { a: 1 }, auto: false, text: '' })
+  await vi.waitFor(() => expect(chat.state.get().error).toBe('Die Antwort kam nicht beim PC an: weg'))
+  remote.stop()
+  expect(pc.command).toHaveBeenLastCalledWith('job', { type: 'cancel' })
+  pc.say({ type: 'cancelled' })
+  await done
+  expect(notices().at(-1)).toBe('Der Lauf auf dem PC wurde gestoppt.')
+})
+
+test('a PC that is switched off is told after two minutes, and can be given up', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] })
+  const pc = pcThatSays()
+  pc.isAway = true
+  const { remote, notices, sendPrompt } = open()
+  const done = sendPrompt('Schneide das')
+  await vi.advanceTimersByTimeAsync(110_000)
+  expect(notices().at(-1)).toBe('Videos werden an den PC gesendet …')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(notices().at(-1)).toMatch(/^Der PC antwortet seit 2 Minuten nicht/)
+  remote.stop()
+  await vi.advanceTimersByTimeAsync(4000)
+  await done
+  expect(notices().at(-1)).toMatch(/^Ich warte nicht mehr/)
+})
