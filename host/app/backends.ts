@@ -9,6 +9,7 @@ import { stopVoices } from '@/host/engines/voices'
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
+import { isRemote } from '@/host/remote'
 import { installWaitingUpdate } from '@/host/update'
 import { saveOpenWork } from './openWork'
 
@@ -31,7 +32,7 @@ export const backends: Backend[] = [
   { label: 'account backend', start: startZqApi },
   { label: 'editing backend', start: startDuz },
   { label: 'generation server', start: startComfyAtLaunch },
-  { label: 'video analysis', start: warmVdm2 },
+  { label: 'video analysis', start: () => (isRemote() ? undefined : warmVdm2()) },
 ]
 
 /** What must have ended before the application does, in this order. */

@@ -6,7 +6,7 @@ import { registerDownloadHandlers } from '@/host/downloads'
 import { registerDuzClient } from '@/host/duz'
 import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerBlockoutHandlers } from '@/host/engines/blockout'
-import { registerGpuFitHandlers } from '@/host/engines/card'
+import { registerGpuFitHandlers, stopGpuFit } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerDuzHandlers, startDuz, stopDuz } from '@/host/engines/editing'
 import { registerLipSyncHandlers } from '@/host/engines/lipsync'
@@ -32,7 +32,7 @@ import {
 } from '@/host/outside'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
-import { registerRemote, takeOverHeavyHandlers } from '@/host/remote'
+import { isRemote, registerRemote, takeOverHeavyHandlers } from '@/host/remote'
 import { registerServerHandlers } from '@/host/servers'
 import { registerSystemHandlers } from '@/host/system'
 import { registerUsageHandlers } from '@/host/usage'
@@ -96,7 +96,13 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'web search', register: registerWebSearchHandlers },
   { label: 'publishing', register: () => void registerSocialPublishHandlers() },
   { label: 'remote', register: () => registerRemote({ restartEditing, quit: () => void quit() }) },
-  { label: 'work on another PC', register: takeOverHeavyHandlers },
+  {
+    label: 'work on another PC',
+    register() {
+      takeOverHeavyHandlers()
+      if (isRemote()) stopGpuFit()
+    },
+  },
 ]
 
 /** One family that fails costs one feature, never the others. */

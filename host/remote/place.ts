@@ -52,6 +52,9 @@ export function connectPc(place: PcPlace | null) {
 /** The PC that this copy works against since its start; null where it works alone. */
 export const connectedPc = () => connected
 
+/** The graphics card and the engines are on another computer. */
+export const isRemote = () => connected !== null
+
 export const NO_PC = 'Diese App ist nicht mit einem PC verbunden.'
 
 export function neededPc(): PcPlace {

@@ -1,12 +1,15 @@
-import { createReadStream, statSync } from 'node:fs'
-import { basename } from 'node:path'
+import { createReadStream, readFileSync, statSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { Transform } from 'node:stream'
-import { createSharedWork } from '@/host/ground'
+import { createSharedWork, messageOf, writeJsonFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
 import { askPcJson } from './ask'
-import type { PcPlace } from './place'
+import { connectedPc, type PcPlace } from './place'
 
 const KEPT_MS = 3 * 60 * 60 * 1000
+/** No run takes longer. */
+const NAMED_MS = 7 * 24 * 60 * 60 * 1000
 const TOLD_EVERY_MS = 250
 
 /** The copy that the PC has of a file of this device. */
@@ -17,13 +20,39 @@ interface StagedFile {
 }
 
 interface Staged extends StagedFile {
+  /** Which PC has it. */
+  at: string
   local: string
   size: number
   changedAt: number
-  at: number
+  sentAt: number
 }
 
-const staged = new Map<string, Staged>()
+/** Known after a restart, too: a project that comes back names the copies. */
+const listFile = () => join(systemFolder('userData'), 'pc-copies.json')
+
+let known: Map<string, Staged> | undefined
+
+function staged(): Map<string, Staged> {
+  known ??= new Map(readList().map((copy) => [copy.local, copy]))
+  return known
+}
+
+function readList(): Staged[] {
+  try {
+    const list: unknown = JSON.parse(readFileSync(listFile(), 'utf8'))
+    return Array.isArray(list) ? list.filter((copy) => Date.now() - copy?.sentAt < NAMED_MS) : []
+  } catch {
+    return []
+  }
+}
+
+async function note(copy: Staged) {
+  staged().set(copy.local, copy)
+  await writeJsonFile(listFile(), [...staged().values()], { writeBackup: false }).catch((error) =>
+    console.warn('[Remote] copies not noted:', messageOf(error)),
+  )
+}
 
 /** A file that was changed since is another one. */
 function isSame({ local, size, changedAt }: Staged): boolean {
@@ -33,14 +62,16 @@ function isSame({ local, size, changedAt }: Staged): boolean {
 
 /** The PC's copy while it still is what lies here, and is kept there. */
 export function stagedCopy(path: string): StagedFile | null {
-  const known = staged.get(path)
-  return known && Date.now() - known.at < KEPT_MS && isSame(known) ? known : null
+  const copy = staged().get(path)
+  return copy && copy.at === connectedPc()?.base && Date.now() - copy.sentAt < KEPT_MS && isSame(copy)
+    ? copy
+    : null
 }
 
 /** Where the file lies that became this copy; null when it has gone or was changed. */
 export function fileOfCopy(id: string): { path: string; isThere: boolean } | null {
-  const known = [...staged.values()].find((one) => one.id === id)
-  return known ? { path: known.local, isThere: isSame(known) } : null
+  const copy = [...staged().values()].find((one) => one.id === id)
+  return copy ? { path: copy.local, isThere: isSame(copy) } : null
 }
 
 /** Says how far a file is, above all pages. */
@@ -73,7 +104,7 @@ async function upload(pc: PcPlace, path: string, signal?: AbortSignal): Promise<
       body: file.pipe(progress),
       signal,
     })
-    staged.set(path, { ...copy, local: path, size, changedAt, at: Date.now() })
+    await note({ ...copy, local: path, size, changedAt, at: pc.base, sentAt: Date.now() })
     return copy
   } finally {
     file.destroy()

@@ -29,7 +29,8 @@ export type RemoteOutcome =
   | ({ cancelled?: undefined; id: string; videoPath: string | null } & Partial<Project>)
 
 interface Listeners {
-  job: RemoteJob
+  /** What to do, or the id of what the PC does already. */
+  job: RemoteJob | string
   /** This device's copy of the chat's project, whose new state comes back. */
   intoProject?: string | null
   onStart(jobId: string): void
@@ -85,11 +86,15 @@ async function bringHome(id: string, result: Result, listeners: Listeners): Prom
   return { id, videoPath, ...project }
 }
 
+async function submit(job: RemoteJob, onStatus: Listeners['onStatus']): Promise<string> {
+  onStatus('Videos werden an den PC gesendet …')
+  return (await remoteJobs().submit({ ...job })).id
+}
+
 /** Has the PC carry out a request and follows it to its end. */
 export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome> {
   const { job, onStart, onStatus, onMessages, signal } = listeners
-  onStatus('Videos werden an den PC gesendet …')
-  const { id } = await remoteJobs().submit({ ...job })
+  const id = typeof job === 'string' ? job : await submit(job, onStatus)
   if (signal?.aborted) {
     // Stopped while its videos were on the way.
     void cancelRemoteJob(id).catch(() => {})

@@ -101,7 +101,10 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
   const { pinnedChatId, agent, onProjectHandoff, unseen } = inputs
 
   useEffect(() => chat.mount(), [chat])
-  useEffect(() => remote.followJobs(), [remote])
+  useEffect(() => {
+    if (!unseen) remote.takeUp()
+    return remote.followJobs()
+  }, [remote, unseen])
   useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
   useEffect(() => drainQueue(chat, sender, unseen), [chat, sender, unseen])
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each chat that is shown

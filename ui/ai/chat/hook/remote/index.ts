@@ -17,7 +17,7 @@ import type { Chat } from '../chat'
 import { projectOf } from '../project'
 import type { AIChatInputs } from '../types'
 import { arrive, chatKeyOf } from './arrive'
-import { pcJobOf, pcJobs, setPcJob } from './jobs'
+import { keepJob, keptJobs, pcJobOf, pcJobs, setPcJob } from './jobs'
 import { messagesFromPc } from './messages'
 
 interface Request {
@@ -26,6 +26,15 @@ interface Request {
   attachments: readonly StoredAttachment[]
   /** Takes the videos from beside the field. */
   clearSlots(): void
+}
+
+interface Followed {
+  chatId: string
+  /** The message of the request, whose place the PC's own takes. */
+  requestId: string
+  job: RemoteJob | string
+  onTaken?(): void
+  onFailed?(): void
 }
 
 const requestMessage = ({ text, attachments }: Request): ChatMessage => ({
@@ -73,29 +82,22 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     }
   }
 
-  /** Resolves when the PC is done with it. */
-  async function sendRemoteJob(request: Request): Promise<void> {
-    const { chatId } = state.get()
-    if (pcJobOf(chatId)) return patch({ error: 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.' })
-    const job = jobFor(request)
-    const { projectPath: intoProject } = projectOf(state.get(), inputs())
+  /** Follows a request on the PC to its end and takes over what came of it. */
+  async function follow({ chatId, requestId, job, onTaken, onFailed }: Followed): Promise<void> {
+    const { projectPath: intoProject } = projectOf({ ...state.get(), chatId }, inputs())
     const stop = new AbortController()
-    const message = requestMessage(request)
-    chat.append(message)
-    const pc = messagesFromPc(chat, chatId, message)
+    const pc = messagesFromPc(chat, chatId, requestId)
     pc.say('Wird an den PC gesendet …')
     setPcJob(chatId, { id: null, stop })
-    const isShown = () => state.get().chatId === chatId
-    let hasTaken = false
     try {
       const outcome = await runRemoteJob({
         job,
         intoProject,
         signal: stop.signal,
         onStart(id) {
-          hasTaken = true
           setPcJob(chatId, { id, stop })
-          if (isShown()) request.clearSlots()
+          keepJob(chatId, { id, requestId })
+          onTaken?.()
         },
         onStatus: pc.say,
         onMessages: pc.take,
@@ -110,12 +112,44 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     } catch (error) {
       pc.silence()
       const reason = `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
-      // What never reached it is written and attached still.
-      if (isShown()) patch({ error: reason, ...(!hasTaken && { returnedPrompt: request.text }) })
+      if (state.get().chatId === chatId) patch({ error: reason })
       else globalToast.error(reason)
+      onFailed?.()
     } finally {
+      keepJob(chatId, null)
       setPcJob(chatId, null)
     }
+  }
+
+  /** Resolves when the PC is done with it. */
+  async function sendRemoteJob(request: Request): Promise<void> {
+    const { chatId } = state.get()
+    if (pcJobOf(chatId)) return patch({ error: 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.' })
+    const job = jobFor(request)
+    const message = requestMessage(request)
+    chat.append(message)
+    const isShown = () => state.get().chatId === chatId
+    let hasTaken = false
+    await follow({
+      chatId,
+      requestId: message.id,
+      job,
+      onTaken() {
+        hasTaken = true
+        if (isShown()) request.clearSlots()
+      },
+      // What never reached it is written and attached still.
+      onFailed() {
+        if (!hasTaken && isShown()) patch({ returnedPrompt: request.text })
+      },
+    })
+  }
+
+  /** The PC went on while this page was loaded anew, or the application closed. */
+  function takeUp() {
+    if (!sendsJobsToPc()) return
+    for (const [chatId, { id, requestId }] of keptJobs())
+      if (!pcJobOf(chatId)) void follow({ chatId, requestId, job: id })
   }
 
   /** Passes the user's word on to the run on the PC; false when there is none. */
@@ -128,6 +162,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
 
   return {
     followJobs,
+    takeUp,
     /** Whether the PC carries requests out. A project that is open here is edited here, with the PC's engines. */
     isUsed: () => sendsJobsToPc() && !inputs().agent,
     sendRemoteJob,

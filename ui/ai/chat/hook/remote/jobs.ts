@@ -18,3 +18,24 @@ export function setPcJob(chatId: string, job: PcJob | null) {
   else next.delete(chatId)
   pcJobs.set(next)
 }
+
+const KEY = 'zq_remote_jobs'
+
+/** What a page has to know to follow a request on the PC after it was loaded anew. */
+interface KeptJob {
+  id: string
+  requestId: string
+}
+
+export function keptJobs(): [chatId: string, job: KeptJob][] {
+  try {
+    return Object.entries(JSON.parse(localStorage.getItem(KEY) ?? '{}'))
+  } catch {
+    return []
+  }
+}
+
+export function keepJob(chatId: string, job: KeptJob | null) {
+  const others = keptJobs().filter(([id]) => id !== chatId)
+  localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(job ? [...others, [chatId, job]] : others)))
+}

@@ -13,9 +13,9 @@ const noticeOf = (content: string, isPassing = false): ChatMessage => ({
 })
 
 /** What the PC says, in the chat that asked, whichever the user looks at by now. */
-export function messagesFromPc(chat: Chat, chatId: string, request: ChatMessage) {
+export function messagesFromPc(chat: Chat, chatId: string, requestId: string) {
   const status = noticeOf('', true)
-  const isOwn = ({ id }: ChatMessage) => id === status.id || id === request.id
+  const isOwn = ({ id }: ChatMessage) => id === status.id || id === requestId
 
   return {
     say(content: string) {

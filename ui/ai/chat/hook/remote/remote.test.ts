@@ -7,6 +7,7 @@ import { createChat } from '../chat'
 import { drainQueue } from '../drain'
 import { createSender } from '../send'
 import { createRemoteChat } from '.'
+import { setPcJob } from './jobs'
 
 const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
@@ -167,6 +168,26 @@ test('what is about the chat is answered here, all else there; answers and a sto
   pc.say({ type: 'cancelled' })
   await done
   expect(notices().at(-1)).toBe('Der Lauf auf dem PC wurde gestoppt.')
+})
+
+test('a page that is loaded anew goes on with what the PC does for it', async () => {
+  const pc = pcThatSays()
+  const { chat, sendPrompt } = open()
+  void sendPrompt('Schneide das')
+  await vi.waitFor(() => expect(localStorage.getItem('zq_remote_jobs')).toContain('job'))
+  setPcJob(here!, null)
+  const later = open()
+  later.remote.takeUp()
+  expect(later.chat.state.get().isStreaming).toBe(true)
+  pc.say(
+    { type: 'messages', messages: [user('Schneide das'), model('Fertig')] },
+    { type: 'done', result: {} },
+  )
+  await vi.waitFor(() => expect(later.chat.state.get().isStreaming).toBe(false))
+  expect(pc.submit).toHaveBeenCalledTimes(1)
+  expect(texts(loadChatMessages(here))).toEqual(['Schneide das', 'Fertig'])
+  await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(false))
+  expect(localStorage.getItem('zq_remote_jobs')).toBe('{}')
 })
 
 test('a PC that is switched off is told after two minutes, and can be given up', async () => {
