@@ -16,7 +16,7 @@ import type {
   StyleBible,
   WorldState,
 } from '@/making/script'
-import type { SpokenWord } from '@/making/voices'
+import type { PureSample, SpokenWord } from '@/making/voices'
 import type { AutoBrief } from './brief'
 import type { CommitSummary } from './commit/build'
 
@@ -117,6 +117,13 @@ export interface ReferenceStyle {
   /** Of its file: what is known of it holds for every copy. */
   digest?: string
   reference: AutoBrief['reference']
+}
+
+/** A voice that was cut out of the reference film. */
+export interface VoiceSample extends Omit<PureSample, 'path'> {
+  seconds: number
+  /** Words that are surely theirs. */
+  from: { text: string; at: number } | null
 }
 
 /** What the footage says that the user has attached. */
@@ -279,7 +286,8 @@ export interface AutoVideoManifest {
   >
   voiceProviders?: ProviderStates
   voiceRefs?: Record<string, string>
-  voiceSamples?: Record<string, unknown>
+  /** Null where the film has none of somebody's voice. */
+  voiceSamples?: Record<string, VoiceSample | null>
   speechMode?: 'in-clip' | 'tts'
   /** The script was brought to the ordered length once. */
   isFitted?: boolean

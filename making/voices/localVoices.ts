@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
 import { type SpeechAudio, type SpeechFaultCode, speechAudio, VoiceFault } from './fault'
+import type { PureSample } from './types'
 
 const ONLY_IN_APP = 'Lokale Stimmen gibt es nur in der App.'
 
@@ -141,12 +142,15 @@ export async function cleanRef(path: string): Promise<string> {
   throw new VoiceFault(error || 'Musik konnte nicht entfernt werden.', 'unreachable')
 }
 
-export async function pureRef(path: string, { anchorPath }: { anchorPath?: string } = {}) {
+export async function pureRef(
+  path: string,
+  { anchorPath }: { anchorPath?: string } = {},
+): Promise<PureSample> {
   const voices = bridge()
   if (!voices?.pureRef)
     throw new VoiceFault('Diese App-Version kann Stimmproben nicht trennen.', 'unreachable')
   const answer = await (anchorPath ? voices.pureRef(path, { anchorPath }) : voices.pureRef(path))
-  if (answer.ok && answer.path) return answer
+  if (answer.ok && answer.path) return answer as PureSample
   const { error } = answer as { error?: string }
   throw new VoiceFault(error || 'Stimmprobe konnte nicht getrennt werden.', 'failed')
 }

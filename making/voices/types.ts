@@ -41,12 +41,24 @@ export interface TimedSpeech {
   model?: string
 }
 
+/** A recording with only one of its voices, and how much of it that is. */
+export interface PureSample {
+  path?: string
+  seconds?: number
+  totalS?: number
+  /** Pieces. */
+  kept?: number
+  dropped?: number
+  /** How alike they sound. */
+  match?: number
+}
+
 export interface TtsService {
   provider: string
   install(engine: LocalEngine, options?: { onProgress?: (step: InstallStep) => void }): Promise<object>
   unload(): Promise<object>
   cleanSample: ((path: string) => Promise<string>) | null
-  pureSample: ((path: string, options?: { anchorPath?: string }) => Promise<object>) | null
+  pureSample: ((path: string, options?: { anchorPath?: string }) => Promise<PureSample>) | null
   preflight(script?: { chars?: number; language?: string }): Promise<Record<string, ProviderState>>
   speak(text: string, options?: SpeechOptions): Promise<SpeechAudio>
   speakWithTimestamps: ((text: string, options?: SpeechOptions) => Promise<TimedSpeech>) | null

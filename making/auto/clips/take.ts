@@ -75,7 +75,7 @@ export async function makeTake(
 ): Promise<Take> {
   const { deps, ctl, engine, tell } = work
   const run = ctl.state()
-  const { storyboard, brief, shotHistory, reworkNotes, sketchFiles } = run
+  const { storyboard, brief, shotHistory, reworkNotes, sketchFiles, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
   const { distilled, motionBoost, attempt } = options
   const { start, identity } = pictures
@@ -83,7 +83,8 @@ export async function makeTake(
   // Without a recording nobody moves the mouth.
   const wantsDialogue = planned.wantsDialogue && (voice !== null || !engine.audioDriven || speechInClip)
   const shot = { ...planned, wantsDialogue, camera: options.camera ?? planned.camera }
-  const speaks = Boolean(speechInClip && engine.speaksPrompt && readShot(shot, storyboard!).speaker && !voice)
+  const { speaker } = readShot(shot, storyboard!)
+  const speaks = Boolean(speechInClip && engine.speaksPrompt && speaker && !voice)
   const { chainFromShotId } = shot.continuity
   const compiled = buildVideoPrompt(shot, storyboard!, {
     engine,
@@ -107,12 +108,14 @@ export async function makeTake(
   const { upscale, styleLora, layoutLora } = deps.localVideoOptions
   const layout = isLtx && layoutLora && sketchFiles?.[shot.id]?.video
   const layoutVideo = layout ? await loadReferenceImage(deps.fs, layout) : null
+  const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[speaker!.id]) : null
   const local: VideoOptions = {
     distilled,
     motion: brief.motionQuality,
     styleLora: brief.styleLora && styleLora,
     ...(upscale && { upscaleTo: { width: ratio.width, height: ratio.height } }),
     ...(speaks && { speaks }),
+    ...(sounds && { referenceAudio: { base64: sounds.base64, mimeType: 'audio/wav' } }),
     ...(layoutVideo && { layoutVideo: { base64: layoutVideo.base64, mimeType: 'video/mp4' } }),
     holdGuide: isLtx && start !== null && !voice && !speaks && isClose && !travels,
     onEvent: listener(shot, work),

@@ -61,7 +61,7 @@ function labelOf({ brief, voiceRefs, voices, voiceSamples }: AutoVideoManifest, 
   if (!brief.reference) return 'Stimme im Film'
   if (!voiceRefs?.[id] && !voices?.[id]?.refAudio)
     return 'Ersatzstimme — in der Vorlage war keine eigene Stimmprobe'
-  const { from } = (voiceSamples?.[id] ?? {}) as { from?: { text?: string; at?: number } }
+  const from = voiceSamples?.[id]?.from
   return `Stimme aus der Vorlage${from?.text ? ` (wie in „${from.text.slice(0, 80)}“ bei ${from.at} s)` : ''}`
 }
 

@@ -87,6 +87,8 @@ export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet
     designed: keepUsableVoices(designedVoices, usable),
     protagonistId: protagonist?.id,
   })
-  const kept = Object.entries(keepUsableVoices(voices, usable)).filter(([id]) => !designedVoices[id])
+  const kept = Object.entries(keepUsableVoices(voices, usable)).filter(
+    ([id, { refAudio }]) => refAudio || !designedVoices[id],
+  )
   return { ...cast, ...(narrator && { narrator }), ...Object.fromEntries(kept) }
 }

@@ -1,6 +1,12 @@
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import { assignShotJoins, reviseScript, storyboardSpeechSeconds } from '@/making/script'
+import {
+  assignShotJoins,
+  reviseScript,
+  SCRIPT_OVER_TOLERANCE,
+  SCRIPT_UNDER_TOLERANCE,
+  storyboardSpeechSeconds,
+} from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps } from '../deps'
 import { factsOf, lineSeconds } from '../facts'
@@ -8,9 +14,6 @@ import type { AutoVideoManifest, LineAsset } from '../records'
 import { releaseEngines } from '../room'
 import { askJsonWith } from '../transport'
 import { linesToSpeak, speakerOf } from './lines'
-
-const MOST_UNDER = 0.08
-const MOST_OVER = 0.05
 
 /**
  * Rewrites a script whose recorded words miss the ordered length, once. Recordings follow their words; true when some
@@ -28,7 +31,8 @@ export async function fitLength(
   const measuredLineSeconds = lineSeconds(run)
   const spoken = storyboardSpeechSeconds(storyboard, { language, measuredLineSeconds })
   const delta = targetSeconds - spoken
-  if (delta <= targetSeconds * MOST_UNDER && -delta <= targetSeconds * MOST_OVER) return false
+  if (delta <= targetSeconds * SCRIPT_UNDER_TOLERANCE && -delta <= targetSeconds * SCRIPT_OVER_TOLERANCE)
+    return false
   const { engine, seamless } = factsOf(run)
   deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'revise' })
   await releaseEngines(deps, ctl)

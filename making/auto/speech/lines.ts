@@ -55,7 +55,8 @@ export const undesigned = ({
   factsOf({ brief, ...run }).type.dialogue &&
   !factsOf({ brief, ...run }).speechInClip
     ? (storyboard?.entities ?? []).filter(
-        ({ id, kind, voice }) => kind === 'character' && voice && !designedVoices[id],
+        ({ id, kind, voice }) =>
+          kind === 'character' && voice && !designedVoices[id] && !run.voices?.[id]?.refAudio,
       )
     : []
 

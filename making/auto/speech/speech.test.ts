@@ -74,9 +74,10 @@ interface Voices {
   states: ProviderStates
   speak: TtsService['speak']
   run?: Partial<AutoVideoManifest>
+  deps?: Partial<AutoDeps>
 }
 
-async function record({ states, speak, run }: Voices) {
+async function record({ states, speak, run, deps: more }: Voices) {
   const asked: string[] = []
   const costs: string[][] = []
   let kept = 0
@@ -94,6 +95,7 @@ async function record({ states, speak, run }: Voices) {
       },
     } as Partial<TtsService>,
     persist: async () => ({ mediaId: `m${++kept}`, url: `/${kept}`, path: `/${kept}`, duration: 2 }),
+    ...more,
   } as Partial<AutoDeps> as AutoDeps
   let state = { ...createManifest({ runId: 'r1', brief, storyboard, engineId: 'ltx-2.5-local' }), ...run }
   const end = await runSteps<AutoVideoManifest, AutoDeps>({
@@ -158,3 +160,51 @@ test('without any voice the run says why', async () => {
   expect(end).toMatchObject({ fault: { faultCode: 'no-voice' } })
   expect(String(end)).toContain('Schlüssel abgelehnt')
 })
+
+test.each(['recorded', undefined])(
+  'people of the reference film keep their voices (speech: %s)',
+  async (speechSource) => {
+    const film = {
+      kind: 'video',
+      name: 'Vorlage.mp4',
+      sourcePath: '/Vorlage.mp4',
+      sizeBytes: 9,
+      durationS: 60,
+    }
+    const ranges = [{ start: 12, end: 16.4 }]
+    const person = { label: 'personA', name: 'Reineke', voiceClip: { ...ranges[0], ranges, seconds: 4.4 } }
+    const fox = { ...storyboard!.entities[0]!, figure: 'Reineke' }
+    const [scene] = storyboard!.scenes
+    const told: string[] = []
+    const heard: unknown[] = []
+    const { state, end } = await record({
+      states: { chatterbox: { ok: true, local: true } },
+      speak: async (_, options) => {
+        heard.push(options?.refAudio)
+        return sound()
+      },
+      run: {
+        brief: { ...brief, videoTypeId: 'series', targetSeconds: 0, speechSource, reference: film as never },
+        storyboard: {
+          ...storyboard!,
+          entities: [fox],
+          scenes: [{ ...scene!, narration: scene!.narration.map((line) => ({ ...line, speaker: 'fox' })) }],
+        },
+        referenceStyle: { story: { people: [person] } } as never,
+      },
+      deps: {
+        tell: ({ message }) => void told.push(message ?? ''),
+        extractAudioAt: async (path, startS, endS, { keepAs } = {}) => `${path} ${startS}-${endS} ${keepAs}`,
+      },
+    })
+    expect(end).not.toBeInstanceOf(Error)
+    const sample = expect.stringMatching(/^\/Vorlage\.mp4 12-16\.4 ref_\w+_personA_44ds\.wav$/)
+    if (speechSource) {
+      expect(heard).toEqual(SENTENCES.map(() => sample))
+      expect(told).toContain('Stimme aus der Vorlage kopiert: Fuchs ← Reineke.')
+    } else {
+      expect(heard).toEqual([])
+      expect(state.voiceRefs).toEqual({ fox: sample })
+    }
+  },
+)

@@ -1,4 +1,5 @@
 import { isSameReference } from '@/making/generation'
+import { wantsOwnLook } from '@/making/script'
 import type { AutoStep } from '../deps'
 import { missingShots } from '../facts'
 import { readDetails, rhythmOf } from '../setup/details'
@@ -14,11 +15,8 @@ export const setup: AutoStep = {
     let brief = fitBrief(run.brief, deps.tell)
     const { reference } = brief
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
-    const referenceStyle = !reference
-      ? null
-      : isKnown
-        ? run.referenceStyle
-        : await readReference(reference, deps, ctl)
+    const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
+    const referenceStyle = read && wantsOwnLook(brief.prompt) ? { ...read, styleBible: null } : read
     // What a written script says is settled.
     const mix = run.storyboard ? (run.mix ?? null) : await readMix(brief, deps, ctl)
     brief = withMix(brief, mix)

@@ -8,6 +8,7 @@ import { releaseEngines } from '../room'
 import { withVoiceSource } from '../setup/form'
 import { castFilm } from '../speech/cast'
 import { checkRecordings } from '../speech/check'
+import { copyVoices, sampleVoices, tellOtherVoices } from '../speech/copied'
 import { designVoices } from '../speech/design'
 import { fitLength } from '../speech/length'
 import { linesToSpeak, missingLines, speechCosts } from '../speech/lines'
@@ -35,16 +36,18 @@ export const speech: AutoStep = {
   cost: speechCosts,
   async run(run, all, ctl) {
     const deps = withVoiceSource(all, run.brief.voiceSource)
+    await sampleVoices(deps, ctl)
     if (linesToSpeak(run).length === 0) return { storyboard: fitShots(run) }
     const isMissing = () => missingLines(ctl.state())
     let reasons: Record<string, string> = {}
     if (isMissing().length > 0) {
       const voiceProviders = await prepareProviders(run, deps, ctl)
       await ctl.keep({ voiceProviders })
-      await designVoices(deps, ctl)
-      await ctl.keep((state) => ({ voices: castFilm(state, deps, new Set()) }))
       if (Object.values(voiceProviders).some(({ ok, local }) => ok && local))
         await releaseEngines(deps, ctl, { chatModel: true })
+      await copyVoices(deps, ctl)
+      await designVoices(deps, ctl)
+      await ctl.keep((state) => ({ voices: castFilm(state, deps, new Set()) }))
     }
     const speakers = createSpeakers(deps, ctl)
     reasons = await speakers.speak(isMissing())
@@ -61,6 +64,7 @@ export const speech: AutoStep = {
       )
     await checkRecordings(speakers, deps, ctl, reasons)
     const total = linesToSpeak(ctl.state()).length
+    tellOtherVoices(ctl.state(), deps)
     deps.tell({ phase: 'tts', status: 'done', done: total - isMissing().length, total })
 
     if (deps.qwen) {

@@ -5,7 +5,7 @@ import type { SpeechTurn, TimeRange, VoiceClip } from './types'
 
 const LONGEST_CLIP = 15
 /** A voice that is copied from less sounds like anybody. */
-const MIN_VOICE_SAMPLE_S = 6
+export const MIN_VOICE_SAMPLE_S = 6
 const SHORTEST_SOLO = 1
 const SHORTEST_FALLBACK = 4
 

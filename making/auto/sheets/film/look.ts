@@ -50,8 +50,9 @@ export async function readLook(film: Film, shelf: Shelf, notes: string[]): Promi
   for (const [index, { t, picture }] of room.entries())
     kept.room.push(...(await keep(`film__room${index + 1}`, picture, 'wide', t)))
 
-  const { styleMoments = [] } = ctl.state().referenceStyle ?? {}
-  const moments = styleMoments.length > 0 ? styleMoments : pickLookFrames(story)
+  const { styleMoments = [], styleBible } = ctl.state().referenceStyle ?? {}
+  // A film with a look of its own takes none from there.
+  const moments = styleBible === null ? [] : styleMoments.length > 0 ? styleMoments : pickLookFrames(story)
   const unused: string[] = []
   const looks: StyleFrame[] = []
   for (const [index, { t, role }] of moments.entries()) {
