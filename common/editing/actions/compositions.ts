@@ -5,6 +5,8 @@ import {
   type EditorState,
   MAIN_COMPOSITION_ID,
   type TimelineClip,
+  type TimelineTrack,
+  type TrackControl,
 } from '@/common/project'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
@@ -85,6 +87,13 @@ function closeTab(state: EditorState, { compositionId }: Target): EditorState {
   return { ...next, openCompositionIds }
 }
 
+/** Whether clips look and sound the same on any other track. */
+const isPlain = (track: TimelineTrack, control: TrackControl = {}) =>
+  !(track.muted || track.solo || track.hidden || control.muted || control.solo) &&
+  (track.gauge ?? 100) === 100 &&
+  (control.volume ?? 100) === 100 &&
+  Object.keys(track.automationKeyframes ?? {}).length === 0
+
 /** Lays the clips of a nested composition into the timeline, where the clip showed them. */
 function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trackId?: string }): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
@@ -107,9 +116,11 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
-  // The lowest picture layer takes the clip's own place; the others come above it, sounds below everything.
+  // The lowest picture layer takes the clip's own place, unless its track sounds or looks otherwise than its clips say;
+  // the others come above it, sounds below everything.
   const pictures = layers.filter((track) => track.type !== 'audio')
-  const base = pictures.at(-1)
+  const lowest = pictures.at(-1)
+  const base = lowest && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
   const controls: EditorState['trackControls'] = {}
   const fresh = (track: (typeof layers)[number]) => {
     const id = generateId('track')
@@ -122,7 +133,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     if (track.id !== home.id) return [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
     const filled = base ? base.clips.reduce(placeClip, emptied) : emptied
-    return [...pictures.slice(0, -1).map(fresh), filled]
+    return [...pictures.filter((layer) => layer !== base).map(fresh), filled]
   })
   const sounds = layers.filter((track) => track.type === 'audio').map(fresh)
   const flat = {

@@ -292,6 +292,23 @@ test('a nested composition dissolves into the clips it showed', () => {
   ).toEqual([[['top', 5, 1]], [['low', 5, 4]]])
 })
 
+test('a camera that was mute in its sequence stays mute when that dissolves', () => {
+  const inner = [track('x1', [clip('cut', 0, 9)]), { ...track('x2', [clip('camera', 0, 9)]), muted: true }]
+  const state = project([track('v2', [clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })])])
+  const flat = run(
+    {
+      ...state,
+      compositions: [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }],
+    },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } },
+  )
+  expect(flat.tracks.map(({ muted, clips }) => [muted === true, clips.map(({ title }) => title)])).toEqual([
+    [false, ['cut']],
+    [true, ['camera']],
+    [false, []],
+  ])
+})
+
 test('it dissolves at its own speed, and its clips go on naming each other', () => {
   const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead' }), clip('lead', 6, 2)])]
   const speed = { mode: 'standard' as const, rate: 2 }
