@@ -27,6 +27,8 @@ export interface CraftSession {
   answered: CraftAnswers
   /** What was asked; resolves before the answers are there. */
   ready: Promise<readonly AskedQuestion[]>
+  /** Whether the user still has to answer; known once `ready`. */
+  isOpen(kind: CraftDecision): boolean
   /** Null for what was not asked, and when the run ends first. */
   settle(kind: CraftDecision): Promise<CraftAnswer | null>
   close(): void
@@ -36,6 +38,7 @@ export interface CraftSession {
 export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
   answered,
   ready: Promise.resolve([]),
+  isOpen: () => false,
   settle: async (kind) => answered[kind] ?? null,
   close() {},
 })
@@ -73,6 +76,7 @@ export function startCraftSession(options: CraftOptions): CraftSession {
   return {
     answered,
     ready,
+    isOpen: (kind) => answers.has(kind) && !answered[kind],
     async settle(kind) {
       await ready
       return (await answers.get(kind)) ?? null

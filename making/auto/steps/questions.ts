@@ -52,7 +52,9 @@ const question = (kind: CraftDecision): AutoStep => ({
   label: () => 'Wartet auf deine Antwort',
   async run(run, { craft }, ctl) {
     if (!craft) return {}
-    const answer = await ctl.waitForUser(() => craft.settle(kind))
+    // Whoever waits gives its turn to others, and may get it back late.
+    const settle = () => craft.settle(kind)
+    const answer = craft.isOpen(kind) ? await ctl.waitForUser(settle) : await settle()
     if (!answer) return {}
     const brief = { ...run.brief, ...SETTLE[kind](answer, run.brief) }
     return { brief, ...(kind === 'music' && withMusic({ ...run, brief })) }
