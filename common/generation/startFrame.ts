@@ -1,3 +1,4 @@
+import type { Picture } from '@/common/media'
 import type { VideoEngine } from './videoEngines'
 
 /** Whether a clip of this engine begins with exactly the picture that it was given. */
@@ -12,20 +13,14 @@ export const startFrameRejectReason = (engine?: VideoEngine | null): string =>
     ? 'übernimmt ein Startbild nur als Vorlage und hält das erste Bild nicht exakt — die Anschlüsse würden springen'
     : 'kann kein Startbild übernehmen'
 
-interface StartPicture {
-  dataUrl: string
-  base64: string
-  mimeType: string
-}
-
 /** The fields in which an engine's client takes the pictures of a clip. */
 export function startFrameParams(
   engine: VideoEngine | null | undefined,
-  start?: StartPicture | null,
+  start?: Picture | null,
   /** Who is in the clip. */
-  identity?: StartPicture | null,
+  identity?: Picture | null,
   /** For engines that can end on a given picture. */
-  end?: StartPicture | null,
+  end?: Picture | null,
 ): Record<string, string> {
   if (!engine) return {}
   if (engine.provider !== 'comfy') {

@@ -9,5 +9,9 @@ export async function base64Of(file: Blob): Promise<string> {
   return btoa(pieces.join(''))
 }
 
+/** Also of a data address. */
+export const bytesOf = (base64: string) =>
+  Uint8Array.from(atob(base64.replace(/^data:[^,]*,/, '')), (character) => character.charCodeAt(0))
+
 export const dataAddressOf = async (file: Blob): Promise<string> =>
   `data:${file.type || 'application/octet-stream'};base64,${await base64Of(file)}`

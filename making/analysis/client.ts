@@ -16,7 +16,8 @@ export interface AnalysisEvent {
   error?: string
 }
 
-type Windows = [number, number][]
+/** Parts of a video, in seconds. */
+export type Windows = [from: number, to: number][]
 
 interface AnalyseOptions {
   sourcePath: string

@@ -1,6 +1,6 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
-export { type AnalysisEvent, analyzeClipLocal } from './client'
+export { type AnalysisEvent, analyzeClipLocal, type Windows } from './client'
 export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
 export * from './report'
 export * from './upload'
-export { stageWords } from './words'
+export { eventWords } from './words'

@@ -1,10 +1,11 @@
 import type { EditorAction } from '@/common/editing'
 import type { ImageEngine, StageEvent } from '@/common/generation'
+import type { Picture } from '@/common/media'
 import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
 import type { DesktopApi, SystemMemory } from '@/host/bridge'
 import type { CraftSession } from '@/making/craft'
-import type { generateFoley, ReferenceRole, upscaleVideo, VideoOptions } from '@/making/generation'
+import type { generateFoley, ReferenceImage, upscaleVideo, VideoOptions } from '@/making/generation'
 import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
 import type { MusicDeps } from '@/making/music'
@@ -32,12 +33,6 @@ export interface Listening {
 
 /** A file of the run, with its length in seconds; 0 for pictures. */
 export type KeptFile = StoredFile & { duration: number }
-
-export interface Picture {
-  base64: string
-  mimeType: string
-  dataUrl: string
-}
 
 interface FrameSize {
   width: number
@@ -118,12 +113,6 @@ export interface LocalVideoOptions {
   /** By the engine that draws. */
   styleLoraImage: Readonly<Record<string, boolean>> | false
   vramFreeMb: number | null
-}
-
-/** A picture that goes along with an order, with what it shows and what is to be taken from it. */
-export interface ReferenceImage extends Picture {
-  label?: string
-  role?: ReferenceRole | null
 }
 
 export interface PictureOrder {

@@ -1,4 +1,4 @@
-import { base64Of } from '@/common/media'
+import { base64Of, type Picture, pictureOf } from '@/common/media'
 
 export type Fetched =
   { ok: true; bytes: Uint8Array<ArrayBuffer>; contentType: string } | { ok: false; error: string }
@@ -51,17 +51,9 @@ export function looksLikeImage(answer: Fetched): answer is Fetched & { ok: true 
   return !new TextDecoder().decode(answer.bytes.subarray(0, HEAD)).trimStart().startsWith('<')
 }
 
-/** A picture as models take it. */
-export interface PictureReference {
-  base64: string
-  mimeType: string
-  dataUrl: string
-}
-
 export async function bytesToReference(
   bytes: Uint8Array<ArrayBuffer>,
   mimeType = 'image/jpeg',
-): Promise<PictureReference> {
-  const base64 = await base64Of(new Blob([bytes]))
-  return { base64, mimeType, dataUrl: `data:${mimeType};base64,${base64}` }
+): Promise<Picture> {
+  return pictureOf(await base64Of(new Blob([bytes])), mimeType)
 }

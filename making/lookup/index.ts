@@ -9,7 +9,6 @@ export {
   type Fetched,
   fetchJson,
   looksLikeImage,
-  type PictureReference,
   textOf,
   withQuery,
 } from './fetch'

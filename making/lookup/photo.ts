@@ -1,8 +1,9 @@
+import type { Picture } from '@/common/media'
 import type { FoundPhoto } from './archive'
-import { bytesToReference, type FetchBytes, looksLikeImage, type PictureReference } from './fetch'
+import { bytesToReference, type FetchBytes, looksLikeImage } from './fetch'
 
 export interface LoadedPhoto extends Pick<FoundPhoto, 'url' | 'source' | 'credit'> {
-  reference: PictureReference & Pick<FoundPhoto, 'url' | 'source' | 'credit'>
+  reference: Picture & Pick<FoundPhoto, 'url' | 'source' | 'credit'>
 }
 
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']

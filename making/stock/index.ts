@@ -1,3 +1,4 @@
+export type { StockClients } from './clients'
 export { creditOf, creditsIn } from './credits'
 export { downloadStockAsset } from './download'
 export { searchFreesound } from './freesound'

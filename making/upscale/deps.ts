@@ -1,12 +1,7 @@
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
-import { type DesktopApi, desktop } from '@/host/bridge'
+import { type DesktopApi, desktop, type Section } from '@/host/bridge'
 import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
-
-interface Stretch {
-  startS: number
-  endS: number
-}
 
 /** What upscaling needs of the outside. */
 export interface UpscaleDeps {
@@ -31,10 +26,10 @@ export interface UpscaleDeps {
   identify(path: string): Promise<{ size: number; mtimeMs: number } | null>
   readIndex(projectPath: string): Promise<unknown>
   writeIndex(projectPath: string, entries: readonly unknown[]): Promise<void>
-  cutFile(projectPath: string, path: string, stretch: Stretch): Promise<PersistedMedium>
+  cutFile(projectPath: string, path: string, section: Section): Promise<PersistedMedium>
   joinChunks(
     paths: string[],
-    sound: Stretch & { audioPath: string },
+    sound: Section & { audioPath: string },
   ): Promise<HandlerResult<{ path: string }>>
 }
 

@@ -1,3 +1,4 @@
+import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
 import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
@@ -190,7 +191,7 @@ export async function generateSpeechWithTimestamps(text: string, options: Speech
     normalized_alignment?: Alignment
   }>(text, options, '/with-timestamps', false)
   if (!body?.audio_base64) throw new VoiceFault('ElevenLabs returned no audio')
-  const bytes = Uint8Array.from(atob(body.audio_base64), (letter) => letter.charCodeAt(0))
+  const bytes = bytesOf(body.audio_base64)
   const words = alignmentToWords(body.normalized_alignment ?? body.alignment)
   return { blob: speechAudio(bytes, 'audio/mpeg', { model }), words, model }
 }

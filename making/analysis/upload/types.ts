@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import type { AnalysisEvent } from '../client'
+import type { AnalysisEvent, Windows } from '../client'
 
 /** A video, as a page or a request names it. One that lies on the disk needs no bytes. */
 export interface UploadFile {
@@ -9,8 +9,6 @@ export interface UploadFile {
   lastModified?: number
   arrayBuffer?(): Promise<ArrayBuffer>
 }
-
-type Windows = [number, number][]
 
 /** What somebody wants to know of a video, and why. */
 export interface AnalysisOrder {

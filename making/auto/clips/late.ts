@@ -1,6 +1,6 @@
+import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
 import type { AutoVideoManifest, StartPicture } from '../records'
 import { createShelf } from '../sheets'
 import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'

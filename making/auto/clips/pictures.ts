@@ -1,6 +1,6 @@
 import { acceptsStartFrame, keepsFirstFrame } from '@/common/generation'
+import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import type { ClipWork } from './work'

@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
 import type { ShotAsset } from '../records'
 import { drawShotStill, memoryOf } from '../stills'
 import { drawnStill, frameOf } from './pictures'

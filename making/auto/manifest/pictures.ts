@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { base64Of } from '@/common/media'
+import { base64Of, bytesOf, type Picture, pictureOf } from '@/common/media'
 import { type RunStateFs, referencesDir } from './files'
 
 const LONGEST_NAME = 60
@@ -10,12 +10,6 @@ const TYPES: Readonly<Record<string, string>> = {
   webp: 'image/webp',
   webm: 'video/webm',
   mp4: 'video/mp4',
-}
-
-export interface ReferencePicture {
-  base64: string
-  mimeType: string
-  dataUrl: string
 }
 
 /** Keeps a picture that a run has drawn for itself, such as a sheet or a start frame. */
@@ -35,10 +29,7 @@ export async function saveReferenceImage(
     // Pages go on showing what they know of an address, and older cards show the older picture.
     let path = `${folder}/${file}.${extension}`
     for (let number = 2; await fs.exists(path); number++) path = `${folder}/${file}_${number}.${extension}`
-    await fs.writeFile(
-      path,
-      Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)),
-    )
+    await fs.writeFile(path, bytesOf(base64))
     return { path }
   } catch (error) {
     console.error('[autovideo] could not save reference picture:', messageOf(error))
@@ -50,7 +41,7 @@ export async function saveReferenceImage(
 export async function loadReferenceImage(
   fs: RunStateFs | null,
   path?: string | null,
-): Promise<ReferencePicture | null> {
+): Promise<Picture | null> {
   if (!fs || !path) return null
   try {
     if (!(await fs.exists(path))) return null
@@ -58,7 +49,7 @@ export async function loadReferenceImage(
     if (!bytes) return null
     const base64 = await base64Of(new Blob([new Uint8Array(bytes)]))
     const mimeType = TYPES[path.split('.').at(-1)!.toLowerCase()] ?? 'image/png'
-    return { base64, mimeType, dataUrl: `data:${mimeType};base64,${base64}` }
+    return pictureOf(base64, mimeType)
   } catch (error) {
     console.error('[autovideo] could not read reference picture:', messageOf(error))
     return null

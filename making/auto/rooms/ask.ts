@@ -1,7 +1,9 @@
 import { isRecord, messageOf } from '@/common/basics'
+import type { ReferenceImage } from '@/making/generation'
 import { extractModelJson, isCancel } from '@/making/model'
 import type { Entity, ReferenceItem, RoomPlan } from '@/making/script'
-import type { ReferenceImage, VisionServices } from '../deps'
+import type { VisionServices } from '../deps'
+import type { AskJson } from '../transport'
 import { normaliseRoomPlan, type RoomCast, SHAPES } from './normalise'
 
 type Place = Pick<Entity, 'name' | 'descriptor'>
@@ -62,8 +64,6 @@ function roomLayoutQuestion({
     'Answer as strict JSON only: {"room":{"width","depth","height","floor","walls"},"objects":[{"id","name","shape","size":[w,h,d],"pos":[x,z],"y","rotY","colour"}],"people":[{"id" (as listed above),"name","height","pos":[x,z],"facing","seated"}]}',
   ].join('\n')
 }
-
-type AskJson = (question: { system: string; user: string }) => Promise<object | null>
 
 interface RoomRequest extends Omit<RoomQuestion, 'pictures' | 'personPictures'> {
   frames?: readonly Partial<ReferenceImage>[]

@@ -1,7 +1,8 @@
+import type { Picture } from '@/common/media'
 import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import { findReferencePerson, topSceneFrames } from '@/making/script'
-import type { AutoDeps, Picture } from '../deps'
+import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import type { RoomCast } from './normalise'
 

@@ -1,6 +1,7 @@
+import { pictureOf } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import type { FootageServices, Picture } from '../deps'
+import type { FootageServices } from '../deps'
 import type { Keeper } from './keep'
 
 /** Captions that are burned into a film stand at its bottom. */
@@ -14,12 +15,6 @@ function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: 
   return answer
 }
 
-const picture = (base64: string, mimeType = 'image/jpeg'): Picture => ({
-  base64,
-  mimeType,
-  dataUrl: `data:${mimeType};base64,${base64}`,
-})
-
 /** What the host does with films and sounds for a run. */
 export function footageServices({ take, placed }: Keeper): FootageServices {
   const { ffmpegEncodeAPI, ffmpeg } = desktop()
@@ -29,12 +24,12 @@ export function footageServices({ take, placed }: Keeper): FootageServices {
         await ffmpegEncodeAPI.extractFrame(path, { position, ...size }),
         'kein Bild in diesem Clip',
       )
-      return picture(frame.base64, frame.mimeType)
+      return pictureOf(frame.base64, frame.mimeType)
     },
     async extractFrameAt(path, atS, { box, fit } = {}) {
       const options = box ? { atS, box } : { atS, cropBottom: CAPTIONS, ...(fit && { fit }) }
       const frame = orThrow(await ffmpegEncodeAPI.extractFrame(path, options), 'kein Bild bei dieser Zeit')
-      return picture(frame.base64, frame.mimeType)
+      return pictureOf(frame.base64, frame.mimeType)
     },
     async extractAudioAt(path, startS, endS, { ranges, keepAs } = {}) {
       const options = { startS, endS, ranges, keepAs }

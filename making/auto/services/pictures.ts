@@ -1,4 +1,5 @@
 import { mean } from '@/common/basics'
+import { bytesOf } from '@/common/media'
 import { type ImageClients, loadCloud } from '@/making/generation'
 import { lumaGrid } from '@/making/research'
 import type { PictureServices } from '../deps'
@@ -27,7 +28,7 @@ export function pictureServices(): PictureServices {
       return { base64, mimeType, dataUrl }
     },
     async measureStill({ base64, mimeType }) {
-      const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+      const bytes = bytesOf(base64)
       const thumb = await lumaGrid(new Blob([bytes], { type: mimeType }), CELLS)
       return { mean: mean(thumb), thumb }
     },

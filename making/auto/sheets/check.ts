@@ -1,5 +1,6 @@
+import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
-import type { AutoDeps, Picture } from '../deps'
+import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { type JudgeExpectation, type PictureFault, pictureJudge } from './judge'
 

@@ -1,6 +1,7 @@
 import { type ImageEngine, pickImageEngine } from '@/common/generation'
+import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
-import type { AutoDeps, Picture, PictureOrder } from '../deps'
+import type { AutoDeps, PictureOrder } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 

@@ -67,12 +67,12 @@ export function packReferencesForShot<Sheet>(
 }
 
 /** The picture of a reference film whose look a view takes over. */
-export function pickStyleFrame<Frame extends { frame: string }>(
+export function pickStyleFrame<Frame extends { role: string }>(
   frames: readonly Frame[],
   { kind }: Pick<Entity, 'kind'>,
   view: string,
 ): Frame | null {
   const wanted = kind === 'environment' ? 'wide' : view.startsWith('face') ? 'close' : 'medium'
-  const ofRole = (role: string) => frames.find(({ frame }) => frame === role)
+  const ofRole = (wanted: string) => frames.find(({ role }) => role === wanted)
   return ofRole(wanted) ?? ofRole('medium') ?? frames[0] ?? null
 }

@@ -1,5 +1,6 @@
+import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
-import type { AutoDeps, Picture } from '../deps'
+import type { AutoDeps } from '../deps'
 import { loadReferenceImage, saveReferenceImage } from '../manifest'
 import type { AutoVideoManifest, SheetPicture } from '../records'
 import { isPackView, type PackKey } from './views'

@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import { readShot } from '../prompts/seen'
 import type { StartPicture } from '../records'

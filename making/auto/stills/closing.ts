@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
-import type { Picture } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import type { StartPicture } from '../records'
 import { type DrawnStill, drawShotStill } from './draw'

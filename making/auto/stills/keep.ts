@@ -1,4 +1,4 @@
-import type { Picture } from '../deps'
+import type { Picture } from '@/common/media'
 import type { StartPicture } from '../records'
 import type { DrawnStill } from './draw'
 import type { StillWork } from './work'

@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import { type PlannedShot, referenceFrameForPlace, topSceneFrames } from '@/making/script'
-import type { Picture } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import { releaseEngines } from '../room'
 import { drawStartFrame } from './attempts'

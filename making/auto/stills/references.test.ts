@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReferenceImage } from '../deps'
+import type { ReferenceImage } from '@/making/generation'
 import { referencesFor, type SheetReference } from './references'
 
 const named = (label: string) => ({ label, base64: label, mimeType: 'image/png', dataUrl: '' })

@@ -1,5 +1,5 @@
 import type { ImageEngine } from '@/common/generation'
-import type { ReferenceImage } from '../deps'
+import type { ReferenceImage } from '@/making/generation'
 import type { ReferenceKind } from '../sheets'
 
 /** A drawn sheet that goes along with a shot. */

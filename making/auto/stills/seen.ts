@@ -1,5 +1,6 @@
+import type { Picture } from '@/common/media'
+import type { ReferenceImage } from '@/making/generation'
 import { cutMemoryReferences, memoryReferencesForShot, type PlannedShot } from '@/making/script'
-import type { Picture, ReferenceImage } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import { packReferencesForShot } from '../sheets'
 import type { SheetReference } from './references'

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { desktop } from '@/host/bridge'
+import { frameOf } from '@/making/world/frames'
 import type { RunStore } from './types'
 
 /** As wide as a card shows it. */
@@ -9,14 +10,12 @@ const AT_S = 0.5
 
 /** Null for what is no video any more. */
 export async function thumbnailFromPath(path: string, { width = WIDTH } = {}): Promise<string | null> {
-  const { ffmpeg, ffmpegEncodeAPI } = desktop()
   try {
-    const facts = await ffmpeg.getMetadata(path)
+    const facts = await desktop().ffmpeg.getMetadata(path)
     if (!facts.success || !facts.width) return null
     const height = Math.max(60, Math.round((width * (facts.height ?? 0)) / facts.width))
     const atS = Math.min(AT_S, (facts.duration || 1) / 2)
-    const frame = await ffmpegEncodeAPI.extractFrame(path, { atS, width, height })
-    return frame.success ? `data:${frame.mimeType};base64,${frame.base64}` : null
+    return (await frameOf(path, { atS, width, height }))?.dataUrl ?? null
   } catch {
     return null
   }

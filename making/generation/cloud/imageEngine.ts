@@ -1,17 +1,19 @@
 import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import { dataAddressOf } from '@/common/media'
+import { bytesOf, dataAddressOf, type Picture } from '@/common/media'
 import { loadMedia } from '@/making/world/services'
 import type { LocalImageOptions } from '../jobs'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
-export interface ImageReference {
-  base64?: string
-  mimeType?: string
-  /** What the picture shows, in a few words. */
+/** A picture that goes along with an order. */
+export interface ReferenceImage extends Picture {
+  /** What it shows, in a few words. */
   label?: string
+  /** What is to be taken from it. */
   role?: ReferenceRole | null
 }
+
+type GivenReference = Partial<ReferenceImage>
 
 interface StillResult {
   url?: string
@@ -58,10 +60,10 @@ export function sizeForRatio(ratioId: string): { width: number; height: number }
   return { width: inSteps(height * shape), height: inSteps(height) }
 }
 
-function referenceFile({ base64, mimeType }: ImageReference): File | null {
+function referenceFile({ base64, mimeType }: GivenReference): File | null {
   if (!base64) return null
   const type = mimeType || 'image/png'
-  const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+  const bytes = bytesOf(base64)
   return new File([bytes], `reference.${type.split('/')[1]}`, { type })
 }
 
@@ -70,7 +72,7 @@ interface StillOptions {
   negative?: string
   seed?: number | null
   aspectRatio?: string
-  references?: ImageReference | null | readonly (ImageReference | null | undefined)[]
+  references?: GivenReference | null | readonly (GivenReference | null | undefined)[]
   clients: ImageClients
   /** For the server of this machine. */
   local?: Pick<LocalImageOptions, 'styleLora' | 'signal' | 'onEvent'>
@@ -83,7 +85,7 @@ interface Order
   client: ImageClient
   prompt: string
   seed?: number
-  references: ImageReference[]
+  references: GivenReference[]
 }
 
 const modelOf = ({ id }: ImageEngine) => id.slice(id.indexOf(':') + 1)
@@ -146,7 +148,7 @@ export async function generateStill({
   if (!client?.generate) throw new Error(`Kein Bild-Client für ${engine.provider} konfiguriert.`)
   const road = Object.hasOwn(ROADS, engine.provider) ? ROADS[engine.provider] : undefined
   if (!road) throw new Error(`Unbekannter Bildgenerator: ${engine.provider}`)
-  const list = (Array.isArray(references) ? references : [references]) as (ImageReference | null)[]
+  const list = (Array.isArray(references) ? references : [references]) as (GivenReference | null)[]
   const kept = engine.refImages
     ? list
         .filter((reference) => reference !== null && reference !== undefined)
@@ -178,10 +180,7 @@ export async function generateStillById(id: string, options: StillOptions): Prom
   return generateStill({ ...options, engine })
 }
 
-interface FetchedReference {
-  base64: string
-  mimeType: string
-  dataUrl: string
+interface FetchedReference extends Picture {
   url: string | null
 }
 

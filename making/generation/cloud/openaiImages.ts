@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { bytesOf } from '@/common/media'
 import type { FormDataField } from '@/host/bridge'
 import { loadMedia } from '@/making/world/services'
 import { openai } from './openaiService'
@@ -39,7 +40,7 @@ export type OpenAiImage = MediaResult | { url: string; blob?: undefined }
 async function firstPicture({ data }: Pictures): Promise<OpenAiImage | null> {
   const { b64_json: base64, url } = data?.[0] ?? {}
   if (base64) {
-    const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+    const bytes = bytesOf(base64)
     return inMemory(new Blob([bytes], { type: 'image/png' }))
   }
   if (!url) return null

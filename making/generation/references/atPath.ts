@@ -1,4 +1,5 @@
 import { desktop } from '@/host/bridge'
+import { frameOf } from '@/making/world/frames'
 import type { ReferenceDescriptor } from './describe'
 import type { Size } from './mediaFacts'
 
@@ -10,19 +11,13 @@ export async function describeVideoAt(
   path: string,
   name = path.split(/[\\/]/).at(-1)!,
 ): Promise<ReferenceDescriptor & { shape: Size | null }> {
-  const { ffmpeg, ffmpegEncodeAPI } = desktop()
-  const facts = await ffmpeg.getMetadata(path)
+  const facts = await desktop().ffmpeg.getMetadata(path)
   if (!facts.success) throw new Error(facts.error)
   const { duration, size, width = 0, height = 0 } = facts
   if (!width) throw new Error('Die Datei enthält kein Bild.')
   const atS = Math.min(AT_S, duration / 2)
-  const frame = await ffmpegEncodeAPI
-    .extractFrame(path, {
-      atS,
-      width: THUMBNAIL_WIDTH,
-      height: Math.round((THUMBNAIL_WIDTH * height) / width),
-    })
-    .catch(() => ({ success: false as const }))
+  const shape = { width: THUMBNAIL_WIDTH, height: Math.round((THUMBNAIL_WIDTH * height) / width) }
+  const frame = await frameOf(path, { atS, ...shape }).catch(() => null)
   return {
     kind: 'video',
     name,
@@ -30,7 +25,7 @@ export async function describeVideoAt(
     sizeBytes: size,
     mimeType: 'video/mp4',
     durationS: duration,
-    thumbnailUrl: frame.success ? `data:${frame.mimeType};base64,${frame.base64}` : null,
+    thumbnailUrl: frame?.dataUrl ?? null,
     shape: height > 0 ? { w: width, h: height } : null,
   }
 }

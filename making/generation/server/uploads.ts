@@ -1,3 +1,4 @@
+import { bytesOf } from '@/common/media'
 import type { StageListener } from '../lane'
 import { comfyBaseUrlFor, isBaseHeld, withComfyBase } from './bases'
 import { comfyRequest, REQUEST_TIMEOUTS_MS, reached } from './request'
@@ -26,9 +27,6 @@ const UPLOADS = {
 } as const satisfies Record<string, UploadKind>
 
 const EXTENSIONS: Readonly<Record<string, string>> = { jpeg: 'jpg', mpeg: 'mp3' }
-
-const bytesOf = (base64: string) =>
-  Uint8Array.from(atob(base64.replace(/^data:[^,]*,/, '')), (character) => character.charCodeAt(0))
 
 async function uploadInputFile(
   { base64, mimeType }: MediaData,

@@ -6,7 +6,7 @@ import type {
   SlotPick,
   SubjectChoice,
 } from '@/making/research'
-import type { importStockAsset, StockItem, StockSearchPage } from '@/making/stock'
+import type { StockClients, StockItem } from '@/making/stock'
 import type { OutsideSlot } from '../plan/types'
 
 /** A gap of the film, with what the plan says of it. */
@@ -47,18 +47,7 @@ export interface CropOptions {
   fill?: boolean
 }
 
-type SearchStock<Kind extends 'images' | 'videos'> = (
-  query: string,
-  page: number,
-  count: number,
-) => Promise<Pick<StockSearchPage<Kind>, Kind>>
-
-export interface StockDeps {
-  searchPexelsImages: SearchStock<'images'>
-  searchPixabayImages: SearchStock<'images'>
-  searchPexelsVideos: SearchStock<'videos'>
-  searchPixabayVideos: SearchStock<'videos'>
-  importStockAsset: typeof importStockAsset
+export interface StockDeps extends StockClients {
   /** The photo that fits an insert best comes first. */
   rankStock(slot: Slot, items: readonly StockItem[]): Promise<StockItem[]>
 }

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { withSlashes } from '@/common/media'
+import { bytesOf, withSlashes } from '@/common/media'
 import { findFreeName } from '@/common/names'
 import { desktop } from '@/host/bridge'
 import type { RenderedVideo } from '@/making/pro/render'
@@ -7,14 +7,13 @@ import { canvasRasterize } from '@/making/research'
 
 const AT_S = 1
 
-async function pictureOf(videoPath: string) {
+async function thumbnailOf(videoPath: string) {
   const { extractFrame } = desktop().ffmpegEncodeAPI
   const frame = await extractFrame(videoPath, { atS: AT_S })
   // A film may be over by then.
   const found = frame.success && frame.base64 ? frame : await extractFrame(videoPath, { position: 'first' })
   if (!found.success || !found.base64) throw new Error((!found.success && found.error) || 'kein Bild gelesen')
-  const bytes = Uint8Array.from(atob(found.base64), (letter) => letter.charCodeAt(0))
-  return (await canvasRasterize(bytes, found.mimeType || 'image/jpeg')).bytes
+  return (await canvasRasterize(bytesOf(found.base64), found.mimeType || 'image/jpeg')).bytes
 }
 
 /** Writes a picture of a film beside it, under a name of its own; a failure becomes a line for the user. */
@@ -31,7 +30,7 @@ export async function writeThumbnail(
     // The picture of an earlier film stays that film's.
     const isTaken = async (name: string) => (await fs.exists(`${folder}/${name}`)).exists
     const name = await findFreeName(base!, isTaken, { extension: extension ?? '.png' })
-    const written = await fs.writeFile(`${folder}/${name}`, (await pictureOf(outputPath)).buffer)
+    const written = await fs.writeFile(`${folder}/${name}`, (await thumbnailOf(outputPath)).buffer)
     if (!written.success) throw new Error(written.error || 'nicht gespeichert')
     return { path: `${folder}/${name}` }
   } catch (error) {

@@ -1,3 +1,4 @@
+import { bytesOf } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { fileField, nameOf, textField } from './fields'
 import { type Cancellable, detailOf, isOk } from './request'
@@ -19,8 +20,6 @@ interface ReferenceStyleOptions {
   kind?: 'image' | 'video'
   styleFrames?: readonly StyleFrame[]
 }
-
-const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
 
 export async function buildReferenceStyleForm(options: ReferenceStyleOptions): Promise<GatewayForm> {
   const { referenceAnalysis, referenceReport, reference, analysisSource, kind, styleFrames = [] } = options
@@ -44,7 +43,7 @@ export async function buildReferenceStyleForm(options: ReferenceStyleOptions): P
 }
 
 /** What a reference looks like, in words that picture models take. */
-interface ReferenceStyle {
+interface StyleAnswer {
   style_bible?: {
     look?: string
     palette?: string[]
@@ -68,7 +67,7 @@ interface ReferenceStyle {
 export async function postReferenceStyle(
   form: GatewayForm,
   { signal }: Cancellable = {},
-): Promise<ReferenceStyle> {
+): Promise<StyleAnswer> {
   await gatewayBase()
   let text = ''
   const onProgress = (news: object) => {
@@ -82,7 +81,7 @@ export async function postReferenceStyle(
     })
   if (!isOk(status)) throw new Error(`reference-style returned ${status}: ${detailOf(text, 2000)}`)
   try {
-    return JSON.parse(text) as ReferenceStyle
+    return JSON.parse(text) as StyleAnswer
   } catch {
     throw new Error(`reference-style answered with something other than JSON: ${text.slice(0, 200)}`)
   }

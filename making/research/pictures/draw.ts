@@ -1,4 +1,5 @@
-import { bytesToReference, type PictureReference } from '@/making/lookup'
+import type { Picture } from '@/common/media'
+import { bytesToReference } from '@/making/lookup'
 import { world } from '@/making/world'
 
 type Bytes = Uint8Array<ArrayBuffer>
@@ -41,7 +42,7 @@ export async function canvasRasterize(
 }
 
 /** A picture that is small enough to be looked at, with the size it really has. */
-export interface SmallPicture extends PictureReference {
+export interface SmallPicture extends Picture {
   width: number
   height: number
 }

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { commonsPngFor } from '@/common/media'
 import { bytesToReference, type FetchBytes } from '@/making/lookup'
+import { frameOf } from '@/making/world/frames'
 import { persistBlobToProjectPath } from '@/making/world/media'
 import { canvasRasterize, shrink } from './draw'
 import { rasterPicture } from './raster'
@@ -87,9 +88,8 @@ export async function downloadPicture(projectPath: string, address: string, fetc
 
 /** A frame of a film on this computer, to look at; null when there is none at that time. */
 export async function frameAt(path: string, atS: number) {
-  const answer = await globalThis.desktopApi?.ffmpegEncodeAPI.extractFrame(path, { atS })
-  if (!answer?.success || !answer.base64) return null
-  const file = await (await fetch(`data:${answer.mimeType || 'image/jpeg'};base64,${answer.base64}`)).blob()
-  const small = await shrink(file, FRAME)
+  const frame = globalThis.desktopApi ? await frameOf(path, { atS }) : null
+  if (!frame) return null
+  const small = await shrink(await (await fetch(frame.dataUrl)).blob(), FRAME)
   return small && { url: small.dataUrl, width: small.width, height: small.height }
 }

@@ -19,8 +19,8 @@ import { type Said, saidText, spokenTextOfRecord } from './said'
 import {
   captionStyleFromReference,
   musicWordOfGeneration,
-  type NarrationScript,
   referenceStructureText,
+  type ToldStructure,
 } from './structure'
 
 type Film = Pick<BriefMixSource, 'name' | 'sourcePath'>
@@ -67,14 +67,14 @@ async function structureOf(
   { analysisBlob, reportBlob }: UploadAnalysis,
   request: { prompt: string; research: string },
   { signal, onEvent }: Listening,
-): Promise<NarrationScript | null> {
+): Promise<ToldStructure | null> {
   const analysisSource = await analysisSourceFieldFor(readAnalysisEngine())
   const onProgress = ({ percent }: { percent?: number | null }) =>
     onEvent({ stage: 'transcode', summary: 'Video wird vorbereitet', progress: (percent ?? 0) / 100 })
   const { ffmpegEncodeAPI } = desktop()
   const small = await ffmpegEncodeAPI.transcodeForAnalysis({ inputPath: sourcePath }, { signal, onProgress })
   onEvent({ stage: 'gateway', summary: 'Aufbau der Referenz wird gelesen' })
-  let script: NarrationScript | null = null
+  let script: ToldStructure | null = null
   const events = runProPipeline({
     ...request,
     referenceVideo: { path: small.path, name },
@@ -123,7 +123,7 @@ export async function resolveMix(
     if (content) shown.push(`- „${source.name || label}“: ${content}`)
   }
 
-  let script: NarrationScript | null = null
+  let script: ToldStructure | null = null
   if (followed && (await hasGateway(readers, on.signal))) {
     on.onEvent({ stage: 'reference', summary: 'Referenz wird gelesen' })
     const analysis = await read(followed, 'Referenz')

@@ -10,9 +10,9 @@ const textIn = (value: unknown): string => (typeof value === 'string' ? value.tr
 const numberIn = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** How a film is built, as the gateway tells it. */
-export type NarrationScript = Loose
+export type ToldStructure = Loose
 
-function formLines(script: NarrationScript): string[] {
+function formLines(script: ToldStructure): string[] {
   const type = recordIn(script.video_type)
   const concept = recordIn(script.reference_concept)
   const kind = [textIn(type.form), textIn(type.type) || textIn(type.kind)].filter(Boolean).join(', ')
@@ -23,7 +23,7 @@ function formLines(script: NarrationScript): string[] {
   )
 }
 
-function partLines(script: NarrationScript): string[] {
+function partLines(script: ToldStructure): string[] {
   const parts = listIn(script.parts).map((part, index) => {
     const seconds = Math.round(numberIn(part.seconds))
     const about = textIn(part.about)
@@ -32,7 +32,7 @@ function partLines(script: NarrationScript): string[] {
   return parts.length > 0 ? ['- Teile, in dieser Reihenfolge:', ...parts] : []
 }
 
-function draftLines(script: NarrationScript): string[] {
+function draftLines(script: ToldStructure): string[] {
   const lines = listIn(script.lines).flatMap(({ text }) => (textIn(text) ? [`  „${textIn(text)}“`] : []))
   return lines.length > 0
     ? ['- Ein Entwurf des gesprochenen Texts in dieser Form (als Vorlage für Aufbau und Länge):', ...lines]
@@ -44,7 +44,7 @@ export function referenceStructureText({
   script,
   said,
 }: {
-  script: NarrationScript | null
+  script: ToldStructure | null
   said: readonly Said[]
 }): string {
   const cuts = numberIn(recordIn(script?.generation).cuts_per_sec)

@@ -1,12 +1,11 @@
-import { dataAddressOf } from '@/common/media'
-import type { Picture } from '../../deps'
+import { bytesOf, dataAddressOf, type Picture } from '@/common/media'
 
 /** Outside of a page nothing is drawn. */
 export const canDraw = (): boolean =>
   typeof OffscreenCanvas !== 'undefined' && typeof createImageBitmap !== 'undefined'
 
 const blobOf = ({ base64, mimeType }: Pick<Picture, 'base64' | 'mimeType'>) =>
-  new Blob([Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))], { type: mimeType })
+  new Blob([bytesOf(base64)], { type: mimeType })
 
 /** Null for what is no picture. */
 export const decode = (picture: Pick<Picture, 'base64' | 'mimeType'>): Promise<ImageBitmap | null> =>

@@ -1,4 +1,4 @@
-import type { Picture } from '../../deps'
+import type { Picture } from '@/common/media'
 import type { PackView } from '../views'
 import { canDraw, decode, draw } from './canvas'
 import { detectSheetRegions, type Regions, type SheetKind } from './regions'

@@ -1,4 +1,4 @@
-import type { Picture } from '../../deps'
+import type { Picture } from '@/common/media'
 import { canDraw, decode, draw } from './canvas'
 
 /** Somebody in a picture, as fractions of its sides. */

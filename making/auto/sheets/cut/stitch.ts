@@ -1,4 +1,4 @@
-import type { Picture } from '../../deps'
+import type { Picture } from '@/common/media'
 import { canDraw, decode, draw } from './canvas'
 
 /** The views of a place, as they stand on its sheet: from left to right, then below. */

@@ -1,5 +1,5 @@
 import type { ImageEngine } from '@/common/generation'
-import type { Picture } from '../../deps'
+import type { Picture } from '@/common/media'
 import type { PictureFault } from '../judge'
 import type { Painter } from '../painter'
 import type { ReferencePack, Shelf } from '../shelf'
@@ -9,7 +9,7 @@ type ById<Value> = Readonly<Record<string, Value | undefined>>
 
 export interface StyleFrame extends Picture {
   /** How near the camera is. */
-  frame: string
+  role: string
 }
 
 /** What both ways of drawing sheets go by. */

@@ -1,5 +1,5 @@
+import type { ReferenceImage } from '@/making/generation'
 import type { Entity, Storyboard } from '@/making/script'
-import type { ReferenceImage } from '../../deps'
 import { cleanStyleText } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import {

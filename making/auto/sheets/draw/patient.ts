@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
-import type { Picture, ReferenceImage } from '../../deps'
+import type { Picture } from '@/common/media'
+import type { ReferenceImage } from '@/making/generation'
 
 const FEWEST = 3
 const GPU_MEMORY_ERROR =

@@ -1,7 +1,8 @@
+import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
+import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
-import type { Picture, ReferenceImage } from '../../deps'
 import { joinPresent, labelled } from '../../prompts/words'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
 import {

@@ -1,7 +1,7 @@
+import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
-import type { Picture } from '../../deps'
 import { joinPresent } from '../../prompts/words'
 import { neededPackViews } from '../needed'
 import { QUALITY } from '../prompts'

@@ -1,6 +1,7 @@
+import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
 import type { Entity } from '@/making/script'
-import type { AutoDeps, Picture } from '../../deps'
+import type { AutoDeps } from '../../deps'
 import type { AutoVideoManifest } from '../../records'
 import type { RoomView } from '../draw'
 import type { FilmPictures } from '../drawSheets'

@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import { pickLookFrames } from '@/making/script'
-import type { Picture } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { FilmPicture } from '../../records'
 import type { StyleFrame } from '../draw'
@@ -35,7 +35,7 @@ export async function readLook(film: Film, shelf: Shelf, notes: string[]): Promi
     const looks = await Promise.all(
       known.looks.map(async (look) => {
         const picture = await load(look)
-        return picture && { ...picture, frame: look.role }
+        return picture && { ...picture, role: look.role }
       }),
     )
     return { room, looks: looks.filter((look) => look !== null) }
@@ -58,14 +58,14 @@ export async function readLook(film: Film, shelf: Shelf, notes: string[]): Promi
   for (const [index, { t, role }] of moments.entries()) {
     const picture = await film.frameAt(t, `${role} bei ${atSecond(t)}`, unused, { isLit: true })
     if (!picture) continue
-    looks.push({ ...picture, frame: role })
+    looks.push({ ...picture, role })
     kept.looks.push(...(await keep(`film__look${index + 1}`, picture, role, t)))
   }
   if (looks.length > 0)
     deps.tell({
       phase: 'packs',
       status: 'reference',
-      message: `${looks.length} ${looks.length === 1 ? 'Bild' : 'Bilder'} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ frame }) => frame).join(', ')}).`,
+      message: `${looks.length} ${looks.length === 1 ? 'Bild' : 'Bilder'} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ role }) => role).join(', ')}).`,
     })
   if (unused.length > 0)
     deps.tell({

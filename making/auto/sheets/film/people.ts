@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import { cameraSetupsOf, type Entity, findReferencePerson } from '@/making/script'
-import type { Picture } from '../../deps'
 import type { Shelf } from '../shelf'
 import { atSecond, type Film } from './film'
 

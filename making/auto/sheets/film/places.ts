@@ -1,6 +1,6 @@
+import type { Picture } from '@/common/media'
 import { describeLook } from '@/making/lookup'
 import { type Entity, referenceFrameForPlace } from '@/making/script'
-import type { Picture } from '../../deps'
 import { describeEntity } from '../known/photos'
 import { atSecond, type Film } from './film'
 

@@ -1,8 +1,9 @@
 import { isRecord } from '@/common/basics'
+import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { extractModelJson, isCancel } from '@/making/model'
 import type { Entity, ReferenceStory } from '@/making/script'
-import type { Picture, VisionServices } from '../../deps'
+import type { VisionServices } from '../../deps'
 import { greyOutPeople, type PersonBox, ROOM_VIEW_ORDER, type RoomViewKey } from '../cut'
 import type { RoomView } from '../draw'
 

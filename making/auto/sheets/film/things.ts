@@ -1,5 +1,5 @@
+import type { Picture } from '@/common/media'
 import { type Entity, type ReferenceItem, sceneFrameForPlaceName } from '@/making/script'
-import type { Picture } from '../../deps'
 import { labelled } from '../../prompts/words'
 import { faceShareAt, referenceItemNamed } from '../../reference/items'
 import { describeEntity } from '../known/photos'

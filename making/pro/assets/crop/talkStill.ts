@@ -1,15 +1,15 @@
 import { filePathOf } from '@/common/media'
-import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
+import { frameOf } from '@/making/world/frames'
 import type { OutsideDeps } from '../types'
 import { drawBackdrop, fullSize, saveCanvas } from './canvas'
 
 /** A blurred moment of a film, in the shape of a box. */
 export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 1, projectPath }) => {
   const path = filePathOf(file)
-  const frame = path ? await desktop().ffmpegEncodeAPI.extractFrame(path, { atS }) : null
-  if (!frame?.success || !frame.base64) return null
-  const data = await fetch(`data:${frame.mimeType || 'image/jpeg'};base64,${frame.base64}`)
+  const frame = path ? await frameOf(path, { atS }) : null
+  if (!frame) return null
+  const data = await fetch(frame.dataUrl)
   const picture = await world.media.decode(await data.blob())
   if (!picture) throw new Error('frame not readable')
   const size = fullSize(Number(aspect) || 1)

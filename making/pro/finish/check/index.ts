@@ -1,6 +1,6 @@
 import { canvasOf, type EditorState } from '@/common/project'
-import { desktop } from '@/host/bridge'
 import { askResultCheck, gatewayBase } from '@/making/pro/gateway'
+import { frameOf } from '@/making/world/frames'
 import { type Corrections, correctionsOf, type ResultAnswer } from './corrections'
 import { captionNow, framesToCheck } from './frames'
 
@@ -35,11 +35,8 @@ async function readFrames(videoPath: string, state: EditorState, signal?: AbortS
   const frames: ((typeof samples)[number] & { image: string })[] = []
   for (const sample of samples) {
     signal?.throwIfAborted()
-    const frame = await desktop()
-      .ffmpegEncodeAPI.extractFrame(videoPath, { atS: sample.t })
-      .catch(() => null)
-    if (frame?.success && frame.base64)
-      frames.push({ ...sample, image: `data:${frame.mimeType || 'image/jpeg'};base64,${frame.base64}` })
+    const frame = await frameOf(videoPath, { atS: sample.t }).catch(() => null)
+    if (frame) frames.push({ ...sample, image: frame.dataUrl })
   }
   return { frames, subtitleClips }
 }

@@ -1,20 +1,16 @@
-import { type DesktopApi, desktop } from '@/host/bridge'
+import { type DesktopApi, desktop, type Section } from '@/host/bridge'
+import { loadLink } from '@/making/world/links'
 import { persistFileToProject } from '@/making/world/media'
 import type { SharpPiece } from './types'
 
 type Files = DesktopApi['ffmpegEncodeAPI']
 
-interface Stretch {
-  startS: number
-  endS: number
-}
-
 type Imported = Pick<SharpPiece, 'saved' | 'width' | 'height' | 'fps'> & { duration: number | null }
 
 /** What sharp pieces are loaded, cut and put in place with. */
 export interface SharpDeps {
-  downloadSection(link: string, section: Stretch, signal?: AbortSignal): Promise<string>
-  cut(path: string, stretch: Stretch): Promise<string>
+  downloadSection(link: string, section: Section, signal?: AbortSignal): Promise<string>
+  cut(path: string, section: Section): Promise<string>
   /** Width times height of a video; 0 when it is gone. */
   pixelsOf(path: string): Promise<number>
   audioOffset?: Files['audioOffset']
@@ -26,28 +22,14 @@ export interface SharpDeps {
   forget(path: string): Promise<unknown>
 }
 
-async function downloadSection(url: string, section: Stretch, signal?: AbortSignal): Promise<string> {
-  const { link } = desktop()
-  const jobId = `sharp-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
-  const stop = () => void link.cancel(jobId)
-  signal?.addEventListener('abort', stop)
-  try {
-    const { startS, endS } = section
-    const loaded = await link.download(url, { jobId, section: { startS, endS } })
-    if (loaded.success && loaded.path) return loaded.path
-    throw new Error((!loaded.success && loaded.error) || 'Download ohne Datei')
-  } finally {
-    signal?.removeEventListener('abort', stop)
-  }
-}
-
 export function realSharpDeps(): SharpDeps {
   const { ffmpegEncodeAPI, ffmpeg, assetAPI, fs, link } = desktop() ?? {}
   if (!ffmpegEncodeAPI?.extractVideoClip || !assetAPI?.import)
     throw new Error('Scharfe Ausschnitte gehen nur in der Desktop-App.')
   const { audioOffset, pictureOffset, deinterlaceIfNeeded } = ffmpegEncodeAPI
   return {
-    downloadSection,
+    downloadSection: async (url, { startS, endS }, signal) =>
+      (await loadLink(url, { section: { startS, endS } }, signal)).path,
     audioOffset,
     pictureOffset,
     deinterlaceIfNeeded,

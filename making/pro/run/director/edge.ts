@@ -1,9 +1,10 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
+import type { Windows } from '@/making/analysis'
 import { look, type Sight } from './look'
 import { mergeWindowRecord } from './mergeRecords'
 import { recordOf, withRecord } from './records'
-import type { Analysed, DirectorResults, Windows } from './types'
+import type { Analysed, DirectorResults } from './types'
 import { EDGE_STAGES, edgeOrder, edgeWindows } from './windows'
 
 /** Where the reference begins and ends, seen closely. */

@@ -1,20 +1,26 @@
 import { messageOf } from '@/common/basics'
-import { desktop } from '@/host/bridge'
-import { type AnalysisOrder, analyseForUpload, clipDurationOf, type UploadFile } from '@/making/analysis'
+import type { Section } from '@/host/bridge'
+import {
+  type AnalysisOrder,
+  analyseForUpload,
+  clipDurationOf,
+  type UploadFile,
+  type Windows,
+} from '@/making/analysis'
 import { fetchDirectorStep } from '@/making/pro/gateway'
+import { loadLink } from '@/making/world/links'
 import { abortError, isAbort, type RunChat } from '../progress'
+import type { SourceUrls } from '../sources'
 import { mergeWindowRecord } from './mergeRecords'
 import { recordOf, saveRecord, withRecord } from './records'
-import type { Analysed, DirectorMove, DirectorResults, Windows } from './types'
-
-type SourceUrls = { reference: string | null; targets: readonly (string | null)[] } | null
+import type { Analysed, DirectorMove, DirectorResults } from './types'
 
 /** What the director's eyes are made of. */
 export interface Sight {
   chat: RunChat
   reference: UploadFile | null
   targets: readonly UploadFile[]
-  sourceUrls: SourceUrls
+  sourceUrls: SourceUrls | null
   results: DirectorResults
   /** Everything about the reference, still being found out. */
   referenceFull: Promise<Analysed | null> | null
@@ -26,30 +32,14 @@ export interface DirectorServices {
   step: typeof fetchDirectorStep<DirectorMove>
   analyse: typeof analyseForUpload
   durationOf: typeof clipDurationOf
-  loadSection(
-    url: string,
-    section: { startS: number; endS: number },
-    signal: AbortSignal,
-  ): Promise<{ path: string }>
+  loadSection(url: string, section: Section, signal: AbortSignal): Promise<{ path: string }>
 }
 
 export const realServices = (): DirectorServices => ({
   step: fetchDirectorStep,
   analyse: analyseForUpload,
   durationOf: clipDurationOf,
-  async loadSection(url, section, signal) {
-    const { link } = desktop()
-    const jobId = `look-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
-    const cancel = () => void link.cancel(jobId).catch(() => {})
-    signal.addEventListener('abort', cancel)
-    try {
-      const answer = await link.download(url, { jobId, section })
-      if (!answer.success) throw new Error(answer.error)
-      return answer
-    } finally {
-      signal.removeEventListener('abort', cancel)
-    }
-  },
+  loadSection: (url, section, signal) => loadLink(url, { section }, signal),
 })
 
 /** Up to this length a reference is analysed once, in full, and that answers every look at it. */

@@ -1,6 +1,6 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
-import type { Windows } from './types'
+import type { Windows } from '@/making/analysis'
 import { joined, meets } from './windows'
 
 type Fields = Record<string, unknown>

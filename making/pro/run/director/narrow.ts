@@ -1,7 +1,8 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
+import type { Windows } from '@/making/analysis'
 import { recordOf, withRecord } from './records'
-import type { Analyses, DirectorMove, DirectorResults, Windows } from './types'
+import type { Analyses, DirectorMove, DirectorResults } from './types'
 import { isIn } from './windows'
 
 /** Who speaks, and what, is told by the whole video. */

@@ -1,19 +1,8 @@
-import type { Vdm2Record } from '@/common/analysis'
-import type { AnalysisOrder } from '@/making/analysis'
+import type { AnalysisOrder, UploadAnalysis, Windows } from '@/making/analysis'
 import type { ReadRequest } from '@/making/pro/gateway'
 
-export type Windows = [number, number][]
-
-/** What is known of a video, as it travels to the gateway. */
-export interface Analysed {
-  analysisBlob: Blob
-  reportBlob: Blob | null
-  record?: Vdm2Record
-  jsonPath?: string
-  transport?: string
-  cached?: boolean
-  kept?: boolean
-}
+/** What is known of a video; one of an earlier run may say less. */
+export type Analysed = Pick<UploadAnalysis, 'analysisBlob' | 'reportBlob'> & Partial<UploadAnalysis>
 
 interface Brief {
   look: string

@@ -1,5 +1,4 @@
-import type { AnalysisOrder } from '@/making/analysis'
-import type { Windows } from './types'
+import type { AnalysisOrder, Windows } from '@/making/analysis'
 
 const TOLERANCE_S = 0.01
 const EDGE_SHARE = 0.15

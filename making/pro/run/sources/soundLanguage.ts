@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ProFile } from '@/making/runs'
+import { loadLink } from '@/making/world/links'
 import { isAbort, type RunChat } from '../progress'
 import type { SourceUrls } from './urls'
 
@@ -15,19 +16,10 @@ async function load(
   language: string,
   signal: AbortSignal,
 ): Promise<ProFile> {
-  const { link, fs } = desktop()
-  const jobId = `lang-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
-  const cancel = () => void link.cancel(jobId).catch(() => {})
-  signal.addEventListener('abort', cancel)
-  try {
-    const answer = await link.download(url, { jobId, quality, language })
-    if (!answer.success) throw new Error(answer.error)
-    const facts = await fs.stat(answer.path)
-    if (!facts.success) throw new Error(facts.error)
-    return { name: answer.fileName, path: answer.path, size: facts.size }
-  } finally {
-    signal.removeEventListener('abort', cancel)
-  }
+  const { path, fileName: name } = await loadLink(url, { quality, language }, signal)
+  const facts = await desktop().fs.stat(path)
+  if (!facts.success) throw new Error(facts.error)
+  return { name, path, size: facts.size }
 }
 
 /** Loads videos that came from links again, with the sound that the user wants to hear. */

@@ -2,7 +2,7 @@ import type { ProFile, ProRunTurn } from '@/making/runs'
 
 export interface SourceUrls {
   reference: string | null
-  targets: (string | null)[]
+  targets: readonly (string | null)[]
 }
 
 /** The links that the videos came from, also where only the store of loaded links remembers them. */

@@ -1,33 +1,12 @@
-import { generateId } from '@/common/basics'
 import { toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
-import { desktop, type LinkOptions } from '@/host/bridge'
+import { desktop, type Section } from '@/host/bridge'
 import { persistFileToProject } from '@/making/world/media'
 
-/** Loads a video or a part of it; stopped, the download ends too. */
-export async function loadLink(url: string, options: LinkOptions, signal?: AbortSignal) {
-  signal?.throwIfAborted()
-  const { link } = desktop()
-  const jobId = generateId('link')
-  const stop = () => void link.cancel(jobId)
-  signal?.addEventListener('abort', stop, { once: true })
-  const answer = await link
-    .download(url, { ...options, jobId })
-    .finally(() => signal?.removeEventListener('abort', stop))
-  signal?.throwIfAborted()
-  if (!answer.success || !answer.path)
-    throw new Error((!answer.success && answer.error) || 'Download fehlgeschlagen')
-  return answer
-}
-
 /** Cuts a silent piece of a film and keeps it in the project. */
-export async function cutSection(
-  projectPath: string,
-  file: string,
-  stretch: { startS: number; endS: number },
-) {
+export async function cutSection(projectPath: string, file: string, stretch: Section) {
   const { ffmpegEncodeAPI, fs } = desktop()
-  const cut = await ffmpegEncodeAPI.extractVideoClip(file, stretch)
+  const cut = await ffmpegEncodeAPI.extractVideoClip(file, { ...stretch })
   if (!cut.success || !cut.path) throw new Error((!cut.success && cut.error) || 'could not cut the clip')
   try {
     const saved = await persistFileToProject(projectPath, cut.path, 'video', 'web')

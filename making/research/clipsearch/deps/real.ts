@@ -7,13 +7,14 @@ import {
   searchPixabayImages,
   searchPixabayVideos,
 } from '@/making/stock'
+import { loadLink } from '@/making/world/links'
 import { hasApiKey } from '@/making/world/proxy'
 import { frameSignature, stripSignatures } from '../../framing'
 import { downloadPicture, frameAt, readPicture } from '../../pictures'
 import { resolveNamed } from '../candidates'
 import { searchCommons, searchOpenverse } from './archives'
 import { canvasContactSheet, canvasTiles } from './draw'
-import { cutSection, importFile, loadLink } from './files'
+import { cutSection, importFile } from './files'
 import { askText, askVision } from './models'
 import type { WebSearchDeps } from './types'
 import { searchVideos, searchWebOrFail } from './videos'

@@ -1,7 +1,7 @@
 import type { MediaKind } from '@/common/project'
-import type { FoundPicture, FoundVideo, LocalAnswer, Storyboard, VideoFacts } from '@/host/bridge'
+import type { FoundPicture, FoundVideo, LocalAnswer, Section, Storyboard, VideoFacts } from '@/host/bridge'
 import type { Article, WebResult } from '@/making/lookup'
-import type { importStockAsset, StockSearchPage } from '@/making/stock'
+import type { StockClients } from '@/making/stock'
 import type { SteadyDeps } from '../../framing'
 import type { SearchSession } from '../session'
 import type { SlotResearch } from '../types'
@@ -52,19 +52,8 @@ interface SavedFile {
   duration?: number
 }
 
-interface Stretch {
-  startS: number
-  endS: number
-}
-
-type SearchStock<Kind extends 'images' | 'videos'> = (
-  phrase: string,
-  page: number,
-  count: number,
-) => Promise<Pick<StockSearchPage<Kind>, Kind>>
-
 /** All that the clip search does outside. What is missing makes the search narrower, and nothing else. */
-export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatures'> {
+export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatures'>, Partial<StockClients> {
   youtube?(phrase: string): Promise<FoundVideo[]>
   searchWeb?(phrase: string): Promise<WebResult[]>
   ddgImages?(phrase: string): Promise<FoundPicture[]>
@@ -72,11 +61,6 @@ export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatu
   commons?(phrase: string): Promise<ArchivePicture[]>
   wikipedia?(phrase: string): Promise<Article | null>
   research?(name: string, about: { language: string; kind?: string }): Promise<NamedResearch | null>
-  searchPexelsImages?: SearchStock<'images'>
-  searchPixabayImages?: SearchStock<'images'>
-  searchPexelsVideos?: SearchStock<'videos'>
-  searchPixabayVideos?: SearchStock<'videos'>
-  importStockAsset?: typeof importStockAsset
   videoInfo?(link: string): Promise<VideoFacts | null>
   storyboard?(link: string): Promise<Storyboard | null>
   /** The pictures in the named cells of a preview sheet. */
@@ -97,9 +81,9 @@ export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatu
   contactSheet?(tiles: readonly SheetTile[]): Promise<string>
   frameAt?(file: string, seconds: number): Promise<{ url: string; width: number; height: number } | null>
   unloadModels?(models: readonly string[]): Promise<unknown>
-  downloadSection?(link: string, section: Stretch, signal?: AbortSignal): Promise<Loaded>
+  downloadSection?(link: string, section: Section, signal?: AbortSignal): Promise<Loaded>
   downloadWhole?(link: string, signal?: AbortSignal): Promise<Loaded>
-  cutSection?(projectPath: string, file: string, stretch: Stretch): Promise<SavedFile>
+  cutSection?(projectPath: string, file: string, section: Section): Promise<SavedFile>
   importFile?(projectPath: string, file: string, kind: MediaKind): Promise<SavedFile>
   downloadPicture?(projectPath: string, address: string): Promise<SavedFile & { hash: string | null }>
   removeAsset?(projectPath: string, id: string): Promise<unknown>

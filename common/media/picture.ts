@@ -1,0 +1,12 @@
+/** A picture as text, the way models and services take it. */
+export interface Picture {
+  base64: string
+  mimeType: string
+  dataUrl: string
+}
+
+export const pictureOf = (base64: string, mimeType = 'image/jpeg'): Picture => ({
+  base64,
+  mimeType,
+  dataUrl: `data:${mimeType};base64,${base64}`,
+})
