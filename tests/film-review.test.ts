@@ -1,15 +1,13 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import { startGeneration } from '@/platform/standins/generation'
-import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
-import { type RunningApp, startApp } from './app'
-import { click, foldersIn, prepareChain, testFolder, VOICE_ENV } from './helpers'
+import { resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { ADVERT } from '@/platform/standins/llm/samples'
+import type { RunningApp } from './app'
+import { say, startChat } from './chat'
+import { type Studio, spokenIn, startStudio } from './films'
+import { click, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('film-review')
-let llm: ScriptedLlm
-let generation: Awaited<ReturnType<typeof startGeneration>>
+let studio: Studio
 let app: RunningApp
 
 const ROOM = {
@@ -21,60 +19,28 @@ const ROOM = {
 const BETTER = 'Schmecken deine Nudeln nach nichts?'
 const REWRITTEN = { lines: [{ id: 'sc1_l1', speaker: 'narrator', kind: 'line', text: BETTER }] }
 
-async function start() {
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: {
-      ...VOICE_ENV,
-      QWEN_BASE_URL: llm.url,
-      OLLAMA_BASE_URL: llm.url,
-      COMFYUI_HOME: join(folder, 'server'),
-      COMFYUI_PORT: new URL(generation.url).port,
-      ZQ_BLOCKOUT_BLENDER: resolve('platform/standins/blockout/blender.py'),
-    },
-  })
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-}
-
-const closeServers = () => Promise.all([llm?.close(), generation?.close()])
 prepareChain(async () => {
-  await closeServers()
-  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
-  llm = await startLlm([
-    (request) => {
-      const question = String(request.messages.at(-1)?.content)
+  studio = await startStudio(folder, ADVERT, {
+    answer({ messages }) {
+      const question = String(messages.at(-1)?.content)
       if (question.includes('rough 3D blockout')) return { text: JSON.stringify(ROOM) }
       if (question.includes('"userNote": "ohne Papier"')) return { text: JSON.stringify(REWRITTEN) }
-      const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
-      return text === null ? undefined : { text }
     },
-  ])
-  await start()
-  await app.page.evaluate(
-    (brief) => localStorage.setItem('videoeditor_auto_brief', JSON.stringify(brief)),
-    // An upright advert would speak by itself, clip by clip.
-    { ...ADVERT.brief, ratioId: '16:9' },
-  )
+  })
+  const env = {
+    ...studio.env,
+    OLLAMA_BASE_URL: studio.llm.url,
+    ZQ_BLOCKOUT_BLENDER: resolve('platform/standins/blockout/blender.py'),
+  }
+  // An upright advert would speak by itself, clip by clip.
+  app = await startChat(folder, env, { videoeditor_auto_brief: { ...ADVERT.brief, ratioId: '16:9' } })
 })
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
-})
-
-/** What was said by any voice, line by line. */
-const spoken = () => {
-  const log = join(foldersIn(folder).userData, 'voices/models/spoken.txt')
-  return existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n') : []
-}
 
 async function order(chatType: string) {
   const { page } = app
   await click(page, 'button[aria-label="Art des Chats"]')
   await click(page, `[role=menuitemradio][data-label="${chatType}"]`)
-  await click(page, 'textarea[aria-label="Prompt"]')
-  await page.keyboard.type(ADVERT.brief.prompt)
-  await page.keyboard.press('Enter')
+  await say(app, ADVERT.brief.prompt)
 }
 
 const SHEETS = 'Schritt 1 von 2'
@@ -101,7 +67,7 @@ test('another voice costs one request for a voice and no picture, another senten
   const { page } = app
   await click(page, 'button[title="Alle Chats"]')
   await click(page, 'li button[title^="/"]:not([aria-current])')
-  const [said, drawn] = [spoken().length, generation.seen.graphs.length]
+  const [said, drawn] = [spokenIn(folder).length, studio.generation.seen.graphs.length]
   await click(page, 'button[title="Im Fenster ansehen, markieren oder löschen"] ::-p-text(Mia)')
   const large = '[role=dialog][aria-label="Zwischenstand ansehen"]'
   await page.waitForSelector(`${large} img`)
@@ -110,7 +76,7 @@ test('another voice costs one request for a voice and no picture, another senten
   await page.keyboard.press('Escape')
   await press(SHEETS, 1, 'Markierte neu machen (1)')
   await page.waitForSelector(inCard(SHEETS, 2))
-  expect(spoken()).toHaveLength(said + 1)
+  expect(spokenIn(folder)).toHaveLength(said + 1)
   await press(SHEETS, 2, 'Freigeben')
 
   const sentence = inCard(SCRIPT, 1, '//article[@aria-label="Szene 1 · Küche — Satz 1"]')
@@ -120,8 +86,8 @@ test('another voice costs one request for a voice and no picture, another senten
   await page.keyboard.type('ohne Papier')
   await press(SCRIPT, 1, 'Markierte neu machen (1)')
   await page.waitForSelector(inCard(SCRIPT, 2, `//article[.//span="neu"]//p[contains(., "${BETTER}")]`))
-  expect(spoken().slice(said + 1)).toEqual([BETTER])
-  expect(generation.seen.graphs).toHaveLength(drawn)
+  expect(spokenIn(folder).slice(said + 1)).toEqual([BETTER])
+  expect(studio.generation.seen.graphs).toHaveLength(drawn)
   await press(SCRIPT, 2, 'Freigeben')
   await page.waitForSelector(DONE)
 })

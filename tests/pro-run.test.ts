@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import {
   type GatewayOptions,
   recordedCut,
@@ -9,8 +8,10 @@ import {
   startGateway,
 } from '@/platform/standins/gateway'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
+import type { RunningApp } from './app'
+import { attach, say, startChat } from './chat'
+import { rendersIn } from './films'
+import { ffmpeg, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('pro-run')
 const film = (name: string) => join(folder, name)
@@ -34,19 +35,12 @@ const director: GatewayOptions['director'] = async ({ state, look: seen, timelin
   return { move: 'plan', state: { ...state, waves: [...waves, {}] }, prompt: `Welle ${waves.length + 1}` }
 }
 
-const start = () =>
-  startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: { ...gateway.env, QWEN_BASE_URL: llm.url },
-  })
-const closeServers = () => Promise.all([llm?.close(), gateway?.close()])
+const start = () => startChat(folder, { ...gateway.env, QWEN_BASE_URL: llm.url })
 
 /** Each second has a grey of its own, over which something moves. */
 const greyAt = (second: number) => 40 + 16 * second
 
 prepareTests(async () => {
-  await closeServers()
   killed = new Promise((resolve) => {
     tellKilled = resolve
   })
@@ -59,28 +53,6 @@ prepareTests(async () => {
     ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', `sine=f=${tone}:d=10`, '-shortest', film(name))
   app = await start()
 })
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
-})
-
-async function attach(name: string, slot: string) {
-  app.chooseFiles([film(name)])
-  await click(app.page, `button[aria-label="${slot} hochladen"]`)
-  await app.page.waitForSelector(`button[aria-label="${name} ansehen"] img`)
-}
-
-async function ask(text: string) {
-  await click(app.page, 'textarea[aria-label="Prompt"]')
-  await app.page.keyboard.type(text)
-  await app.page.keyboard.press('Enter')
-}
-
-const renders = () => {
-  const { projectsRoot } = foldersIn(folder)
-  const names = readdirSync(projectsRoot, { recursive: true, encoding: 'utf8' })
-  return names.filter((name) => /Renders.*\.mp4$/.test(name)).map((name) => join(projectsRoot, name))
-}
 
 /** How bright the middle of a film is at a moment. */
 function brightness(path: string, atS: number): number {
@@ -98,26 +70,21 @@ test('a run that was killed behind its first cut goes on there, and its film sho
     { events: recordedCut({ requestId: 'r1', instruction: first, targets }) },
     { events: recordedCut({ requestId: 'r2', instruction: whole.join('\n'), targets }), crlf: true },
   )
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-  await attach('Vorlage.mp4', 'Referenzvideo')
-  await attach('Ausflug.mp4', 'Zielvideo')
-  await ask('Schneide den Ausflug wie die Vorlage')
+  await attach(app, film('Vorlage.mp4'), 'Referenzvideo')
+  await attach(app, film('Ausflug.mp4'))
+  await say(app, 'Schneide den Ausflug wie die Vorlage')
   await app.page.waitForSelector('text/Der Schnitt wird geprüft…')
-  const ended = new Promise((resolve) => app.host.once('exit', resolve))
-  app.host.kill('SIGKILL')
-  await ended
-  await app.stop().catch(() => {})
+  await app.crash()
   tellKilled()
 
   app = await start()
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
   await app.page.waitForSelector('text/Schnitt im Projekt')
-  await ask('weiter')
+  await say(app, 'weiter')
   await app.page.waitForSelector('text/Welle 1 ist schon im Projekt und wird jetzt geprüft')
   await app.page.waitForSelector('text/Render fertig')
   expect(await app.page.$$('text/Dein Video 1 analysiert')).toHaveLength(1)
   expect(gateway.edits().map((edit) => edit.text('prompt'))).toEqual(['Welle 1', 'Welle 2'])
-  const [video, ...others] = renders()
+  const [video, ...others] = rendersIn(folder)
   expect(others).toEqual([])
   for (const [atS, second] of [
     [1.5, 3],

@@ -1,44 +1,23 @@
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { type RunningApp, startApp } from './app'
-import { click, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
+import type { RunningApp } from './app'
+import { attach, say, section, startChat, untilIdle } from './chat'
+import { click, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('saved-plan')
+const [example, trip] = ['Vorlage.mp4', 'Ausflug.mp4'].map((name) => join(folder, name)) as [string, string]
 let llm: ScriptedLlm
 let gateway: ScriptedGateway
 let app: RunningApp
 
-const closeServers = () => Promise.all([llm?.close(), gateway?.close()])
-const start = async () => {
-  const env = { ...gateway.env, QWEN_BASE_URL: llm.url }
-  app = await startApp({ devPage: 'runs', ...foldersIn(folder), env })
-}
+const start = () => startChat(folder, { ...gateway.env, QWEN_BASE_URL: llm.url })
 prepareChain(async () => {
-  await closeServers()
   ;[llm, gateway] = await Promise.all([startLlm(), startGateway()])
-  await start()
+  for (const path of [example, trip]) makeFilm(path, 6, { hasSound: true })
+  app = await start()
 })
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
-})
-
-const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
-async function ask(text: string) {
-  await click(app.page, 'textarea[aria-label="Prompt"]')
-  await app.page.keyboard.type(text)
-  await app.page.keyboard.press('Enter')
-}
-
-async function attach(name: string, slot: string) {
-  const path = join(folder, `${name}.mp4`)
-  makeFilm(path, 6, { hasSound: true })
-  app.chooseFiles([path])
-  await click(app.page, `button[aria-label="${slot} hochladen"]`)
-  await app.page.waitForSelector(`button[aria-label="${name}.mp4 ansehen"] img`)
-}
 
 test('a plan that was saved is carried out again after a restart, without another look at its videos', async () => {
   const instruction = 'Clip [A]: Main Track from 2 for 2 s — Ausflug.mp4'
@@ -52,10 +31,9 @@ test('a plan that was saved is carried out again after a restart, without anothe
   }
   gateway.runs.set('run-0000-1', { parts })
   gateway.add({ events })
-  await click(app.page, section('KI-Chat'))
-  await attach('Vorlage', 'Referenzvideo')
-  await attach('Ausflug', 'Zielvideo')
-  await ask('Schneide den Ausflug wie die Vorlage')
+  await attach(app, example, 'Referenzvideo')
+  await attach(app, trip)
+  await say(app, 'Schneide den Ausflug wie die Vorlage')
   await app.page.waitForSelector('text/Render fertig')
   // The service forgets its runs after some hours.
   gateway.runs.clear()
@@ -65,8 +43,7 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await app.page.waitForSelector('text/Stil gespeichert:')
 
   await app.stop()
-  await start()
-  await click(app.page, section('KI-Chat'))
+  app = await start()
   await click(app.page, 'button ::-p-text(Neuer Chat)')
   await click(app.page, section('Gespeichert'))
   const card = 'article[aria-label="Schnittplan: Schneide den Ausflug wie die Vorlage"]'
@@ -75,20 +52,20 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await click(app.page, `${card} ::-p-text(Im Pro-Chat verwenden)`)
   await app.page.waitForSelector('button[aria-label="Ausflug.mp4 ansehen"] img')
   const asked = gateway.requests.length
-  await ask('Noch einmal')
+  await say(app, 'Noch einmal')
   await app.page.waitForSelector('text/wird direkt auf seine Videos angewendet')
   await app.page.waitForSelector('text/Render fertig')
   const paths = gateway.requests.slice(asked).map(({ path }) => path)
   expect(paths.filter((path) => /edit|analysis|director/.test(path))).toEqual([])
 
   // A style stands for its video.
-  await app.page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
+  await untilIdle(app)
   await click(app.page, 'button ::-p-text(Neuer Chat)')
   await click(app.page, section('Gespeichert'))
   await click(app.page, 'article[aria-label="Stil: Vorlage.mp4"] ::-p-text(Im Pro-Chat verwenden)')
-  await attach('Ausflug', 'Zielvideo')
+  await attach(app, trip)
   gateway.add({ events: recordedCut({ requestId: 'run-0000-2', instruction, targets: ['Ausflug.mp4'] }) })
-  await ask('In diesem Stil')
+  await say(app, 'In diesem Stil')
   await app.page.waitForSelector('text/Render fertig')
   const [, styled] = gateway.edits()
   expect([styled!.files('reference_style'), styled!.files('reference_video')]).toEqual([
@@ -99,11 +76,11 @@ test('a plan that was saved is carried out again after a restart, without anothe
 
 test('another cut of the same videos gets its own project and builds on what is known of them', async () => {
   const { page } = app
-  await page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
+  await untilIdle(app)
   const instruction = 'Clip [A]: Main Track from 1 for 3 s — Ausflug.mp4'
   gateway.add({ events: recordedCut({ requestId: 'run-0000-3', instruction, targets: ['Ausflug.mp4'] }) })
   llm.add({ text: 'Das neue Video ist in Arbeit.', times: 5 })
-  await ask('Mach ein neues Video daraus, diesmal lustig')
+  await say(app, 'Mach ein neues Video daraus, diesmal lustig')
   await page.waitForSelector('text/neuer Schnitt aus gespeicherten Einträgen')
   await page.waitForSelector('text/Render fertig')
   const last = gateway.edits().at(-1)!
