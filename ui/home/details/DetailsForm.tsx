@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import type { ProjectDetails } from '@/common/details'
+import type { ListedProjectFolder } from '@/common/project'
 import { Button, Icon, SelectField } from '@/ui/shell/kit'
+import { EntityPictures } from './EntityPictures'
 import { FieldInput } from './FieldInput'
 import {
   CAMERA,
@@ -22,11 +24,12 @@ const Box = ({ title, children }: { title: string; children: ReactNode }) => (
 )
 
 interface DetailsFormProps {
+  folder: ListedProjectFolder
   details: ProjectDetails
   onChange: (details: ProjectDetails) => void
 }
 
-export function DetailsForm({ details, onChange }: DetailsFormProps) {
+export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
   const box = ({ title, fields }: FieldBox) => (
     <Box title={title}>
       <div className="grid grid-cols-2 gap-3">
@@ -48,6 +51,7 @@ export function DetailsForm({ details, onChange }: DetailsFormProps) {
       {ENTITIES.map((entities) => (
         <Box key={entities.key} title={entities.title}>
           <DetailsEntityList
+            folder={folder}
             box={entities}
             entries={details[entities.key]}
             onChange={(entries) => onChange({ ...details, [entities.key]: entries })}
@@ -63,12 +67,13 @@ export function DetailsForm({ details, onChange }: DetailsFormProps) {
 }
 
 interface EntityListProps {
+  folder: ListedProjectFolder
   box: EntityBox
   entries: readonly Entity[]
   onChange: (entries: Entity[]) => void
 }
 
-function DetailsEntityList({ box, entries, onChange }: EntityListProps) {
+function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) {
   const replace = (at: number, entry: Entity) => onChange(entries.map((old, i) => (i === at ? entry : old)))
   return (
     <div className="flex flex-col gap-1.5">
@@ -110,6 +115,18 @@ function DetailsEntityList({ box, entries, onChange }: EntityListProps) {
                 const since = Number.parseInt(String(value), 10)
                 replace(at, withValue(entry, 'status.since', Number.isNaN(since) ? null : since))
               }}
+            />
+            <FieldInput
+              field={{ label: 'Notiz zum Status', kind: 'text' }}
+              value={entry.status.note}
+              onChange={(value) => replace(at, withValue(entry, 'status.note', value))}
+            />
+            <EntityPictures
+              folder={folder}
+              id={entry.id}
+              name={entry.name}
+              images={entry.images}
+              onChange={(images) => replace(at, { ...entry, images })}
             />
             <Button
               variant="ghost"

@@ -1,27 +1,28 @@
 import { useId, useState } from 'react'
 import { cx, inputClass } from '@/ui/shell/kit'
-import { type DetailsField, linesOf } from './fields'
+import { type DetailsField, LINES } from './fields'
 
 interface FieldInputProps {
   field: Pick<DetailsField, 'label' | 'kind'>
   value: unknown
-  onChange: (value: string | string[]) => void
+  onChange: (value: unknown) => void
 }
 
 export function FieldInput({ field: { label, kind }, value, onChange }: FieldInputProps) {
   const id = useId()
-  const shown = Array.isArray(value) ? value.join('\n') : String(value ?? '')
-  // A list drops empty lines at once; the one that is being typed has to stay.
+  const lines = kind === 'list' || kind === 'people' ? LINES[kind] : null
+  const shown = lines ? lines.write(value as never) : String(value ?? '')
+  // A list drops unfinished lines at once; the one that is being typed has to stay.
   const [typed, setTyped] = useState(shown)
-  const current = kind === 'list' && linesOf(typed).join('\n') === shown ? typed : shown
+  const current = lines && lines.write(lines.read(typed) as never) === shown ? typed : shown
   const change = (text: string) => {
     setTyped(text)
-    onChange(kind === 'list' ? linesOf(text) : text)
+    onChange(lines ? lines.read(text) : text)
   }
   return (
     <div className={cx('flex flex-col gap-1', kind !== 'line' && 'col-span-full')}>
       <label htmlFor={id} className="text-xs text-muted">
-        {kind === 'list' ? `${label} (eine Zeile je Eintrag)` : label}
+        {lines ? `${label} (eine Zeile je Eintrag)` : label}
       </label>
       {kind === 'line' ? (
         <input

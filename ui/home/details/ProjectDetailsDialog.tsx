@@ -76,7 +76,7 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
       <ErrorBanner error={error} />
       {!details && !error && <p className="py-10 text-center text-muted">Lädt…</p>}
       {details && !draft && <ReadingView details={details} folderPath={folder.path} />}
-      {draft && <DetailsForm details={draft} onChange={setDraft} />}
+      {draft && <DetailsForm folder={folder} details={draft} onChange={setDraft} />}
       {leaving && (
         <Modal
           title="Änderungen verwerfen?"
@@ -104,7 +104,7 @@ function ReadingView({ details, folderPath }: { details: ProjectDetails; folderP
   return (
     <>
       {pictures.length > 0 && (
-        <div className="flex gap-2 overflow-x-auto pb-1">
+        <div className="flex shrink-0 gap-2 overflow-x-auto pb-1">
           {pictures.map(({ name, image, address }) => (
             <figure key={image} className="w-24 shrink-0">
               <img src={address} alt={name} className="aspect-2/3 w-full rounded-lg object-cover" />

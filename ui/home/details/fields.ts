@@ -7,7 +7,7 @@ import {
   THING_STATES,
 } from '@/common/details'
 
-type FieldKind = 'line' | 'text' | 'list'
+type FieldKind = 'line' | 'text' | 'list' | 'people'
 
 /** A path into the record: "world.language.name". */
 export interface DetailsField {
@@ -101,6 +101,8 @@ export const ENTITIES: readonly EntityBox[] = [
       text('goals', 'Ziele'),
       text('speech', 'Sprechweise'),
       list('catchphrases', 'Typische Sätze'),
+      line('voice.description', 'Stimme'),
+      { path: 'relationships', label: 'Beziehungen, etwa „Toni: Schwester“', kind: 'people' },
     ],
   },
   {
@@ -139,8 +141,30 @@ export function withValue<Value extends object>(record: Value, path: string, val
   return { ...record, [name!]: rest.length > 0 ? withValue(inner ?? {}, rest.join('.'), value) : value }
 }
 
-export const linesOf = (entries: string): string[] =>
+const linesOf = (entries: string): string[] =>
   entries
     .split('\n')
     .map((entry) => entry.trim())
     .filter(Boolean)
+
+interface Relationship {
+  with: string
+  relation: string
+}
+
+/** Fields that show one entry a line. */
+export const LINES = {
+  list: {
+    read: linesOf,
+    write: (entries: readonly string[]) => entries.join('\n'),
+  },
+  people: {
+    read: (entries: string): Relationship[] =>
+      linesOf(entries).flatMap((entry) => {
+        const [, other, relation] = /^([^:]+):\s*(.+)$/.exec(entry) ?? []
+        return other && relation ? [{ with: other.trim(), relation }] : []
+      }),
+    write: (entries: readonly Relationship[]) =>
+      entries.map((other) => `${other.with}: ${other.relation}`).join('\n'),
+  },
+}

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+import { extensionsOf } from '@/common/media'
+import type { ListedProjectFolder } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { addProjectDetailsImages, projectDetailsImageUrl } from '@/making/world/details'
+import { Button, IconButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+interface EntityPicturesProps {
+  folder: ListedProjectFolder
+  /** Their files are named after it. */
+  id: string
+  name: string
+  images: readonly string[]
+  onChange: (images: string[]) => void
+}
+
+/** What somebody or something looks like; the pictures are copied into the folder. */
+export function EntityPictures({ folder, id, name, images, onChange }: EntityPicturesProps) {
+  const [busy, setBusy] = useState(false)
+  const add = async () => {
+    const paths = await desktop().dialog.openFile({
+      title: `Bilder: ${name || 'ohne Namen'}`,
+      filters: [{ name: 'Bilder', extensions: extensionsOf('image') }],
+      properties: ['openFile', 'multiSelections'],
+    })
+    if (paths.length === 0) return
+    setBusy(true)
+    const named = paths.map((sourcePath) => ({
+      sourcePath,
+      name: `${id}__${crypto.randomUUID().slice(0, 8)}`,
+    }))
+    const added = await addProjectDetailsImages(folder, named)
+    setBusy(false)
+    if (added.includes(null)) globalToast.error('Nicht alle Bilder konnten in den Ordner kopiert werden.')
+    onChange([...images, ...added.filter((path) => path !== null)])
+  }
+  return (
+    <div className="col-span-full flex flex-col gap-1.5 text-xs text-muted">
+      Bilder
+      <div className="flex flex-wrap items-center gap-2">
+        {images.map((image) => (
+          <div key={image} className="relative w-16">
+            <img
+              src={projectDetailsImageUrl(folder.path, image)!}
+              alt={name}
+              className="aspect-2/3 w-full rounded-md object-cover"
+            />
+            <IconButton
+              icon="close"
+              size="xs"
+              iconSize={14}
+              title="Bild entfernen"
+              className="absolute top-1 right-1 bg-surface-2/80"
+              onClick={() => onChange(images.filter((other) => other !== image))}
+            />
+          </div>
+        ))}
+        <Button variant="secondary" size="xs" loading={busy} onClick={() => void add()}>
+          + Bild
+        </Button>
+      </div>
+    </div>
+  )
+}
