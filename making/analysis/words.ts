@@ -15,4 +15,7 @@ const STAGES: Readonly<Record<string, string>> = {
 }
 
 /** What the engine does right now, for people. */
-export const stageWords = (stage?: string): string => STAGES[stage ?? ''] ?? 'Das Video wird analysiert…'
+const stageWords = (stage?: string): string => STAGES[stage ?? ''] ?? 'Das Video wird analysiert…'
+
+export const eventWords = ({ stage, engineStage }: { stage: string; engineStage?: string }): string =>
+  stage === 'runtime' ? 'Die Analyse wird vorbereitet…' : stageWords(engineStage)

@@ -3,6 +3,7 @@ import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { type AnalysisEvent, analyzeClipLocal } from '../client'
 import type { AnalysisPreset } from '../presets'
+import { eventWords } from '../words'
 import { isReused, MAX_ANALYSIS_BYTES, recordRejectionReason } from './check'
 import { fileKey, staged } from './file'
 import { jsonBlob, proseOf, readBytes } from './kept'
@@ -92,7 +93,7 @@ export async function analyseForUpload(
         ...(sceneEvery > 1 && { sceneEvery }),
         timeOffset_s,
         signal,
-        onEvent: onProgress,
+        onEvent: (event) => onProgress?.({ ...event, summary: eventWords(event) }),
       })
       if (result.cancelled)
         throw new DOMException(`VDM2 analysis of the ${label} clip was cancelled`, 'AbortError')

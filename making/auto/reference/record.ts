@@ -6,7 +6,6 @@ import {
   analysisBridge,
   fileOnDisk,
   keptRecordFor,
-  stageWords,
   type UploadAnalysis,
   type UploadFile,
 } from '@/making/analysis'
@@ -65,12 +64,8 @@ export function analysed(
   { signal, onEvent }: Listening,
 ): Promise<UploadAnalysis> {
   const began = Date.now()
-  const onProgress = ({ stage, engineStage, progress }: AnalysisEvent) =>
-    onEvent({
-      stage,
-      summary: `${stage === 'runtime' ? 'Die Analyse wird vorbereitet…' : stageWords(engineStage)} · ${clock(Date.now() - began)}`,
-      progress,
-    })
+  const onProgress = ({ stage, summary, progress }: AnalysisEvent) =>
+    onEvent({ stage, summary: `${summary} · ${clock(Date.now() - began)}`, progress })
   return analyseForUpload(file, { label, skip: ['depth'], signal, onProgress })
 }
 

@@ -7,8 +7,8 @@ import {
   type AnalysisEvent,
   type AnalysisPreset,
   analyzeClipLocal,
+  eventWords,
   readAnalysisRecord,
-  stageWords,
 } from '@/making/analysis'
 import { globalToast } from '@/ui/shell/toast'
 import { noteFindings } from './knowledge'
@@ -44,7 +44,7 @@ export const useAnalysisRun = (id: string) => useSyncExternalStore(subscribe, ()
 const follow = (id: string) => (event: AnalysisEvent) => {
   const { status } = runs.get(id) ?? IDLE
   if (event.stage !== 'runtime' && event.stage !== 'analyze') return
-  const words = event.stage === 'runtime' ? 'Die Analyse wird vorbereitet…' : stageWords(event.engineStage)
+  const words = eventWords(event)
   change(id, { status: status === 'stopping' ? status : 'running', progress: event.progress, words })
 }
 

@@ -10,7 +10,8 @@ export function withoutVideo(message: MessageOf<'pro_video'>, canRender: boolean
   if (videoError)
     return `Der Schnitt liegt im Projekt, aber das Video dazu konnte nicht gerendert werden: ${videoError}`
   if (appliedCount > 0) {
-    const applied = `${appliedCount} Schnitt-Schritte wurden in ein Projekt übernommen.`
+    const steps = appliedCount === 1 ? '1 Schnitt-Schritt wurde' : `${appliedCount} Schnitt-Schritte wurden`
+    const applied = `${steps} in ein Projekt übernommen.`
     return comesLater(message) ? applied : `${applied} Erzeuge das Video, um es hier anzusehen.`
   }
   return canRender
