@@ -1,6 +1,7 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { connectionFailure, type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
 import { notifyPages } from '@/host/handlers'
-import { HOST_RELAY, type PcPlace } from './place'
+import { connectedPc, HOST_RELAY, type PcPlace } from './place'
 
 /** Nobody answered, or something between here and the PC answered for it. */
 export class PcAway extends Error {
@@ -15,11 +16,27 @@ const headersOf = ({ key, role }: PcPlace) => ({ Authorization: `Bearer ${key}`,
 
 let isAway = false
 
+const LOOKS_AGAIN_MS = 5000
+
 /** Told once for each change, to all windows. */
 export function noteReached(isReached: boolean) {
   if (isAway === !isReached) return
   isAway = !isReached
   notifyPages('remote:state', { online: isReached })
+  if (isAway) void lookForIt()
+}
+
+/** Whoever reads that it is away has to learn that it is back. */
+async function lookForIt() {
+  while (isAway) {
+    await sleep(LOOKS_AGAIN_MS, undefined, { ref: false })
+    const pc = connectedPc()
+    if (!pc) return
+    await askPc(pc, '/health', { within: LOOKS_AGAIN_MS }).then(
+      ({ body }) => body.resume(),
+      () => {},
+    )
+  }
 }
 
 const BETWEEN = new Set([502, 503, 504])

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import { isRecord } from '@/common/basics'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { ensureFolder } from '@/host/ground'
 import { systemFolder, validatePath } from '@/host/paths'
 import { fetchTo } from './fetchFile'
@@ -94,7 +95,12 @@ export async function withFiles(
     return work
   }
   const change = async (value: unknown): Promise<unknown> => {
-    if (typeof value === 'string') return isAbsolute(value) ? bring(value) : value
+    if (typeof value === 'string') {
+      const path = filePathOf(value)
+      if (!isAbsolute(path)) return value
+      const here = await bring(path)
+      return path === value ? here : toLocalMediaUrl(here)
+    }
     if (Array.isArray(value)) return Promise.all(value.map(change))
     if (!isRecord(value) || value instanceof Uint8Array) return value
     return Object.fromEntries(await entriesOf(value, change))

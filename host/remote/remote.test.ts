@@ -11,6 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { runHandler, type Sender } from '@/host/handlers'
 import { projectManager } from '@/host/projects'
 import { type PcHost, startPcHost } from '@/platform/standins/pcHost'
@@ -60,7 +61,7 @@ beforeAll(async () => {
   vi.stubEnv('ZRQ_USER_DATA', join(folder, 'device'))
   vi.stubEnv('ZRQ_PROJECTS_ROOT', join(folder, 'projects'))
   vi.stubEnv('ZQ_PC_HOST_FILE', join(folder, 'none.json'))
-  mkdirSync(join(folder, 'projects'))
+  for (const name of ['projects', 'device']) mkdirSync(join(folder, name))
 })
 afterAll(async () => {
   vi.unstubAllEnvs()
@@ -203,6 +204,20 @@ test('a whole request comes back as a project with its film, and later states le
   const gone = await ask('remote:job.events', 'unknown', 0).catch((error) => error.message)
   expect(gone).toBe('Diesen Lauf kennt der PC nicht.')
   expect(readdirSync(join(folder, 'projects')).filter((name) => name.startsWith('.zq-making'))).toEqual([])
+})
+
+test('pictures that have to be judged are brought along', async () => {
+  const picture = join(folder, 'pc', 'Mia & Tom.png')
+  writeFileSync(picture, 'Bild')
+  const { id } = await ask('remote:job.submit', { prompt: 'Werbung', targets: [] })
+  const card = { items: [{ id: 'mia', images: [{ url: toLocalMediaUrl(picture) }, { url: picture }] }] }
+  const message = { id: 'm', role: 'auto_review', card }
+  await pc.desk.tell(pc.desk.get(id)!, [{ type: 'messages', messages: [message] }])
+  const { events } = await ask('remote:job.events', id, 1)
+  const [first, second] = events[0].messages[0].card.items[0].images
+  expect(readFileSync(second.url, 'utf8')).toBe('Bild')
+  expect(second.url).not.toBe(picture)
+  expect(filePathOf(first.url)).toBe(second.url)
 })
 
 test('a PC that is switched off is said so, and its work counts as going on', async () => {

@@ -62,6 +62,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   const live = new Map<string, LiveRun>()
   const jobs = createRunJobs()
   const agents = createAgents()
+  const elsewhere = new Set<string>()
   let openRequests = 0
 
   beforePageEnds(() => {
@@ -236,7 +237,13 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
         .all()
         .some(({ projectPath, status }) => isActiveRunStatus(status) && inside(projectPath).startsWith(start))
     },
-    hasJob: (id) => jobs.find(id) !== null,
+    hasJob: (id) => jobs.find(id) !== null || elsewhere.has(id ?? ''),
+    noteElsewhere(ids, isThere) {
+      for (const id of ids)
+        if (isThere) elsewhere.add(id)
+        else elsewhere.delete(id)
+      jobs.snapshot.set((snapshot) => ({ ...snapshot }))
+    },
     startRun,
     setRunner: (kind, runner) => void runners.set(kind, runner),
     noteToRun: (chatId, text) => live.get(activeRunForChat(chatId)?.id ?? '')?.io.note(text) ?? false,

@@ -257,6 +257,8 @@ export interface RunRegistry {
   /** A project's own folder, or one that holds projects. */
   hasActiveRunIn(folder: string): boolean
   hasJob(runId?: string | null): boolean
+  /** Another computer does these runs, or no longer: their cards can be answered here. */
+  noteElsewhere(runIds: readonly string[], isThere: boolean): void
 
   /** Null when it may not start: a chat has one run at a time. */
   startRun(options: StartRunOptions): StartedRun | null

@@ -51,6 +51,8 @@ export const remote = {
   testPc: request('remote:testPc', of<() => ServiceResult<{ isInUse: boolean }>>()),
   job: {
     submit: request('remote:job.submit', of<(job: OpenRecord) => { id: string }>()),
+    /** While its videos are on the way. */
+    stopSending: request('remote:job.stopSending', of<(chatKey: string) => boolean>()),
     events: request(
       'remote:job.events',
       of<(id: string, after: number) => { state: string; events: OpenRecord[]; next: number }>(),

@@ -1,8 +1,10 @@
 import { isRecord } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge'
+import { cancelNamed, runNamed } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { askPcJson, PcAway } from '../ask'
+import { withFiles } from '../carry'
 import { neededPc, type PcPlace } from '../place'
 import { stageFile } from '../staged'
 import { fetchVideo } from './film'
@@ -15,18 +17,18 @@ const WITHIN_MS = 20_000
 const jobPath = (id: string) => `/jobs/${encodeURIComponent(id)}`
 
 /** A video as the PC can have it: a link, or its own copy of a file. */
-async function sourceOnPc(pc: PcPlace, source: unknown): Promise<OpenRecord | null> {
+async function sourceOnPc(pc: PcPlace, source: unknown, signal: AbortSignal): Promise<OpenRecord | null> {
   if (!isRecord(source)) return null
   const { path, ...rest } = source
   if (typeof path !== 'string') return rest
-  return { ...rest, file: (await stageFile(pc, validatePath(path))).id }
+  return { ...rest, file: (await stageFile(pc, validatePath(path), signal)).id }
 }
 
-async function submit(pc: PcPlace, job: OpenRecord): Promise<{ id: string }> {
+async function submit(pc: PcPlace, job: OpenRecord, signal: AbortSignal): Promise<{ id: string }> {
   const targets = Array.isArray(job.targets) ? job.targets : []
   // One after another: they share one line.
   const sent: (OpenRecord | null)[] = []
-  for (const source of [job.reference, ...targets]) sent.push(await sourceOnPc(pc, source))
+  for (const source of [job.reference, ...targets]) sent.push(await sourceOnPc(pc, source, signal))
   const [reference, ...others] = sent
   return askPcJson(pc, '/jobs', { json: { ...job, reference, targets: others }, within: WITHIN_MS })
 }
@@ -37,21 +39,36 @@ interface JobNews {
   next: number
 }
 
+/** What has to be judged is brought here: nobody releases pictures that don't show. */
+async function withPictures(pc: PcPlace, event: OpenRecord): Promise<OpenRecord> {
+  if (event.type !== 'messages' || !Array.isArray(event.messages)) return event
+  const messages = event.messages.map(async (message) =>
+    message?.role === 'auto_review' ? { ...message, card: await withFiles(pc, message.card, {}) } : message,
+  )
+  return { ...event, messages: await Promise.all(messages) }
+}
+
 /** While the PC is away its work goes on: that is news, too. */
 async function newsOf(pc: PcPlace, id: string, after: number): Promise<JobNews> {
   try {
-    return await askPcJson(pc, `${jobPath(id)}/events?after=${Number(after) || 0}`, {
-      within: NEWS_WITHIN_MS,
-    })
+    const path = `${jobPath(id)}/events?after=${Number(after) || 0}`
+    const news = await askPcJson<JobNews>(pc, path, { within: NEWS_WITHIN_MS })
+    return { ...news, events: await Promise.all(news.events.map((event) => withPictures(pc, event))) }
   } catch (error) {
     if (error instanceof PcAway) return { state: 'away', events: [], next: after }
     throw error
   }
 }
 
+const sendingOf = (chatKey: unknown) => `request for the PC ${chatKey}`
+
 /** Whole requests of a chat, which the PC carries out. */
 export function registerRemoteJobs() {
-  handle('remote:job.submit', async (_, job) => submit(neededPc(), job))
+  handle('remote:job.submit', async ({ gone }, job) => {
+    const pc = neededPc()
+    return runNamed(sendingOf(job.chatKey), (signal) => submit(pc, job, signal), gone)
+  })
+  handle('remote:job.stopSending', (_, chatKey) => cancelNamed(sendingOf(chatKey)))
   handle('remote:job.events', async (_, id, after) => newsOf(neededPc(), id, after))
   handle('remote:job.command', async (_, id, body) =>
     askPcJson(neededPc(), `${jobPath(id)}/commands`, { json: body, within: WITHIN_MS }),

@@ -3,7 +3,8 @@ import { isRecord } from '@/common/basics'
 /** Pairs of a path over there and the same thing's path here. */
 export type Moves = readonly (readonly [from: string, to: string])[]
 
-const encoded = (path: string) => path.split('/').map(encodeURIComponent).join('/')
+/** As addresses of local media hold them. */
+const encoded = encodeURIComponent
 
 /** Names paths where they lie now, also within addresses; the longest way goes first, since one may lie in another. */
 export function withPaths<T>(value: T, moves: Moves): T {

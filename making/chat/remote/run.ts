@@ -86,15 +86,26 @@ async function bringHome(id: string, result: Result, listeners: Listeners): Prom
   return { id, videoPath, ...project }
 }
 
-async function submit(job: RemoteJob, onStatus: Listeners['onStatus']): Promise<string> {
+/** Null when it was stopped on the way. */
+async function submit(job: RemoteJob, { onStatus, signal }: Listeners): Promise<string | null> {
   onStatus('Videos werden an den PC gesendet …')
-  return (await remoteJobs().submit({ ...job })).id
+  const stop = () => void remoteJobs().stopSending(job.chatKey)
+  signal?.addEventListener('abort', stop)
+  try {
+    return (await remoteJobs().submit({ ...job })).id
+  } catch (error) {
+    if (signal?.aborted) return null
+    throw error
+  } finally {
+    signal?.removeEventListener('abort', stop)
+  }
 }
 
 /** Has the PC carry out a request and follows it to its end. */
 export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome> {
   const { job, onStart, onStatus, onMessages, signal } = listeners
-  const id = typeof job === 'string' ? job : await submit(job, onStatus)
+  const id = typeof job === 'string' ? job : await submit(job, listeners)
+  if (id === null) return { cancelled: true, id: '' }
   if (signal?.aborted) {
     // Stopped while its videos were on the way.
     void cancelRemoteJob(id).catch(() => {})

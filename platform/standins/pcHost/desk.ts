@@ -103,6 +103,7 @@ export function createDesk(folder: string, files: PcFiles) {
       return { commands: job.commands.slice(after), next: job.commands.length }
     },
     async tell(job: DeskJob, events: Event[]) {
+      files.offer(events)
       for (const event of events)
         say(job, event.type === 'done' && isRecord(event.result) ? await finish(job, event.result) : event)
       return { ok: true }

@@ -2,6 +2,7 @@ import { createWriteStream, mkdirSync, statSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { basename, isAbsolute, join, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { filePathOf } from '@/common/media'
 
 export interface KeptFile {
   id: string
@@ -30,7 +31,8 @@ export function createFiles(folder: string) {
     /** Notes the paths in an answer: their files may be fetched. */
     offer(value: unknown): void {
       if (typeof value === 'string') {
-        if (isAbsolute(value)) made.add(resolve(value))
+        const path = filePathOf(value)
+        if (isAbsolute(path)) made.add(resolve(path))
       } else if (typeof value === 'object' && value !== null && !(value instanceof Uint8Array))
         for (const entry of Object.values(value)) this.offer(entry)
     },

@@ -116,6 +116,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
       else globalToast.error(reason)
       onFailed?.()
     } finally {
+      pc.end()
       keepJob(chatId, null)
       setPcJob(chatId, null)
     }

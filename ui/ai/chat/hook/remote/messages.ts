@@ -1,6 +1,7 @@
-import type { ChatMessage } from '@/making/chat/messages'
+import { type ChatMessage, runIdOfMessage } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
 import { mergeMessagesById } from '@/making/chat/storage'
+import { runRegistry } from '@/making/runs'
 import type { Chat } from '../chat'
 
 const noticeOf = (content: string, isPassing = false): ChatMessage => ({
@@ -17,7 +18,11 @@ export function messagesFromPc(chat: Chat, chatId: string, requestId: string) {
   const status = noticeOf('', true)
   const isOwn = ({ id }: ChatMessage) => id === status.id || id === requestId
 
+  const runs = new Set<string>()
+
   return {
+    /** Nobody hears answers to its cards any more. */
+    end: () => runRegistry.noteElsewhere([...runs], false),
     say(content: string) {
       const now = { ...status, content } as ChatMessage
       chat.changeChat(chatId, (messages) => mergeMessagesById(messages, [now]))
@@ -26,6 +31,9 @@ export function messagesFromPc(chat: Chat, chatId: string, requestId: string) {
     note: (to: string, content: string) => chat.say(to, noticeOf(content)),
     /** The PC's chat has the request, too: then its own message goes. */
     take(received: readonly ChatMessage[]) {
+      const isNew = received.flatMap((message) => runIdOfMessage(message) ?? []).filter((id) => !runs.has(id))
+      for (const id of isNew) runs.add(id)
+      if (isNew.length > 0) runRegistry.noteElsewhere(isNew, true)
       const hasRequest = received.some(({ role }) => role === 'user')
       chat.changeChat(chatId, (messages) => {
         const others = hasRequest ? messages.filter((message) => !isOwn(message)) : messages

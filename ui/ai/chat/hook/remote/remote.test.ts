@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import { loadChatMessages, projectChatId, saveChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { runRegistry } from '@/making/runs'
 import { createAttachments } from '../attachments/operations'
 import { createChat } from '../chat'
 import { drainQueue } from '../drain'
@@ -24,6 +25,7 @@ function pcThatSays() {
   const events: Event[] = []
   let wake = () => {}
   const job = {
+    stopSending: async () => true,
     submit: vi.fn(async (_job: object) => ({ id: 'job' })),
     async events(_id: string, after: number) {
       if (pc.isAway) return { state: 'away', events: [], next: after }
@@ -86,13 +88,17 @@ test('what the PC says stays in the chat that asked, whichever is looked at', as
   await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(true))
   chat.openChat(elsewhere!)
   expect(chat.state.get().isStreaming).toBe(false)
-  pc.say({ type: 'messages', messages: [user('Schneide das'), model('Mache ich')] })
+  const gate: ChatMessage = { id: 'gate', runId: 'run', role: 'auto_gate', estimate: null, decision: null }
+  pc.say({ type: 'messages', messages: [user('Schneide das'), model('Mache ich'), gate] })
   await vi.waitFor(() => expect(texts(loadChatMessages(here))).toContain('Mache ich'))
   expect(texts(chat.state.get().messages)).toEqual(['alt'])
   chat.openChat(here!)
   expect(chat.state.get().isStreaming).toBe(true)
+  // Its cards can be answered while the PC works, and no longer.
+  expect(runRegistry.hasJob('run')).toBe(true)
   pc.say({ type: 'done', result: {} })
   await done
+  expect(runRegistry.hasJob('run')).toBe(false)
   expect(chat.state.get().isStreaming).toBe(false)
   expect(texts(loadChatMessages(elsewhere))).toEqual(['alt'])
 })
@@ -188,6 +194,19 @@ test('a page that is loaded anew goes on with what the PC does for it', async ()
   expect(texts(loadChatMessages(here))).toEqual(['Schneide das', 'Fertig'])
   await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(false))
   expect(localStorage.getItem('zq_remote_jobs')).toBe('{}')
+})
+
+test('a request can be stopped while its videos are on their way', async () => {
+  const pc = pcThatSays()
+  let stop = () => {}
+  pc.submit.mockImplementationOnce(() => new Promise((_, fail) => (stop = () => fail(new Error('aborted')))))
+  Object.assign(desktopApi!.remote.job, { stopSending: () => stop() })
+  const { remote, notices, sendPrompt } = open()
+  const done = sendPrompt('Schneide das')
+  await vi.waitFor(() => expect(pc.submit).toHaveBeenCalled())
+  remote.stop()
+  await done
+  expect(notices().at(-1)).toBe('Der Lauf auf dem PC wurde gestoppt.')
 })
 
 test('a PC that is switched off is told after two minutes, and can be given up', async () => {
