@@ -17,5 +17,6 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /invalid data found|moov atom|error (while|during) decoding|EncodingError/i,
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
+  [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
   [/no such file or directory/i, 'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?'],
 ]
