@@ -23,6 +23,7 @@ import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
 import { placeFor, type useChosenPlace } from './clipPlace'
+import { useKeptScroll } from './keptScroll'
 import { findSearchPlace } from './searchIndex'
 
 const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
@@ -87,6 +88,8 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const isLocked = isTrackLocked || isClipLocked(clip)
   const selectedCount = useEditorSelector((state) => state.selectedClipIds.length)
 
+  const keptScroll = useKeptScroll(`${category}/${tab}`)
+
   const cardSearch = cardSearchAt(category, tab)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
@@ -150,6 +153,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           )}
           <div
             key={`${category}/${tab}`}
+            ref={keptScroll}
             className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
