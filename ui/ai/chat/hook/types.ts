@@ -137,6 +137,8 @@ export interface AIChat extends AIChatState, AttachmentOperations {
   renderPreview(messageId: string): Promise<void>
   /** Makes the film of a card anew. */
   retryRender(message: MessageOf<'pro_video'>): Promise<void>
+  /** The card shows what it had before. */
+  stopRender(messageId: string): void
   /** "discard", or anything else to apply. */
   planDecision(messageId: string, decision: string): Promise<void>
 }

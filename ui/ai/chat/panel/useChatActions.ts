@@ -18,6 +18,7 @@ export function useChatActions(
       renderingMsgId,
       onRenderPreview: hasEditor ? (id) => void latest.current.renderPreview(id) : undefined,
       onRetryRender: (message) => void latest.current.retryRender(message),
+      onStopRender: (id) => latest.current.stopRender(id),
       onOpenProject: opensProjects ? (path) => latest.current.openProject?.(path) : undefined,
       onAutoBlockedDecision: (id, decision) => void latest.current.autoBlockedDecision(id, decision),
       onAutoDecision: (id, approved) => latest.current.autoDecision(id, approved),

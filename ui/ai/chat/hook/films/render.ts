@@ -14,10 +14,13 @@ const NOT_SAVED =
   'Das Projekt konnte vor dem Rendern nicht gespeichert werden — das Video würde einen anderen Schnitt zeigen als das Projekt.'
 
 /** Cards whose film is being made: another click on one is the same wish. */
-const rendering = new Set<string>()
+const rendering = new Map<string, AbortController>()
 
 /** Makes the film of a project as it stands on the disk; an open editor saves first. */
-async function renderSaved({ path, name }: Project, onStatus: (text: string) => void) {
+async function renderSaved(
+  { path, name }: Project,
+  { signal, onStatus }: { signal: AbortSignal; onStatus: (text: string) => void },
+) {
   const live = editorOf(path)
   if (live) {
     onStatus('Projekt wird gespeichert…')
@@ -28,7 +31,7 @@ async function renderSaved({ path, name }: Project, onStatus: (text: string) => 
     import('@/making/pro'),
     loadProjectState(path),
   ])
-  return renderTimelineVideo(state, { projectPath: path, name: name || state.projectName, onStatus })
+  return renderTimelineVideo(state, { projectPath: path, name: name || state.projectName, signal, onStatus })
 }
 
 /** What people ask to have rendered from a chat. */
@@ -54,11 +57,13 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
   async function renderInto(chatId: string, message: VideoMessage, project: Project): Promise<void> {
     const { id, outputPath: earlier } = message
     if (rendering.has(id)) return
-    rendering.add(id)
+    const stop = new AbortController()
+    const { signal } = stop
+    rendering.set(id, stop)
     const over = { isProcessing: false, statusText: undefined }
     tell(chatId, id, 'Projekt wird geladen…')
     try {
-      const film = await renderSaved(project, (text) => tell(chatId, id, text))
+      const film = await renderSaved(project, { signal, onStatus: (text) => tell(chatId, id, text) })
       const { videoUrl, outputPath, downloadName, sizeMb, engineNotice } = film
       const made = { videoUrl, outputPath, downloadName, sizeMb, engineNotice }
       change(chatId, id, { ...over, ...made, videoError: null, droppedClips: [] })
@@ -66,7 +71,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       const answer = await desktop().exportAPI.removeRender(project.path, earlier)
       if (!answer.success) console.warn('[useAIChat] could not remove the previous render:', answer.error)
     } catch (error) {
-      change(chatId, id, { ...over, videoError: inWords(error) })
+      change(chatId, id, { ...over, ...(!signal.aborted && { videoError: inWords(error) }) })
     } finally {
       rendering.delete(id)
     }
@@ -97,6 +102,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       last = last.then(render)
       return last
     },
+    stopRender: (messageId: string) => rendering.get(messageId)?.abort(),
     async retryRender(message: VideoMessage): Promise<void> {
       const { localProject } = message
       if (localProject?.path) await renderInto(chat.state.get().chatId, message, localProject)

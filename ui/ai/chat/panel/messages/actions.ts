@@ -11,6 +11,7 @@ export interface ChatActions {
   onOpenProject?(pathOrId: string): void
   /** Makes the film of a card anew, from its project as it is saved. */
   onRetryRender?(message: MessageOf<'pro_video'>): void
+  onStopRender?(messageId: string): void
   onAutoDecision(messageId: string, approved: boolean): void
   onAutoBlockedDecision?(messageId: string, decision: BlockedDecision): void
   startingLocalServer?: boolean

@@ -13,7 +13,7 @@ const PublishVideoDialog = lazy(async () => ({
   default: (await import('@/ui/publishing')).PublishVideoDialog,
 }))
 
-interface EditedVideoCardProps extends Pick<ChatActions, 'onOpenProject' | 'onRetryRender'> {
+interface EditedVideoCardProps extends Pick<ChatActions, 'onOpenProject' | 'onRetryRender' | 'onStopRender'> {
   message: MessageOf<'pro_video'>
 }
 
@@ -21,7 +21,12 @@ const AGAIN = 'Das Projekt so, wie es jetzt gespeichert ist, neu rendern — die
 const MAKE = 'Den gespeicherten Schnitt hier zu einem Video rendern — ohne den Editor'
 
 /** A finished film: to watch, to make again, to open as a project, and to post. */
-export function EditedVideoCard({ message, onOpenProject, onRetryRender }: EditedVideoCardProps) {
+export function EditedVideoCard({
+  message,
+  onOpenProject,
+  onRetryRender,
+  onStopRender,
+}: EditedVideoCardProps) {
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
   const { localProject, projectMissing = false, isProcessing = false, outputPath, downloadName } = message
@@ -76,10 +81,17 @@ export function EditedVideoCard({ message, onOpenProject, onRetryRender }: Edite
         {styleRef && <SaveStyleButton style={style} />}
       </div>
       {isProcessing ? (
-        <p role="status" className="flex items-center gap-2 text-muted">
+        <div className="flex items-center gap-2 text-muted">
           <Icon name="progress_activity" size={16} className="animate-spin" />
-          {statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
-        </p>
+          <p role="status" className="flex-1">
+            {statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
+          </p>
+          {onStopRender && (
+            <Button size="xs" variant="secondary" onClick={() => onStopRender(message.id)}>
+              Abbrechen
+            </Button>
+          )}
+        </div>
       ) : video ? (
         <VideoPreviewBox
           src={video}
