@@ -58,6 +58,6 @@ export async function registerRemote({ restartEditing, quit }: Surroundings): Pr
     if (runner()) setImmediate(quit)
   })
   registerLeases()
-  registerRemoteJobs()
+  registerRemoteJobs(engines)
   await bootRemote(engines)
 }

@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { runHandler, type Sender } from '@/host/handlers'
@@ -218,6 +219,33 @@ test('pictures that have to be judged are brought along', async () => {
   expect(readFileSync(second.url, 'utf8')).toBe('Bild')
   expect(second.url).not.toBe(picture)
   expect(filePathOf(first.url)).toBe(second.url)
+})
+
+test('a run on the PC draws on the card of this device, where the user wants that', async () => {
+  const own = await startServer(async (request, response) => {
+    response.writeHead(201, { 'content-type': 'image/png' })
+    response.end(`${request.method} ${request.url} ${await text(request)}`)
+  })
+  expect(await ask('remote:setLocalEngines', { image: true, comfyUrl: `${own.url}/` })).toMatchObject({
+    ok: true,
+    engines: { image: true, video: false, comfyUrl: own.url },
+  })
+  const { id } = await ask('remote:job.submit', { prompt: 'Werbung', targets: [] })
+  const events = ask('remote:job.events', id, 1)
+  const jobs = await pc.desk.next(AbortSignal.timeout(5000))
+  // Earlier requests of these tests were left unfinished.
+  for (let job = jobs.job; job && job.id !== id; job = (await pc.desk.next(AbortSignal.timeout(5000))).job)
+    await pc.desk.tell(pc.desk.get(job.id)!, [{ type: 'cancelled' }])
+  expect(pc.desk.get(id)!.job.engines).toEqual(['image'])
+  const headers = { authorization: `Bearer ${pc.key}`, 'x-zq-role': 'runner' }
+  const address = `${pc.url}/v1/relay/host/jobs/current/engine/comfy-image/prompt?a=1`
+  const answer = await fetch(address, { method: 'POST', headers, body: 'Bild' })
+  expect([answer.status, answer.headers.get('content-type')]).toEqual([201, 'image/png'])
+  expect(await answer.text()).toBe('POST /prompt?a=1 Bild')
+  await events
+  await own.close()
+  expect((await fetch(address, { headers })).status).toBe(502)
+  await pc.desk.tell(pc.desk.get(id)!, [{ type: 'cancelled' }])
 })
 
 test('a PC that is switched off is said so, and its work counts as going on', async () => {

@@ -24,6 +24,7 @@ export {
   comfyBaseUrl,
   forgetComfyBaseUrl,
   freeMemory,
+  type JobKind,
   type MediaData,
   probe,
   queueStatus,

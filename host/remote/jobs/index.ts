@@ -5,9 +5,11 @@ import { handle } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { askPcJson, PcAway } from '../ask'
 import { withFiles } from '../carry'
+import type { LocalEngineStore } from '../localEngines'
 import { neededPc, type PcPlace } from '../place'
 import { stageFile } from '../staged'
 import { fetchVideo } from './film'
+import { lendCard } from './ownCard'
 import { fetchProject } from './project'
 
 /** The PC answers after 25 s at the latest. */
@@ -60,16 +62,26 @@ async function newsOf(pc: PcPlace, id: string, after: number): Promise<JobNews> 
   }
 }
 
+/** The PC has to know which of its servers it is not to use. */
+const withOwnCard = (job: OpenRecord, engines: LocalEngineStore): OpenRecord => {
+  const { image, video } = engines.get()
+  return { ...job, engines: [...(image ? ['image'] : []), ...(video ? ['video'] : [])] }
+}
+
 const sendingOf = (chatKey: unknown) => `request for the PC ${chatKey}`
 
 /** Whole requests of a chat, which the PC carries out. */
-export function registerRemoteJobs() {
+export function registerRemoteJobs(engines: LocalEngineStore) {
   handle('remote:job.submit', async ({ gone }, job) => {
     const pc = neededPc()
-    return runNamed(sendingOf(job.chatKey), (signal) => submit(pc, job, signal), gone)
+    return runNamed(sendingOf(job.chatKey), (signal) => submit(pc, withOwnCard(job, engines), signal), gone)
   })
   handle('remote:job.stopSending', (_, chatKey) => cancelNamed(sendingOf(chatKey)))
-  handle('remote:job.events', async (_, id, after) => newsOf(neededPc(), id, after))
+  handle('remote:job.events', async (_, id, after) => {
+    const pc = neededPc()
+    void lendCard(pc, jobPath(id), engines)
+    return newsOf(pc, id, after)
+  })
   handle('remote:job.command', async (_, id, body) =>
     askPcJson(neededPc(), `${jobPath(id)}/commands`, { json: body, within: WITHIN_MS }),
   )

@@ -6,6 +6,21 @@ import { createNews } from './waiting'
 type Fields = Record<string, unknown>
 type Event = Fields & { type: string }
 
+/** Something for the generation server of the device. */
+interface Wish {
+  id: string
+  method: string
+  path: string
+  type?: string
+  body?: string
+}
+
+export interface GrantedWish {
+  status: number
+  type?: string
+  bytes: Buffer
+}
+
 export interface DeskJob {
   id: string
   /** As the device sent it, with its files where they lie here. */
@@ -15,6 +30,7 @@ export interface DeskJob {
   video: string | null
   pack: string | null
   sent: KeptFile[]
+  wishes: Wish[]
 }
 
 const ENDS = new Set(['done', 'error', 'cancelled'])
@@ -26,6 +42,7 @@ const isRecord = (value: unknown): value is Fields => typeof value === 'object' 
 export function createDesk(folder: string, files: PcFiles) {
   const jobs = new Map<string, DeskJob>()
   const news = createNews()
+  const granted = new Map<string, (answer: GrantedWish) => void>()
   let running: DeskJob | null = null
 
   const say = (job: DeskJob, ...events: Event[]) => {
@@ -71,6 +88,7 @@ export function createDesk(folder: string, files: PcFiles) {
         commands: [],
         video: null,
         pack: null,
+        wishes: [],
         sent: sources.flatMap((source) => (isRecord(source) && files.get(source.file)) || []),
       }
       const ahead = waiting().length + (running ? 1 : 0)
@@ -82,6 +100,23 @@ export function createDesk(folder: string, files: PcFiles) {
       await news.until(() => job.events.length > after, signal)
       const state = hasEnded(job) ? 'ended' : job === running ? 'running' : 'queued'
       return { state, events: job.events.slice(after), next: job.events.length }
+    },
+    /** Asks the device whose request is being carried out. */
+    wish(wish: Omit<Wish, 'id'>): Promise<GrantedWish> {
+      if (!running) return Promise.resolve({ status: 404, bytes: Buffer.alloc(0) })
+      const id = crypto.randomUUID()
+      running.wishes.push({ ...wish, id })
+      news.announce()
+      return new Promise((resolve) => granted.set(id, resolve))
+    },
+    async wishesOf(job: DeskJob, signal: AbortSignal) {
+      await news.until(() => job.wishes.length > 0 || hasEnded(job), signal)
+      return { wishes: job.wishes.splice(0), hasEnded: hasEnded(job) }
+    },
+    grant(id: string, answer: GrantedWish) {
+      granted.get(id)?.(answer)
+      granted.delete(id)
+      return { ok: true }
     },
     command(job: DeskJob, body: Fields) {
       if (body.type === 'cancel' && job !== running && !hasEnded(job)) say(job, { type: 'cancelled' })

@@ -1,7 +1,7 @@
 import { createReadStream, mkdirSync, statSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { text } from 'node:stream/consumers'
+import { buffer, text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { messageOf } from '@/common/basics'
 import { startServer } from '../server'
@@ -100,7 +100,7 @@ export async function startPcHost(options: PcHostOptions) {
   async function answerHost(path: string, role: string, call: Exchange): Promise<unknown> {
     const { request, response, query, signal, body } = call
     const { method } = request
-    const [area = '', id = '', part = ''] = path.split('/').slice(1).map(decodeURIComponent)
+    const [area = '', id = '', part = '', ...rest] = path.split('/').slice(1).map(decodeURIComponent)
     if (area === 'health') return json(response, { ok: true })
     if (area === 'ipc') return runOperation(id, role, call)
     if (area === 'files' && method === 'POST') {
@@ -119,6 +119,17 @@ export async function startPcHost(options: PcHostOptions) {
     }
     if (area === 'jobs' && !id) return json(response, desk.submit(await body()))
     if (area === 'desk' && id === 'next') return json(response, await desk.next(signal))
+    const [, engine, place = ''] = /^\/jobs\/current\/engine\/comfy-(image|video)(.*)$/.exec(path) ?? []
+    if (engine) {
+      const body = await buffer(request)
+      const { status, type, bytes } = await desk.wish({
+        method: method ?? 'GET',
+        path: place + (query.size > 0 ? `?${query}` : ''),
+        type: request.headers['content-type'],
+        ...(body.length > 0 && { body: body.toString('base64') }),
+      })
+      return response.writeHead(status, type ? { 'content-type': type } : {}).end(bytes)
+    }
     const job = desk.get(id)
     if (!job) return json(response, { error: 'Diesen Lauf kennt der PC nicht.' }, 404)
     if (area === 'desk') {
@@ -126,6 +137,12 @@ export async function startPcHost(options: PcHostOptions) {
       return part === 'events'
         ? json(response, await desk.tell(job, sent.events as never))
         : json(response, await desk.commandsFor(job, Number(sent.after), signal))
+    }
+    if (part === 'wishes' && method === 'GET') return json(response, await desk.wishesOf(job, signal))
+    if (part === 'wishes') {
+      const status = Number(request.headers['x-zq-status'])
+      const answer = { status, type: request.headers['content-type'], bytes: await buffer(request) }
+      return json(response, desk.grant(rest[0] ?? '', answer))
     }
     if (part === 'events') return json(response, await desk.eventsOf(job, Number(query.get('after')), signal))
     if (part === 'commands') return json(response, desk.command(job, await body()))

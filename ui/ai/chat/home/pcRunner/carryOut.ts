@@ -2,6 +2,7 @@ import { inWords } from '@/common/reasons'
 import type { ChatMessage, MessageOf, ReviewAnswer } from '@/making/chat/messages'
 import { REMOTE_JOB_STORED_KEYS } from '@/making/chat/remote'
 import { loadChatList, loadChatMessages, projectIdFromChatId } from '@/making/chat/storage'
+import { setJobEngines } from '@/making/generation'
 import { runRegistry } from '@/making/runs'
 import { loadProjectState } from '@/making/world/projects'
 import type { AIChat } from '../../hook'
@@ -91,6 +92,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
   try {
     if (!chatOfJob(job)) chatOf().newChat()
     takeSettings(job, chatOf())
+    setJobEngines(job.engines ?? [])
     const attachments = await videosOf(job)
     const before = new Set(chatOf().messages.map((message) => message.id))
     // A device may not know how its videos are worked on here.
@@ -117,6 +119,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
   } catch (error) {
     await tellDesk(id, { type: 'error', message: inWords(error) })
   } finally {
+    setJobEngines([])
     over.abort()
   }
 }

@@ -2,9 +2,14 @@ import { isRecord } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ChatMessage } from '@/making/chat/messages'
 import type { RemoteJob } from '@/making/chat/remote'
+import type { JobKind } from '@/making/generation'
 
 /** A device's request, with its videos where they lie on this PC. */
-export type DeskJob = RemoteJob & { id: string }
+export type DeskJob = RemoteJob & {
+  id: string
+  /** What the device draws on its own card. */
+  engines?: JobKind[]
+}
 
 export type JobCommand =
   | { type: 'cancel' }

@@ -1,0 +1,79 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { readBytes, send } from '@/host/ground/http'
+import { askPc, askPcJson, PcAway } from '../ask'
+import type { LocalEngineStore } from '../localEngines'
+import type { PcPlace } from '../place'
+
+/** What the PC's run asks of this device's generation server. */
+interface Wish {
+  id: string
+  method: string
+  path: string
+  type?: string
+  /** As base64. */
+  body?: string
+}
+
+interface Wishes {
+  wishes: Wish[]
+  hasEnded: boolean
+}
+
+const WITHIN_MS = 40_000
+const AGAIN_AFTER_MS = 3000
+
+const answerPath = (job: string, { id }: Wish) => `${job}/wishes/${encodeURIComponent(id)}`
+
+/** Has the device's own server answer, and sends back what it says. */
+async function grant(pc: PcPlace, job: string, server: string, wish: Wish) {
+  const { method, path, type, body } = wish
+  const answer = await send({
+    url: server + path,
+    method,
+    headers: type ? { 'Content-Type': type } : {},
+    body: body === undefined ? undefined : Buffer.from(body, 'base64'),
+  }).then(
+    async ({ status, headers, body }) => ({
+      status,
+      type: headers['content-type'],
+      bytes: await readBytes({ body }),
+    }),
+    () => ({ status: 502, type: undefined, bytes: Buffer.alloc(0) }),
+  )
+  const headers = { 'X-ZQ-Status': answer.status, 'Content-Type': answer.type ?? 'application/octet-stream' }
+  const { body: told } = await askPc(pc, answerPath(job, wish), {
+    method: 'POST',
+    headers,
+    body: answer.bytes,
+  })
+  told.resume()
+}
+
+const lent = new Set<string>()
+
+/** Pictures and shots of a run on the PC are drawn on this device's card, where the user wants that. */
+export async function lendCard(pc: PcPlace, job: string, engines: LocalEngineStore): Promise<void> {
+  const { image, video } = engines.get()
+  if (lent.has(job) || !(image || video)) return
+  lent.add(job)
+  try {
+    for (let hasEnded = false; !hasEnded; ) {
+      const news = await askPcJson<Wishes>(pc, `${job}/wishes`, { within: WITHIN_MS }).catch(
+        async (error) => {
+          if (!(error instanceof PcAway)) throw error
+          await sleep(AGAIN_AFTER_MS, undefined, { ref: false })
+          return { wishes: [], hasEnded: false }
+        },
+      )
+      hasEnded = news.hasEnded
+      for (const wish of news.wishes)
+        void grant(pc, job, engines.get().comfyUrl, wish).catch((error) =>
+          console.warn('[Remote] an answer of the own card did not arrive:', error),
+        )
+    }
+  } catch (error) {
+    console.warn('[Remote] the own card is not used for this run:', error)
+  } finally {
+    lent.delete(job)
+  }
+}
