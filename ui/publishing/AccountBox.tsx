@@ -74,7 +74,7 @@ export function AccountBox(props: AccountBoxProps) {
   return (
     <section aria-label="Konto" className="flex flex-col gap-3 rounded-lg border border-line p-3 text-[13px]">
       <div className="flex flex-wrap items-center gap-2">
-        <p className="min-w-0 flex-1 wrap-anywhere">
+        <p className="min-w-32 flex-1 wrap-anywhere">
           {state.connected ? `Verbunden${name ? `: ${name}` : ''}` : 'Noch nicht verbunden'}
         </p>
         {state.hasCredentials && !state.connected && (
@@ -101,7 +101,7 @@ export function AccountBox(props: AccountBoxProps) {
             Trennen
           </Button>
         )}
-        {state.hasCredentials && (
+        {state.hasCredentials && accounts.action !== 'connect' && (
           <Button size="xs" variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             Zugangsdaten
           </Button>
