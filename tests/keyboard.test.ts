@@ -68,4 +68,7 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await click(page, 'button[title^="Snap"]')
   await page.keyboard.press('ArrowRight')
   await expect.poll(clock).toBe('00:00:00:01')
+  await click(page, '::-p-xpath(//aside//button[@role="tab"][.="Audio"])')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(clock).toBe('00:00:00:02')
 })

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { cx } from './classes'
+import { leavesKeysAfterClick } from './clickedWidget'
 import { drawIcon, type IconLike } from './form/Dropdown'
 import { ScrollRow } from './ScrollRow'
 
@@ -60,7 +61,7 @@ function selectByArrow(
   onChange: (key: string) => void,
 ) {
   const step = event.key === 'ArrowRight' ? 1 : event.key === 'ArrowLeft' ? -1 : 0
-  if (step === 0 || tabs.length === 0) return
+  if (step === 0 || tabs.length === 0 || event.defaultPrevented) return
   event.preventDefault()
   event.stopPropagation()
   const current = tabs.findIndex(({ key }) => key === activeKey)
@@ -163,6 +164,7 @@ export function UnderlineTabs(props: UnderlineTabsProps) {
         role="tablist"
         aria-label={props.ariaLabel}
         onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
+        {...leavesKeysAfterClick}
         className={cx('flex min-w-0 flex-1', wrap ? 'min-h-9 flex-wrap' : 'no-scrollbar h-9 overflow-x-auto')}
       >
         {tabs.map((tab) => (
@@ -208,6 +210,7 @@ export function ChipTabs({ tabs = [], activeKey, onChange, ariaLabel, className 
       role="tablist"
       aria-label={ariaLabel}
       onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
+      {...leavesKeysAfterClick}
       className={cx('flex flex-wrap gap-1', className)}
     >
       {tabs.map((tab, index) => (

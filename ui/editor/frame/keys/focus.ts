@@ -45,7 +45,9 @@ export function leaveField() {
 }
 
 /** Widgets that move inside with these keys. */
-const WIDGETS = '[role=tablist], [role=radiogroup], [role=listbox], [role=separator], [role=slider]'
+const WIDGETS = ['tablist', 'radiogroup', 'listbox', 'separator', 'slider']
+  .map((role) => `[role=${role}]:not([data-clicked])`)
+  .join()
 
 /**
  * A part of the window that handles keys of its own names them, such as

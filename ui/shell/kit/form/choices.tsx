@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { cx } from '../classes'
+import { leavesKeysAfterClick } from '../clickedWidget'
 
 interface ToggleProps {
   label?: ReactNode
@@ -100,7 +101,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
   const current = options.findIndex((option) => option.value === value)
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     const step = STEPS[event.key]
-    if (!step || options.length === 0) return
+    if (!step || options.length === 0 || event.defaultPrevented) return
     event.preventDefault()
     event.stopPropagation()
     const from = Math.max(current, 0)
@@ -116,6 +117,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
       aria-label={ariaLabel}
       aria-disabled={disabled || undefined}
       onKeyDown={onKeyDown}
+      {...leavesKeysAfterClick}
       className={cx('inline-flex h-8 rounded-lg bg-text/6 p-0.5', disabled && 'opacity-40', className)}
     >
       {options.map((option, index) => (
