@@ -1,7 +1,17 @@
 // `npm run package`: a folder that starts without npm, and the files of a feed from which packed copies update themselves.
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { chmodSync, cpSync, createReadStream, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  cpSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
@@ -13,8 +23,23 @@ const FEED_FILES = {
   darwin: `latest-mac-${process.arch}.yml`,
 }
 
-/** What the host loads while it runs; all else is built into it. */
-const LIBRARIES = ['ws', 'mediabunny']
+const IMPORT = /\b(?:from|import)\s*\(?\s*["']((?:@[\w.-]+\/)?[\w.-]+)(?:\/[^"']*)?["']/g
+
+/** The libraries that a built host loads while it runs, with those that they need; all else is built into it. */
+function librariesOf(build) {
+  const host = join(build, 'host')
+  const files = readdirSync(host).filter((name) => name.endsWith('.js'))
+  const imports = files.flatMap((name) =>
+    [...readFileSync(join(host, name), 'utf8').matchAll(IMPORT)].map(([, library]) => library),
+  )
+  const { dependencies } = readManifest(root)
+  const found = new Set(imports.filter((name) => name in dependencies))
+  // What stands in the library's own folder is copied with it.
+  for (const name of found)
+    for (const needed of Object.keys(readManifest(join(root, 'node_modules', name)).dependencies ?? {}))
+      if (!needed.startsWith('@types/') && existsSync(join(root, 'node_modules', needed))) found.add(needed)
+  return found
+}
 
 const START = `#!/bin/sh
 here=$(dirname "$(readlink -f "$0")")
@@ -32,7 +57,8 @@ Categories=AudioVideo;AudioVideoEditing;Video;
 Terminal=false
 `
 
-const versionIn = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')).version
+const readManifest = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+const versionIn = (folder) => readManifest(folder).version
 
 /** Puts a finished build into a folder of its own, with everything that it needs to start. */
 export function packApplication({ build, folder, version = versionIn(root), feed }) {
@@ -41,7 +67,7 @@ export function packApplication({ build, folder, version = versionIn(root), feed
   mkdirSync(app, { recursive: true })
   cpSync(build, app, { recursive: true })
   cpSync(join(root, 'engines'), join(app, 'engines'), { recursive: true })
-  for (const name of LIBRARIES)
+  for (const name of librariesOf(build))
     cpSync(join(root, 'node_modules', name), join(app, 'node_modules', name), {
       recursive: true,
       dereference: true,
