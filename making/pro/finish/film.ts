@@ -5,6 +5,8 @@ import { type RenderedVideo, renderProject } from '@/making/pro/render'
 import { checkFinishedEdit, type ResultCheckOutcome } from './check'
 
 const CORRECTION_ROUNDS = 2
+/** The film is there: nobody waits longer for somebody to look at it. */
+const LOOKED_AT_WITHIN_MS = 5 * 60_000
 
 export interface FilmWork {
   project: RunProject
@@ -24,12 +26,13 @@ async function lookedAt(videoPath: string, work: FilmWork): Promise<ResultCheckO
   const { project, onStatus, signal, requestId } = work
   signal?.throwIfAborted()
   onStatus?.('Fertiges Bild wird geprüft…')
+  const patience = AbortSignal.timeout(LOOKED_AT_WITHIN_MS)
   try {
     return await checkFinishedEdit({
       state: await project.state(),
       videoPath,
       requestId: requestId!,
-      signal,
+      signal: signal ? AbortSignal.any([signal, patience]) : patience,
     })
   } catch (error) {
     signal?.throwIfAborted()
