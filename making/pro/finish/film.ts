@@ -82,6 +82,8 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
       await make()
     }
   } catch (error) {
+    // Stopped while somebody looked at it, the film is there all the same.
+    if (signal?.aborted && film.video) return film
     signal?.throwIfAborted()
     film.videoError = messageOf(error)
     console.error('[runPlanIntoProject] render failed, project is still on disk:', film.videoError)
