@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { type RunningApp, startApp } from './app'
 import {
   ffmpeg,
@@ -82,6 +83,32 @@ test('a shape stays on the dot that it was pinned to', async () => {
     const [x, y] = ['posX', 'posY'].map((key) => Number(keyframeValueAt(found.keyframes, key, n / 30, 0)))
     const dot = dotAt(n)
     return Math.hypot(x! - 100 - (dot.x - first.x), y! + 200 - (dot.y - first.y))
+  })
+  expect(Math.max(...misses)).toBeLessThan(2)
+})
+
+test('a mask goes with a place of its own film, and the film stays where it is', async () => {
+  const { page } = app
+  await page.locator('.track-drop-target [data-clip-id]:not([data-clip-id=star])').click()
+  await page.locator('aside [role=tab]::-p-text(Frame)').click()
+  await page.locator('[aria-label="Ellipsen-Maske hinzufügen"]').click()
+  await page.locator('aside button::-p-text(Einer Stelle im Film folgen)').click()
+  await page.waitForSelector('[data-testid=track-tool]')
+  const first = dotAt(0)
+  await page.mouse.click(...(await onPicture(page, first.x / 19.2, first.y / 10.8)))
+  await page.waitForSelector('text/Die Maske folgt jetzt dieser Stelle')
+  await save()
+
+  const clip = saved()
+    .tracks.flatMap(({ clips }: TimelineTrack) => clips)
+    .find(({ bezierMasks }: TimelineClip) => bezierMasks) as TimelineClip
+  expect(clip.keyframes?.posX ?? []).toEqual([])
+  const [mask] = clip.bezierMasks!
+  const misses = Array.from({ length: FRAMES }, (_, n) => {
+    const [now] = interpolateVertexKeyframes(mask!.vertices, mask!.keyframes!.vertices!, n / 30)
+    const dot = dotAt(n)
+    const [x, y] = [(now!.x - mask!.vertices[0]!.x) * 19.2, (now!.y - mask!.vertices[0]!.y) * 10.8]
+    return Math.hypot(x - (dot.x - first.x), y - (dot.y - first.y))
   })
   expect(Math.max(...misses)).toBeLessThan(2)
 })

@@ -229,6 +229,7 @@ export const STATE_FIELDS = {
   trackingProgress: { kind: 'session', initial: zero },
   trackPhase: { kind: 'session', initial: () => 'idle' },
   trackTargetClipId: { kind: 'session', initial: none },
+  trackTargetMaskId: { kind: 'session', initial: unset },
   planarTrackingActive: { kind: 'session', initial: unset },
   colorCompareMode: { kind: 'session', initial: none },
   comparisonMode: { kind: 'session', initial: none },

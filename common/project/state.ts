@@ -242,6 +242,8 @@ interface TrackingState {
   trackingProgress: number
   trackPhase: 'idle' | 'pickObject' | 'pickPoint' | 'tracking'
   trackTargetClipId: string | null
+  /** A mask of that clip, when it is what follows. */
+  trackTargetMaskId?: string
   planarTrackingActive?: boolean
 }
 

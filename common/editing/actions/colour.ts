@@ -131,9 +131,10 @@ export const trackingActions = {
     ...state,
     trackPhase: phase,
   })),
-  SET_TRACK_TARGET_CLIP: silent((state, { clipId }: { clipId: string }) => ({
+  SET_TRACK_TARGET_CLIP: silent((state, { clipId, maskId }: { clipId: string; maskId?: string }) => ({
     ...state,
     trackTargetClipId: clipId,
+    trackTargetMaskId: maskId,
     trackPhase: state.isTracking ? state.trackPhase : 'pickPoint',
   })),
   APPLY_TRACKING_DATA: step(

@@ -1,4 +1,5 @@
 import { generateId } from '@/common/basics'
+import { keyframeValueAt } from '@/common/keyframes'
 import type {
   BezierMask,
   EditorState,
@@ -53,14 +54,18 @@ function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointI
   const clip = findClip(state.tracks, payload.clipId)?.clip
   const tracked = clip && (isTracked(clip) ? clip : allClips(state.tracks).findLast(isTracked))
   if (!tracked) return state
-  const [xs, ys] = [keyframesOf(tracked, 'posX'), keyframesOf(tracked, 'posY')]
+  // Each axis has keyframes only where its own way turns.
+  const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))
+  const turns = [...new Set(times)].toSorted((a, b) => a - b)
   const shift = tracked.start - clip.start
-  const offset = (list: typeof xs, index: number, size: number) =>
-    ((Number(list[index]?.value ?? 0) - Number(list[0]?.value ?? 0)) / (size || 1)) * 100
+  const offset = (key: 'posX' | 'posY', time: number, size: number) => {
+    const at = (moment: number) => Number(keyframeValueAt(tracked.keyframes, key, moment, 0))
+    return ((at(time) - at(turns[0]!)) / (size || 1)) * 100
+  }
   return changeMask(state, payload, (mask) => {
-    const vertices = xs.map(({ time }, index) => {
-      const dx = offset(xs, index, state.canvasWidth)
-      const dy = offset(ys, index, state.canvasHeight)
+    const vertices = turns.map((time) => {
+      const dx = offset('posX', time, state.canvasWidth)
+      const dy = offset('posY', time, state.canvasHeight)
       return { time: time + shift, vertices: mask.vertices.map((vertex) => moveVertex(vertex, dx, dy)) }
     })
     return { ...mask, keyframes: { ...mask.keyframes, vertices } }

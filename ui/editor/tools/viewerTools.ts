@@ -1,6 +1,6 @@
 import { takesEffects } from '@/common/editing/effects'
 import type { ClipType, TimelineClip } from '@/common/project'
-import { type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
+import { type ToolHand, takeUp, trackWith, withClipInSight } from '@/ui/editor/commands'
 
 interface ViewerTool {
   id: string

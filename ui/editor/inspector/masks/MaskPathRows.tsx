@@ -1,5 +1,6 @@
 import type { BezierMask } from '@/common/project'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { trackWith } from '@/ui/editor/commands'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { Button, IconButton, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
@@ -12,7 +13,8 @@ interface MaskPathRowsProps {
 /** How a mask's outline changes over time: by keyframes of its path, or after a tracked point. */
 export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const editor = useEditor()
+  const { dispatch } = editor
   const time = useClipTime()
   const isTracked = useEditorSelector((state) =>
     state.tracks.some(({ clips }) =>
@@ -57,6 +59,16 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
             onChange={({ target }) => update({ firstVertexIndex: Number(target.value) })}
           />
         </LabeledRow>
+      )}
+      {clip.type === 'video' && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title="Eine Stelle im Bild wählen, mit der die Maske geht, etwa ein Kennzeichen oder ein Gesicht"
+          onClick={() => trackWith(editor, clip, mask.id)}
+        >
+          Einer Stelle im Film folgen
+        </Button>
       )}
       {isTracked && !isKeyed && (
         <Button

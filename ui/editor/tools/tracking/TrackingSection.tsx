@@ -1,8 +1,8 @@
 import { clipById } from '@/common/editing/effects'
+import { trackWith } from '@/ui/editor/commands'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, Spinner } from '@/ui/shell/kit'
-import { trackWith } from '../takeUp'
 
 /** Starts the tool that lets the clip follow a point of the film, and shows how far it has come. */
 export function TrackingSection() {

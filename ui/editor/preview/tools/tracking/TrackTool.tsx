@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import type { Point } from '@/common/project'
+import type { BezierMask, Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -9,6 +9,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
 import { commonSpan, followPlan, takeAround } from './followPlan'
+import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
 import { pathOf, sourceAt } from './source'
 import { sourceTimeAt } from './sourcePlace'
@@ -27,13 +28,15 @@ export function TrackTool(props: TrackToolProps) {
   const picks = useEditorSelector(
     ({ toolMode, trackPhase }) => toolMode === 'track' && trackPhase === 'pickObject',
   )
+  const maskId = useEditorSelector((state) => state.trackTargetMaskId)
   const target = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
   if (picks) return <PickSurface {...props} />
-  return target ? <TrackSurface key={target.id} {...props} target={target} /> : null
+  const mask = target?.bezierMasks?.find(({ id }) => id === maskId)
+  return target ? <TrackSurface key={target.id} {...props} {...{ target, mask }} /> : null
 }
 
-function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
-  const { target, canvas, time, scale, pan } = props
+function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: BezierMask }) {
+  const { target, mask, canvas, time, scale, pan } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
@@ -63,20 +66,21 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
   }, [])
   // What lies below the clip has to be seen.
   useEffect(() => {
+    if (mask) return
     const layer = elements.layerWrappers.get(target.layerKey)
     layer?.animate({ opacity: 0.35 }, { duration: 300, fill: 'forwards' })
     return () => {
       for (const animation of layer?.getAnimations() ?? []) animation.cancel()
     }
-  }, [elements, target.layerKey])
+  }, [elements, mask, target.layerKey])
 
   async function follow(chosen: Point) {
-    const found = sourceAt(target, props, chosen)
+    const found = sourceAt(target, mask ? { ...props, clips: [target] } : props, chosen)
     if (!found) return globalToast.info('An dieser Stelle ist kein Film zu sehen.')
     const { source, place } = found
     const { fps, tracks } = getState()
     const track = tracks.find(({ id }) => id === source.trackId)
-    const take = takeAround(source, track?.clips ?? [], fps)
+    const take = mask ? [source] : takeAround(source, track?.clips ?? [], fps)
     const { start, end } = commonSpan(target, take)
     const times = take.flatMap((piece) => {
       const [from, to] = [Math.max(start, piece.start), Math.min(end, piece.start + piece.duration)]
@@ -102,10 +106,16 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
-      const keyframeData = followPlan({ target, take, track: way, time, canvas, fps })
-      if (keyframeData.posX.length < 2)
-        throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
-      dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })
+      if (mask) {
+        const vertices = maskPathAlong({ clip: target, mask, track: way, time, canvas, fps })
+        const updates = { keyframes: { ...mask.keyframes, vertices } }
+        dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } })
+      } else {
+        const keyframeData = followPlan({ target, take, track: way, time, canvas, fps })
+        if (keyframeData.posX.length < 2)
+          throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
+        dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })
+      }
       const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
       if (lost > 0.05)
         globalToast.warning(
@@ -115,7 +125,7 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
         globalToast.success(
           `Der Clip folgt der Stelle bis ${formatTimecode(end, fps)}: Dort endet die Aufnahme unter ihm.`,
         )
-      else globalToast.success('Der Clip folgt jetzt dieser Stelle.')
+      else globalToast.success(`${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`)
       leave.current()
     } catch (error) {
       if (stop.signal.aborted) return
@@ -132,7 +142,7 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
     void follow({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
   }
 
-  const title = target.title || target.name || 'Clip'
+  const title = mask?.name || target.title || target.name || 'Clip'
   return (
     <div
       data-testid="track-tool"
@@ -162,7 +172,7 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
             ? `Klicke auf die Stelle, der „${title}“ folgen soll`
             : `Stelle wird verfolgt … ${Math.round(progress)} %`}
         </span>
-        {progress === null && (
+        {progress === null && !mask && (
           <Button
             size="xs"
             variant="ghost"

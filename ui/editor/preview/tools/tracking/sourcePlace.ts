@@ -36,8 +36,8 @@ const drawnSize = (clip: ActiveClip, canvas: Size) =>
     fitOf(clip),
   )
 
-/** Where on the canvas a place of a film's picture is seen at a time; from the canvas's middle. */
-export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, canvas: Size): Point {
+/** Where a place of a film's picture lies in the clip's own frame at a time; from its middle. */
+export function placeInFrame(clip: ActiveClip, time: number, place: Point, canvas: Size): Point {
   const drawn = drawnSize(clip, canvas)
   let at = { x: (place.x / 100 - 0.5) * drawn.width, y: (place.y / 100 - 0.5) * drawn.height }
   const { stabilization } = clip
@@ -53,7 +53,12 @@ export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, canv
     }
   }
   const shift = partShift(clip, drawn, canvas)
-  at = { x: at.x + shift.x, y: at.y + shift.y }
+  return { x: at.x + shift.x, y: at.y + shift.y }
+}
+
+/** Where on the canvas a place of a film's picture is seen at a time; from the canvas's middle. */
+export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, canvas: Size): Point {
+  const at = placeInFrame(clip, time, place, canvas)
   const moment = { ...clip, timelineClipTime: time - clip.start }
   const { posX, posY, scale, rotation } = placementOf(moment)
   const { x, y } = turned(at, rotation)

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { TimelineClip, ToolMode } from '@/common/project'
-import type { CommandContext } from '@/ui/editor/commands'
+import type { CommandContext } from './context'
 
 /** What it takes to pick up a tool, from a menu or by a key. */
 export type ToolHand = Pick<CommandContext, 'dispatch' | 'getState' | 'playhead'>
@@ -31,10 +31,10 @@ const ALL_OFF: EditorAction[] = [
 export const takeUp = (editor: ToolHand, clip: TimelineClip, mode: ToolMode) =>
   withClipInSight(editor, clip, { type: 'SET_TOOL_MODE', payload: { mode } })
 
-/** The next press on the picture chooses what the clip follows. */
-export function trackWith(editor: ToolHand, clip: TimelineClip) {
+/** The next press on the picture chooses what the clip follows, or one of its masks. */
+export function trackWith(editor: ToolHand, clip: TimelineClip, maskId?: string) {
   const { dispatch, getState } = editor
   if (getState().toolMode === 'track') dispatch({ type: 'CLEAR_TRACKING' })
   takeUp(editor, clip, 'track')
-  dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
+  dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id, maskId } })
 }
