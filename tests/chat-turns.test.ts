@@ -1,35 +1,24 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { type RunningApp, startApp } from './app'
-import { click, prepareChain } from './helpers'
+import type { RunningApp } from './app'
+import { say, startChat } from './chat'
+import { click, prepareChain, testFolder } from './helpers'
 
+const folder = testFolder('chat-turns')
 let llm: ScriptedLlm
 let app: RunningApp
 
 prepareChain(async () => {
-  await llm?.close()
   llm = await startLlm()
-  app = await startApp({ devPage: 'runs', env: { QWEN_BASE_URL: llm.url } })
-  await app.page.evaluate(() => localStorage.setItem('videoeditor_agent_review', 'false'))
-})
-
-afterAll(async () => {
-  await app?.stop()
-  await llm?.close()
+  app = await startChat(folder, { QWEN_BASE_URL: llm.url }, { videoeditor_agent_review: false })
 })
 
 /** The home page lies hidden beneath the editor. */
 const shown = (condition: string) => `::-p-xpath(//*[${condition}][not(ancestor::*[@hidden])])`
 
 const clip = (title: string) => shown(`@data-clip-id and contains(., "${title}")`)
-
-async function ask(request: string) {
-  await click(app.page, shown('@aria-label="Prompt"'))
-  await app.page.keyboard.type(request)
-  await app.page.keyboard.press('Enter')
-}
 
 /** The model adds a title and says so. */
 const willAdd = (text: string, start: number) =>
@@ -47,15 +36,14 @@ const savedTitles = () => {
 
 test('titles asked for on the home page are in the closed project, and the first goes alone', async () => {
   const { page } = app
-  await click(page, 'nav ::-p-text(KI-Chat)')
   llm.add('Wale im Meer')
   willAdd('Eins', 0)
-  await ask('Mach einen Titel Eins')
+  await say(app, 'Mach einen Titel Eins')
   await page.waitForSelector('text/Eins steht da.')
   await page.waitForSelector('text/Das hat sich geändert')
   await expect.poll(savedTitles).toEqual(['Eins'])
   willAdd('Zwei', 3)
-  await ask('Und einen Titel Zwei')
+  await say(app, 'Und einen Titel Zwei')
   await page.waitForSelector('text/Zwei steht da.')
   await expect.poll(() => page.$$('::-p-text(Rückgängig)').then((found) => found.length)).toBeGreaterThan(1)
   await expect.poll(savedTitles).toEqual(['Eins', 'Zwei'])
@@ -71,9 +59,9 @@ test('what is written while a project is being made or a run works is done after
   willAdd('Drei', 0)
   willAdd('Vier', 3)
   willAdd('Fünf', 6)
-  await ask('Mach einen Titel Drei')
-  await ask('Dann Vier')
-  await ask('Dann Fünf')
+  await say(app, 'Mach einen Titel Drei')
+  await say(app, 'Dann Vier')
+  await say(app, 'Dann Fünf')
   await page.waitForSelector('text/Fünf steht da.')
   const text = await page.evaluate(() => document.body.textContent)
   const order = ['Titel Drei', 'Drei steht da', 'Dann Vier', 'Vier steht da', 'Dann Fünf', 'Fünf steht da']
@@ -91,17 +79,17 @@ test('edits by hand during a run stay when the run is taken back', async () => {
   await page.waitForSelector(shown('normalize-space(text())="Zwei steht da."'))
   llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text: 'Neu', start: 6, duration: 1 } } }] })
   llm.add({ text: 'Neu steht da.', waitMs: 2500 })
-  await ask('Noch einer')
+  await say(app, 'Noch einer')
   await page.waitForSelector(clip('Neu'))
   await click(page, clip('Zwei'))
   await page.keyboard.press('Delete')
   await page.waitForSelector(shown('normalize-space(text())="Neu steht da."'))
   await page.waitForSelector(clip('Zwei'), { hidden: true })
-  await ask('/undo')
+  await say(app, '/undo')
   await page.waitForSelector('text/Strg+Z macht das wieder rückgängig.')
   await page.waitForSelector(clip('Neu'), { hidden: true })
   await page.waitForSelector(clip('Zwei'), { hidden: true })
-  await ask('/revert')
+  await say(app, '/revert')
   await page.waitForSelector('text/vor dem letzten Standard-Lauf')
   await page.waitForSelector(clip('Zwei'))
 })
@@ -120,7 +108,7 @@ test('a graphic that the chat asks for is drawn in a project of its own', async 
     { calls: [{ name: 'create_graphic', arguments: { prompt: 'Ein roter Kreis', name: 'Kreis' } }] },
     { text: 'Nichts zu zeichnen.', times: 2 },
   )
-  await ask('Mach ein Logo als eigene Grafik')
+  await say(app, 'Mach ein Logo als eigene Grafik')
   await page.waitForSelector(shown('normalize-space(text())="Ein roter Kreis"'))
   const kinds = await page.evaluate(async () =>
     (await desktopApi!.projectAPI.listAll()).projects.map(

@@ -1,10 +1,10 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import type { TimelineFile } from '@/common/project'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { startVideoSite } from '@/platform/standins/videosite'
-import { type RunningApp, startApp } from './app'
+import type { RunningApp } from './app'
+import { attach, say, section, startChat } from './chat'
+import { savedFilm } from './films'
 import { button, click, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('chat-videos')
@@ -12,28 +12,11 @@ let llm: ScriptedLlm
 let site: Awaited<ReturnType<typeof startVideoSite>>
 let app: RunningApp
 
-const closeServers = () => Promise.all([llm?.close(), site?.close()])
 prepareChain(async () => {
-  await closeServers()
   ;[llm, site] = await Promise.all([startLlm(), startVideoSite()])
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: { ...site.env, QWEN_BASE_URL: llm.url },
-  })
-  await click(app.page, section('KI-Chat'))
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
+  app = await startChat(folder, { ...site.env, QWEN_BASE_URL: llm.url })
 })
 
-const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
-const ask = async (text: string) => {
-  await click(app.page, 'textarea[aria-label="Prompt"]')
-  await app.page.keyboard.type(text)
-  await app.page.keyboard.press('Enter')
-}
 /** What the model was told with the last request. */
 const told = () => String(llm.requests.findLast(({ body }) => body?.tools)!.body!.messages.at(-1)!.content)
 
@@ -41,9 +24,7 @@ test('a message waits for its linked video; long ones load only when the user in
   const { page } = app
   const cut = join(folder, 'Vorlage.mp4')
   makeFilm(cut, 3)
-  app.chooseFiles([cut])
-  await click(page, 'button[aria-label="Referenzvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
+  await attach(app, cut, 'Referenzvideo')
 
   await click(page, 'button[title^="Video über einen Link"]')
   await page.keyboard.type(`${site.url}/watch?v=lecture00001\n${site.url}/watch?v=harbour00001`)
@@ -52,7 +33,7 @@ test('a message waits for its linked video; long ones load only when the user in
   await page.waitForSelector('button[title="Trotzdem laden"]')
   await page.keyboard.press('Escape')
   llm.add({ text: 'Hafen' }, 'Alles liegt bereit.')
-  await ask('Schneide den Hafen wie die Vorlage')
+  await say(app, 'Schneide den Hafen wie die Vorlage')
   await page.waitForSelector('text/Alles liegt bereit.')
   await page.waitForSelector('[role=log] button[title="Ansehen"] ::-p-text(Der Hafen von Lissabon)')
   expect(told()).toMatch(/"Vorlage\.mp4" is only the example to follow/)
@@ -92,16 +73,12 @@ test('what is saved can be read, renamed and used for the next request', async (
     return mediaId ? { calls: [{ name: 'add_clip', arguments: { clip } }] } : undefined
   })
   llm.add({ text: 'Das Meer ist drin.', times: 2 })
-  await ask('Nimm das Meer dazu')
+  await say(app, 'Nimm das Meer dazu')
   await page.waitForSelector('text/Das Meer ist drin.')
   await click(page, button('Änderungen in die Zeitleiste übernehmen'))
-  const [project] = readdirSync(foldersIn(folder).projectsRoot, { withFileTypes: true }).filter((entry) =>
-    entry.isDirectory(),
-  )
-  const saved = join(foldersIn(folder).projectsRoot, project!.name, 'timeline/timeline_v1.json')
   await expect
     .poll(() => {
-      const { tracks }: TimelineFile = JSON.parse(readFileSync(saved, 'utf8'))
+      const { tracks } = savedFilm(folder)
       return tracks.flatMap(({ clips }) => clips.map(({ type, duration }) => [type, duration]))
     })
     .toEqual([['video', 2]])

@@ -1,16 +1,16 @@
-import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { frameNumber, startVideoSite } from '@/platform/standins/videosite'
 import { startWeb } from '@/platform/standins/web'
-import { type RunningApp, startApp } from './app'
-import { click, foldersIn, makeFilm, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import type { RunningApp } from './app'
+import { attach, say, startChat } from './chat'
+import { rendersIn } from './films'
+import { makeFilm, prepareTests, testFolder, VOICE_ENV } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('compiled-film')
-const { projectsRoot } = foldersIn(folder)
 const reference = join(folder, 'Vorlage.mp4')
 let llm: ScriptedLlm
 let gateway: ScriptedGateway
@@ -18,9 +18,7 @@ let site: Awaited<ReturnType<typeof startVideoSite>>
 let web: Awaited<ReturnType<typeof startWeb>>
 let app: RunningApp
 
-const closeServers = () => Promise.all([llm?.close(), gateway?.close(), site?.close(), web?.close()])
 prepareTests(async () => {
-  await closeServers()
   const pick = { when: 'Pick the ONE passage', text: '{"pick": 1, "why": "ein ganzer Satz"}', times: 9 }
   ;[llm, gateway, site, web] = await Promise.all([
     startLlm([pick], { installed: ['gemma4:12b'] }),
@@ -29,22 +27,14 @@ prepareTests(async () => {
     startWeb(),
   ])
   makeFilm(reference, 6, { hasSound: true })
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: {
-      ...VOICE_ENV,
-      ...web.env,
-      ...site.env,
-      ...gateway.env,
-      QWEN_BASE_URL: llm.url,
-      OLLAMA_BASE_URL: llm.url,
-    },
+  app = await startChat(folder, {
+    ...VOICE_ENV,
+    ...web.env,
+    ...site.env,
+    ...gateway.env,
+    QWEN_BASE_URL: llm.url,
+    OLLAMA_BASE_URL: llm.url,
   })
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
 })
 
 const WISHES = {
@@ -68,13 +58,8 @@ test('a reference and a topic become a film of what others say; places without a
       }),
     },
   )
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-  app.chooseFiles([reference])
-  await click(page, 'button[aria-label="Referenzvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
-  await click(page, 'textarea[aria-label="Prompt"]')
-  await page.keyboard.type('Sätze über den Hafen')
-  await page.keyboard.press('Enter')
+  await attach(app, reference, 'Referenzvideo')
+  await say(app, 'Sätze über den Hafen')
   await page.waitForSelector('text/Clips suchen — 1 von 2', { timeout: PATIENCE })
   await page.waitForSelector('text/Render fertig', { timeout: PATIENCE })
 
@@ -85,10 +70,7 @@ test('a reference and a topic become a film of what others say; places without a
     compilation: true,
     clips: [{ wish: 'auf', file: 'clip-1-reisezeit.mp4', start_s: 0.4, end_s: 4.9 }],
   })
-  const film = readdirSync(projectsRoot, { recursive: true, encoding: 'utf8' }).find((name) =>
-    /Renders.*\.mp4$/.test(name),
-  )
   // The clip begins 0.4 s into its video, and the film a second later.
-  const shown = await frameNumber(join(projectsRoot, film!), 1)
+  const shown = await frameNumber(rendersIn(folder)[0]!, 1)
   expect(shown / 25).toBeCloseTo(0.4 + 1 + 1, 0)
 })

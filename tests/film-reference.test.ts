@@ -1,19 +1,20 @@
 import { readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
-import { startGeneration } from '@/platform/standins/generation'
-import { type ChatRequest, type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
-import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, prepareChain, testFolder, VOICE_ENV } from './helpers'
+import type { ChatRequest } from '@/platform/standins/llm'
+import { ADVERT } from '@/platform/standins/llm/samples'
+import type { RunningApp } from './app'
+import { attach, say, startChat } from './chat'
+import { type Studio, startStudio } from './films'
+import { click, ffmpeg, foldersIn, prepareChain, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('film-reference')
 const film = join(folder, 'Hafen.mp4')
-let llm: ScriptedLlm
-let generation: Awaited<ReturnType<typeof startGeneration>>
-let gateway: ScriptedGateway | undefined
+let studio: Studio
+let env: NodeJS.ProcessEnv
+let gateway: ScriptedGateway
 let app: RunningApp
 
 const LANTERN = { name: 'brass lantern', role: 'held', usedBy: 'the old man', confidence: 0.9 }
@@ -38,25 +39,7 @@ function seen({ messages: [first] }: ChatRequest): object | null {
 /** How long a model looks at a picture. */
 let thinksMs = 0
 
-const closeServers = () => Promise.all([llm?.close(), generation?.close(), gateway?.close()])
-
-async function start(env: NodeJS.ProcessEnv = {}) {
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: {
-      ...VOICE_ENV,
-      QWEN_BASE_URL: llm.url,
-      OLLAMA_BASE_URL: llm.url,
-      COMFYUI_HOME: join(folder, 'server'),
-      COMFYUI_PORT: new URL(generation.url).port,
-      PYTHONPATH: resolve('platform/standins/speech'),
-      ...env,
-    },
-  })
-}
 prepareChain(async () => {
-  await closeServers()
   const scenes = 'testsrc2=s=640x360:r=25:d=3[a];mandelbrot=s=640x360:r=25,trim=duration=5[b]'
   const voice = "aevalsrc='0.5*sin(2000*t)*between(t,1,3)':s=44100:d=8"
   ffmpeg(
@@ -70,31 +53,21 @@ prepareChain(async () => {
     'ultrafast',
     film,
   )
-  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
-  llm = await startLlm([
-    (request) => {
+  studio = await startStudio(folder, ADVERT, {
+    answer(request) {
       const picture = seen(request)
-      const text = picture ? JSON.stringify(picture) : sampleAnswer(ADVERT, request as never)
-      return text === null ? undefined : { text, waitMs: picture ? thinksMs : 0 }
+      return picture ? { text: JSON.stringify(picture), waitMs: thinksMs } : undefined
     },
-  ])
-  await start()
-  await app.page.evaluate(
-    (brief) => localStorage.setItem('videoeditor_auto_brief', JSON.stringify(brief)),
-    ADVERT.brief,
-  )
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
+  })
+  env = {
+    ...studio.env,
+    OLLAMA_BASE_URL: studio.llm.url,
+    PYTHONPATH: resolve('platform/standins/speech'),
+  }
+  app = await startChat(folder, env, { videoeditor_auto_brief: ADVERT.brief })
 })
 
-const order = async () => {
-  await click(app.page, 'textarea[aria-label="Prompt"]')
-  await app.page.keyboard.type(ADVERT.brief.prompt)
-  await app.page.keyboard.press('Enter')
-}
+const order = () => say(app, ADVERT.brief.prompt)
 /** Orders a film in a chat of its own, and stops it once its script is there. */
 const orderScript = async () => {
   const { page } = app
@@ -110,7 +83,7 @@ const newChat = async () => {
 
 /** What the writer of the script was told last. */
 const told = () =>
-  llm.requests
+  studio.llm.requests
     .map(({ body }) => String(body?.messages?.[1]?.content))
     .findLast((text) => /REFERENCE FILM|ANGEHÄNGTEN/.test(text))
 
@@ -136,7 +109,9 @@ test('a film follows the look, the rhythm, the people and the things of a refere
   await page.waitForSelector('text/Palette: rust, teal')
   expect(told()).toContain('yellow oilskin')
   expect(told()).toContain('- brass lantern; the old man')
-  expect(generation.seen.graphs.map((graph) => JSON.stringify(graph)).join()).toContain('Grainy film stock')
+  expect(studio.generation.seen.graphs.map((graph) => JSON.stringify(graph)).join()).toContain(
+    'Grainy film stock',
+  )
 })
 
 test('the same reference is read once, and again after it has changed', async () => {
@@ -146,7 +121,6 @@ test('the same reference is read once, and again after it has changed', async ()
   await orderScript()
   await click(page, 'button ::-p-text(Referenz wird gelesen)')
   await page.waitForSelector('text/Analyse dieses Videos aus einem früheren Lauf wird verwendet.')
-  if (process.env.ZQ_SHOT) await page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
   expect(analysedAt()).toEqual(before)
 
   utimesSync(film, new Date(), new Date())
@@ -159,11 +133,8 @@ test('the same reference is read once, and again after it has changed', async ()
 })
 
 test('what is said and shown in own videos gets into the script', async () => {
-  const { page } = app
   await newChat()
-  app.chooseFiles([film])
-  await click(page, 'button[aria-label="Zielvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
+  await attach(app, film)
   await orderScript()
   expect(told()).toContain('Aus dem Video „Hafen.mp4“ (das wird darin gesagt):\nGuten Tag.')
   expect(told()).toContain('- „Hafen.mp4“: A lighthouse in a storm.')
@@ -173,10 +144,8 @@ test('stopped while a model looks at pictures, a run ends there too', async () =
   const { page } = app
   thinksMs = 600_000
   await newChat()
-  app.chooseFiles([film])
-  await click(page, 'button[aria-label="Zielvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
-  const looking = () => llm.requests.findLast(({ body }) => body?.messages?.[0]?.images)!
+  await attach(app, film)
+  const looking = () => studio.llm.requests.findLast(({ body }) => body?.messages?.[0]?.images)!
   await order()
   await expect.poll(() => looking().end).toBeUndefined()
   await click(page, 'button ::-p-text(Stoppen)')
@@ -190,13 +159,10 @@ test('where there is a gateway, it describes the look and tells how the film is 
   const generated = { cuts_per_sec: 0.4 }
   const script = { parts: [{ job: 'Frage', seconds: 3 }], generation: generated }
   gateway = await startGateway({ edits: [{ events: [{ event: 'narration_script', data: script }] }] })
-  await start(gateway.env)
+  app = await startChat(folder, { ...env, ...gateway.env })
   const { page } = app
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
   await newChat()
-  app.chooseFiles([film])
-  await click(page, 'button[aria-label="Zielvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
+  await attach(app, film)
   await orderScript()
   await click(page, 'button ::-p-text(Referenz wird gelesen)')
   await page.waitForSelector('text/Referenzvideo: VDM2 · Bibel von rules · Palette: #aa7744, #223344')
@@ -218,6 +184,6 @@ test('a picture lends its look', async () => {
   await orderScript()
   await click(page, 'button ::-p-text(Referenz wird gelesen)')
   await page.waitForSelector('text/Referenzbild: VDM2 · Bibel von rules · Palette: #aa7744, #223344')
-  const { edit } = gateway!.requests.findLast(({ path }) => path === '/v1/auto/reference-style')!
+  const { edit } = gateway.requests.findLast(({ path }) => path === '/v1/auto/reference-style')!
   expect(edit!.text('kind')).toBe('image')
 })

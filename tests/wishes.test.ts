@@ -1,9 +1,10 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { type RunningApp, startApp } from './app'
+import type { RunningApp } from './app'
+import { attach, say, startChat, untilIdle } from './chat'
 import { click, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('wishes')
@@ -12,7 +13,6 @@ let llm: ScriptedLlm
 let app: RunningApp
 
 prepareChain(async () => {
-  await llm?.close()
   // A model that has one answer to everything: it writes a title.
   llm = await startLlm([
     ({ tools, messages }) => {
@@ -23,13 +23,7 @@ prepareChain(async () => {
       return { calls: [{ name: 'add_clip', arguments: { clip } }] }
     },
   ])
-  app = await startApp({ devPage: 'runs', ...foldersIn(folder), env: { QWEN_BASE_URL: llm.url } })
-  await app.page.evaluate(() => localStorage.setItem('videoeditor_agent_review', 'false'))
-  await click(app.page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-})
-afterAll(async () => {
-  await app?.stop()
-  await llm?.close()
+  app = await startChat(folder, { QWEN_BASE_URL: llm.url }, { videoeditor_agent_review: false })
 })
 
 const chats = () =>
@@ -42,11 +36,8 @@ const projects = () => readdirSync(projectsRoot).filter((name) => !name.startsWi
 
 /** Sends a request and tells what came of it, once nothing works any more. */
 async function ask(text: string, isFirst = false): Promise<string[]> {
-  const { page } = app
   const [before, known] = [projects(), await chats()]
-  await click(page, 'textarea[aria-label="Prompt"]')
-  await page.keyboard.type(text)
-  await page.keyboard.press('Enter')
+  await say(app, text)
   const answersTo = async () => {
     for (const { key, messages } of await chats()) {
       // A new cut has a chat of its own, with the same words.
@@ -59,7 +50,7 @@ async function ask(text: string, isFirst = false): Promise<string[]> {
     return null
   }
   await expect.poll(answersTo).not.toBeNull()
-  await page.waitForSelector('button[aria-label="Generieren stoppen"]', { hidden: true })
+  await untilIdle(app)
   const answers = (await answersTo())!
   const hasEdited = answers.some(
     (message) =>
@@ -99,9 +90,7 @@ test('with videos in the chat a new cut gets its own project, and an edit stays 
   ]) {
     const path = join(folder, `${name}.mp4`)
     makeFilm(path, 3)
-    app.chooseFiles([path])
-    await click(page, `button[aria-label="${slot} hochladen"]`)
-    await page.waitForSelector(`button[aria-label="${name}.mp4 ansehen"] img`)
+    await attach(app, path, slot)
   }
   await ask('Schneide den Hund wie die Vorlage', true)
   const wishes: [string, string][] = [
