@@ -60,6 +60,17 @@ test('a request on the home page makes its project and is carried out there', as
   await click(page, '[title="Zurück zum Dashboard"]')
   await click(page, section('KI-Chat'))
   await page.waitForSelector('text/Zurückgenommen', { visible: true })
+
+  // Another request from there is about another film.
+  await click(page, section('Startseite'))
+  await click(page, 'textarea[aria-label="Video beschreiben"]')
+  await page.keyboard.type('Ein Reel über Möwen')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('text/Zurückgenommen', { hidden: true })
+  await expect.poll(() => page.$eval(field, (input) => (input as HTMLTextAreaElement).value)).toMatch(/Möwen/)
+  await click(page, 'button[title="Alle Chats"]')
+  await page.locator('[role=dialog] li ::-p-text(Wale)').click()
+  await page.waitForSelector('text/Zurückgenommen', { visible: true })
 })
 
 test('what is being written stays with its chat', async () => {

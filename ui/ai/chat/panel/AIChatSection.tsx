@@ -80,11 +80,15 @@ export function AIChatSection(props: AIChatSectionProps) {
   useFocus(chat, isActive)
   useOpenRequests(chat)
 
+  const { newChat } = chat
+  const hasMessages = messages.length > 0
   useEffect(() => {
     if (!incomingPrompt) return
+    // A new film must not change the one that was talked about last.
+    if (hasMessages) newChat()
     setSeedPrompt(incomingPrompt)
     onPromptConsumed?.()
-  }, [incomingPrompt, onPromptConsumed])
+  }, [incomingPrompt, onPromptConsumed, hasMessages, newChat])
   const { incomingItem, onItemConsumed } = props
   const { attachSaved } = chat
   useEffect(() => {
