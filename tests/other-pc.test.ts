@@ -1,18 +1,14 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { startGeneration } from '@/platform/standins/generation'
-import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
+import { ADVERT } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
+import { say, startChat } from './chat'
+import { clipsOf, projectIn, rendersIn, type Studio, savedFilm, startStudio } from './films'
 import { button, click, foldersIn, importFilm, makeFilm, prepareChain, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 import { startPc } from './pc'
 
 const folder = testFolder('other-pc')
-const { projectsRoot } = foldersIn(folder)
-let llm: ScriptedLlm
-let generation: Awaited<ReturnType<typeof startGeneration>>
+let studio: Studio
 let pc: Awaited<ReturnType<typeof startPc>>
 let device: RunningApp
 
@@ -23,28 +19,17 @@ const NOTHING = {
   COMFYUI_HOME: '/nowhere',
   ZQ_VOICES_PYTHON: '/nowhere',
 }
-const startDevice = (devPage: string) => startApp({ devPage, env: NOTHING, ...foldersIn(folder) })
 
 prepareChain(async () => {
-  await Promise.all([llm?.close(), generation?.close(), pc?.host.close()])
-  generation = await startGeneration({ folder: join(folder, 'server'), lacks: ['upscale-x2', 'foley'] })
-  llm = await startLlm([
-    (request) => {
-      const text = sampleAnswer(ADVERT, request as Parameters<typeof sampleAnswer>[1])
-      return text === null ? undefined : { text }
-    },
-  ])
-  pc = await startPc(join(folder, 'pc'), { model: llm.url, generation: generation.url })
-  device = await startDevice('runs')
+  await pc?.host.close()
+  studio = await startStudio(folder, ADVERT)
+  pc = await startPc(`${folder}/pc`, studio)
+  device = await startChat(folder, NOTHING, { videoeditor_auto_brief: ADVERT.brief })
 })
 afterAll(async () => {
   await device?.stop()
   await pc?.stop()
-  await Promise.all([llm?.close(), generation?.close()])
 })
-
-const shoot = (name: string) =>
-  process.env.ZQ_SHOT && device.page.screenshot({ path: `${process.env.ZQ_SHOT}${name}.png` })
 
 test('a device is given its PC in the settings, and works with it from the next start on', async () => {
   const { page } = device
@@ -58,53 +43,49 @@ test('a device is given its PC in the settings, and works with it from the next 
   await page.keyboard.type(pc.host.key)
   await page.keyboard.press('Enter')
   await page.waitForSelector('text/sobald du das Programm neu startest')
-  await shoot('settings')
   await device.stop()
-  device = await startDevice('runs')
+  device = await startChat(folder, NOTHING)
 })
 
-test('a request in its chat comes back as a project with its film', async () => {
+test('a request in its chat comes back as a project with its film, and the next one changes that', async () => {
   const { page } = device
-  await page.evaluate(
-    (brief) => localStorage.setItem('videoeditor_auto_brief', JSON.stringify(brief)),
-    ADVERT.brief,
-  )
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
-  await click(page, 'textarea[aria-label="Prompt"]')
-  await page.keyboard.type(ADVERT.brief.prompt)
-  await page.keyboard.press('Enter')
+  await say(device, ADVERT.brief.prompt)
   await page.waitForSelector('text/Der PC hat den Lauf übernommen.')
-  await shoot('taken')
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips', {
+  await page.waitForSelector('span[title="Chat zum Projekt „Rossi gegen Dienstag“"]', {
     timeout: 2 * PATIENCE,
   })
-  const projects = () => readdirSync(projectsRoot).filter((name) => !name.startsWith('.'))
-  await expect.poll(projects).toHaveLength(1)
-  const [name = ''] = projects()
-  const films = readdirSync(join(projectsRoot, name, 'Renders'))
-  expect(films).toEqual([expect.stringMatching(/\.mp4$/)])
-  // Its chat is there, and so is its film.
-  await page.waitForSelector(`span[title="Chat zum Projekt „${name}“"]`)
+  expect(clipsOf(savedFilm(folder))).toHaveLength(6)
+  expect(rendersIn(folder)).toHaveLength(1)
   await page.waitForSelector('video')
-  await shoot('project')
+
+  const project = projectIn(folder)
+  studio.llm.add(
+    { calls: [{ name: 'add_clip', arguments: { clip: { text: 'Nur heute' } } }] },
+    'Der Titel steht da.',
+  )
+  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await say(device, 'Schreib „Nur heute“ darüber')
+  await page.waitForSelector('text/Der Titel steht da.')
+  const hasTitle = () => JSON.stringify(savedFilm(folder).tracks).includes('Nur heute')
+  await expect.poll(hasTitle).toBe(true)
+  expect(projectIn(folder)).toBe(project)
 })
 
 test('a voice, an analysis and a shot of its editor are made by the PC', async () => {
   await device.stop()
-  device = await startDevice('editor-window')
+  device = await startApp({ devPage: 'editor-window', env: NOTHING, ...foldersIn(folder) })
   const { page } = device
-  const asked = (operation: string) => pc.host.operations.some((call) => call.operation === operation)
+  const asked = () => pc.host.operations.map(({ operation }) => operation)
 
-  makeFilm(join(folder, 'Strand.mp4'), 4)
-  await importFilm(device, join(folder, 'Strand.mp4'))
+  makeFilm(`${folder}/Strand.mp4`, 4)
+  await importFilm(device, `${folder}/Strand.mp4`)
   await (await page.waitForSelector('[data-media-id]'))!.click({ button: 'right' })
   await click(page, 'text/Video analysieren')
   await click(page, 'text/Schnell')
   await click(page, '[role=dialog] button::-p-text(nalysieren)')
   await page.waitForSelector('text/eine einzige Einstellung', { timeout: 2 * PATIENCE })
-  await shoot('analysis')
-  expect(asked('vdm2:analyze')).toBe(true)
+  expect(asked()).toContain('vdm2:analyze')
   await page.keyboard.press('Escape')
 
   await click(page, 'text/Stimmen')
@@ -113,17 +94,15 @@ test('a voice, an analysis and a shot of its editor are made by the PC', async (
   await page.type('textarea[aria-label="Text"]', 'Es war einmal ein König.')
   await click(page, button('Sprechen'))
   await page.waitForSelector('text/Die Aufnahme liegt bei den Medien.', { timeout: PATIENCE })
-  await shoot('voice')
-  expect(asked('voices:speak')).toBe(true)
+  expect(asked()).toContain('voices:speak')
 
-  const before = generation.seen.graphs.length
+  const before = studio.generation.seen.graphs.length
   await click(page, 'nav[aria-label="Medienquellen"] ::-p-text(KI-Video)')
   await click(page, 'button[title="Modell"]')
   await click(page, '[role^=menuitem]::-p-text(lokal)')
   await page.type('textarea[aria-label="KI-Video"]', 'Wellen am Strand')
   await page.keyboard.press('Enter')
   await page.waitForSelector('video[controls]', { timeout: 2 * PATIENCE })
-  await shoot('shot')
-  expect(generation.seen.graphs.length).toBeGreaterThan(before)
+  expect(studio.generation.seen.graphs.length).toBeGreaterThan(before)
   expect(pc.host.leases.granted).toContain('ComfyUI')
 })

@@ -7,25 +7,14 @@ import { registerVoiceHandlers, stopVoices } from '@/host/engines/voices'
 import { runHandler, type Sender } from '@/host/handlers'
 import { startPcHost } from '@/platform/standins/pcHost'
 import { startApp } from './app'
-import { VOICE_ENV } from './helpers'
-
-interface PcServers {
-  model: string
-  generation: string
-}
+import type { Studio } from './films'
 
 /**
  * A PC that works for other devices: this process does what its program does there, with the application's own engines,
  * and a hidden second copy of the application carries out whole requests.
  */
-export async function startPc(folder: string, { model, generation }: PcServers) {
-  Object.assign(process.env, {
-    ...VOICE_ENV,
-    ZQ_PC_HOST: '1',
-    ZRQ_USER_DATA: join(folder, 'engines'),
-    COMFYUI_HOME: join(folder, 'server'),
-    COMFYUI_PORT: new URL(generation).port,
-  })
+export async function startPc(folder: string, { llm, generation, env }: Studio) {
+  Object.assign(process.env, env, { ZQ_PC_HOST: '1', ZRQ_USER_DATA: join(folder, 'engines') })
   registerComfyHandlers()
   registerGpuFitHandlers()
   registerVoiceHandlers()
@@ -33,7 +22,7 @@ export async function startPc(folder: string, { model, generation }: PcServers) 
   registerVdm2Handlers({ shell: null, mainWindow: null })
   const host = await startPcHost({
     folder: join(folder, 'host'),
-    relays: { comfy: generation, ollama: model, '': model },
+    relays: { comfy: generation.url, ollama: llm.url, '': llm.url },
     invoke(operation, args, { tell, signal }) {
       const sender = {
         notify: (event: string, payload: unknown) => tell(event, payload),

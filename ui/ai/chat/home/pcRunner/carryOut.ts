@@ -1,7 +1,8 @@
 import { inWords } from '@/common/reasons'
+import { AGENT_REVIEW_KEY } from '@/making/agent'
 import type { ChatMessage, MessageOf, ReviewAnswer } from '@/making/chat/messages'
 import { REMOTE_JOB_STORED_KEYS } from '@/making/chat/remote'
-import { loadChatList, loadChatMessages, projectIdFromChatId } from '@/making/chat/storage'
+import { loadChatList, projectIdFromChatId } from '@/making/chat/storage'
 import { setJobEngines } from '@/making/generation'
 import { runRegistry } from '@/making/runs'
 import { loadProjectState } from '@/making/world/projects'
@@ -26,6 +27,8 @@ function takeSettings({ settings }: DeskJob, chat: AIChat) {
     if (value === null || value === undefined) localStorage.removeItem(key)
     else localStorage.setItem(key, value)
   }
+  // Who asked for a film waits for one: only who wants to see each plan first is asked.
+  if (!settings.stored[AGENT_REVIEW_KEY]) localStorage.setItem(AGENT_REVIEW_KEY, 'false')
   if (settings.chat.chatType) chat.setChatType(settings.chat.chatType)
   chat.setAiVideos(settings.chat.aiVideos)
 }
@@ -106,14 +109,18 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     if (!project || !projectIdFromChatId(chatId))
       throw new Error(error || 'Aus der Anfrage wurde kein Projekt.')
     localStorage.setItem(JOB_CHAT_KEY_PREFIX + chatKey, chatId)
-    const isNew = ({ id }: ChatMessage) => !before.has(id)
-    if (!filmIn(chatOf().messages.filter(isNew)) && (await hasClips(project))) {
+    const added = chatOf().messages.filter((message) => !before.has(message.id))
+    const isPlanOpen = added.some((message) => message.role === 'review_plan' && !message.decision)
+    if (!isPlanOpen && !filmIn(added) && (await hasClips(project))) {
       await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video …' })
       void chatOf().renderPreview('')
       await follow(id, chatOf, stop.signal)
     }
     if (stop.signal.aborted) return void (await tellDesk(id, { type: 'cancelled' }))
-    const chatMessages = loadChatMessages(chatId).map(toJobMessage)
+    // Stored ones lack the steps of plans, which the device still has to carry out.
+    const chatMessages = chatOf()
+      .messages.filter(({ ephemeral }) => !ephemeral)
+      .map(toJobMessage)
     const video = filmIn(chatMessages)?.outputPath ?? null
     await tellDesk(id, { type: 'done', result: { project, video, chatMessages } })
   } catch (error) {
