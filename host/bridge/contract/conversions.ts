@@ -196,6 +196,7 @@ export const ffmpegEncodeAPI = {
   cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),
   onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
   onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
+  onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
   /**
    * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
    * video has the same copy for a week; one that is small enough stands for itself. Progress in percent.
