@@ -1,7 +1,9 @@
 import { inWords } from '@/common/reasons'
+import type { AutoVideoManifest } from '@/making/auto'
 import type { BlockedDecision, ChatMessage, MessageOf, QuestionsDecision } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
 import { runRegistry } from '@/making/runs'
+import type { CommandEnvironment } from '../commands'
 import type { SendOptions } from '../queue'
 import type { Chat } from './chat'
 
@@ -43,10 +45,23 @@ export function answerQuestions(
   )
 }
 
+/** The run whose engine failed, when it has got as far as a script: what it has made need not be made again. */
+async function begunRun(
+  prompt: string,
+  { chatId, projectPath, getLastRun, loadManifest }: CommandEnvironment,
+) {
+  const last = getLastRun(chatId)
+  if (!projectPath || !last?.autoRunId || last.prompt !== prompt) return null
+  const manifest = (await loadManifest?.(projectPath, last.autoRunId).catch(
+    () => null,
+  )) as AutoVideoManifest | null
+  return manifest?.storyboard ? manifest : null
+}
+
 /** The user's word on a film that its engine could not make. */
 export async function decideBlocked(
   chat: Chat,
-  sendPrompt: Send,
+  { sendPrompt, environment }: { sendPrompt: Send; environment: () => CommandEnvironment },
   messageId: string,
   action: BlockedDecision,
 ): Promise<void> {
@@ -94,5 +109,7 @@ export async function decideBlocked(
   } finally {
     chat.patch({ startingLocalServer: false })
   }
-  await again()
+  const here = environment()
+  const resume = await begunRun(card.prompt ?? '', here)
+  await (resume ? here.runAuto?.({ prompt: card.prompt ?? '', resume }) : again())
 }

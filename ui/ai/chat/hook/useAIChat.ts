@@ -14,6 +14,7 @@ import { storedAttachments } from './attachments/types'
 import { createChat } from './chat'
 import { answerQuestions, closeGate, decideBlocked, NOBODY_WAITS } from './decisions'
 import { drainQueue } from './drain'
+import { commandEnvironment } from './environment'
 import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
 import { activeChatMeta } from './project'
@@ -73,7 +74,12 @@ function createOperations(inputs: () => AIChatInputs) {
         if (!remote.answer(messageId, answer)) answerQuestions(chat, messageId, answer)
       },
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
-        decideBlocked(chat, sendPrompt, messageId, action),
+        decideBlocked(
+          chat,
+          { sendPrompt, environment: () => commandEnvironment(chat, inputs()) },
+          messageId,
+          action,
+        ),
       reviewAnswer(messageId: string, answer: ReviewAnswer) {
         if (remote.call('reviewAnswer', messageId, answer)) return true
         const isTaken = runRegistry.answerReviewByMessage(messageId, answer)

@@ -19,7 +19,9 @@ interface BlockedEngineCardProps {
 
 /** A video that can't be made because its model doesn't run, and the ways on. */
 export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngineCardProps) {
-  const { id, engineName, engineIsLocal, alternative, decision } = message
+  const { id, engineName, engineIsLocal, alternative, decision, faultCode } = message
+  /** The server runs, but has no room on the card. */
+  const isFull = faultCode === 'vram'
   const decide = (next: BlockedDecision) => () => onDecision(id, next)
   return (
     <CardFrame
@@ -28,6 +30,11 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
       failed={!decision}
     >
       <p className="whitespace-pre-wrap select-text wrap-anywhere">{message.message}</p>
+      {isFull && !decision && (
+        <p className="text-muted text-xs">
+          Schließe andere Programme, die die Grafikkarte brauchen, und starte neu. Was fertig ist, bleibt.
+        </p>
+      )}
       {decision ? (
         <p className="flex items-center gap-2 text-muted text-xs">
           <Icon name={decision === 'failed' ? 'error' : 'check'} size={16} />
@@ -35,13 +42,20 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
         </p>
       ) : (
         <div className="flex flex-wrap gap-2">
-          {engineIsLocal && (
+          {engineIsLocal && !isFull && (
             <Button size="xs" loading={starting} onClick={decide('start')}>
               Server starten
             </Button>
           )}
           {engineIsLocal && (
-            <Button size="xs" variant="secondary" disabled={starting} onClick={decide('restart')}>
+            <Button
+              size="xs"
+              variant={isFull ? 'primary' : 'secondary'}
+              title="Den lokalen Server neu starten und den Auftrag fortsetzen"
+              disabled={starting}
+              loading={isFull && starting}
+              onClick={decide('restart')}
+            >
               Neu starten
             </Button>
           )}
