@@ -116,7 +116,6 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const now = Date.now()
   items.forEach((item, n) => {
     const kind = item.type === 'audio' ? 'audio' : 'video'
-    if (!tracks[kind]) return
     const duration = item.duration || (item.type === 'image' ? 3 : 5)
     const previous = added[kind].at(-1)
     const marked = placement === 'atMarkers' ? markers[n] : undefined
@@ -157,10 +156,13 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   let next = state
   for (const kind of ['video', 'audio'] as const) {
     let track = tracks[kind]
-    if (!track || !added[kind].length) continue
+    if (!added[kind].length) continue
     // A place that is taken would bury what lies there.
-    const { clips } = track
-    if (added[kind].some(({ start, duration }) => clips.some((clip) => overlaps(clip, start, duration)))) {
+    const clips = track?.clips ?? []
+    const isTaken = added[kind].some(({ start, duration }) =>
+      clips.some((clip) => overlaps(clip, start, duration)),
+    )
+    if (!track || isTaken) {
       const count = state.tracks.filter(({ type }) => type === kind).length
       const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
       track = emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })

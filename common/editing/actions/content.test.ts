@@ -24,14 +24,15 @@ describe('a new clip', () => {
 
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
     const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
-    const own = track('t1', [], { type, isMainTrack: type === 'video' })
-    const state = project([own], { markers: [at(0), at(5)] as never })
+    // A film that is new has no track for sounds yet.
+    const state = project([track('t1', [], { isMainTrack: true })], { markers: [at(0), at(5)] as never })
     const item = { ...film, type }
     const { tracks } = run(state, {
       type: 'ADD_CLIPS_BATCH',
       payload: { mediaItems: [item, item, item], placement: 'atMarkers' },
     })
-    expect(tracks[0]!.clips.map(({ start, duration }) => [start, duration])).toEqual([
+    const own = tracks.find((track) => track.type === type)!
+    expect(own.clips.map(({ start, duration }) => [start, duration])).toEqual([
       [0, 5],
       [5, 20],
       [25, 20],
