@@ -46,16 +46,10 @@ export function answerQuestions(
 }
 
 /** The run whose engine failed, when it has got as far as a script: what it has made need not be made again. */
-async function begunRun(
-  prompt: string,
-  { chatId, projectPath, getLastRun, loadManifest }: CommandEnvironment,
-) {
-  const last = getLastRun(chatId)
-  if (!projectPath || !last?.autoRunId || last.prompt !== prompt) return null
-  const manifest = (await loadManifest?.(projectPath, last.autoRunId).catch(
-    () => null,
-  )) as AutoVideoManifest | null
-  return manifest?.storyboard ? manifest : null
+async function begunRun(prompt: string, { projectPath, findUnfinishedManifest }: CommandEnvironment) {
+  if (!projectPath) return null
+  const found = (await findUnfinishedManifest?.(projectPath).catch(() => null)) as AutoVideoManifest | null
+  return found?.storyboard && found.brief.prompt.startsWith(prompt) ? found : null
 }
 
 /** The user's word on a film that its engine could not make. */
