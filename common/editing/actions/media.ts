@@ -94,7 +94,12 @@ interface Growing {
 
 export const mediaActions = {
   ADD_MEDIA: step(
-    (state, payload: AddMedia) => ({ ...state, media: [...state.media, itemOf(payload)] }),
+    (state, payload: AddMedia) => {
+      const item = itemOf(payload)
+      // A project that is read from its folder knows what was just copied there.
+      const at = state.media.findIndex(({ id }) => id === item.id)
+      return { ...state, media: at < 0 ? [...state.media, item] : state.media.with(at, item) }
+    },
     (payload) => {
       const item = itemOf(payload)
       return composeHistoryLabel('Import', { targets: item.title || item.name || item.fileName })
