@@ -6,6 +6,13 @@ export const clamp01 = (value: number): number => clamp(value, 0, 1)
 export const numberOr = (value: unknown, fallback = 0): number =>
   value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
 
+export const isNumber = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value)
+
+export const tenths = (value: number): number => Math.round(value * 10) / 10
+export const hundredths = (value: number): number => Math.round(value * 100) / 100
+export const thousandths = (value: number): number => Math.round(value * 1000) / 1000
+
 export const mean = (values: readonly number[]): number =>
   values.reduce((sum, value) => sum + value, 0) / values.length
 
@@ -45,3 +52,11 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 /** A plain object, as a model, a file or another program may have written it. */
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** What is text in an answer of a model or another program; nothing for all else. */
+export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/** Addresses come with and without a slash at their end. */
+export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')
+
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))

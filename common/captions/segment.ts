@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { type CaseMap, restoreWordCase } from './caseMap'
 import { cleanCaptionWord, isSentenceEnd, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
 
@@ -36,8 +37,6 @@ const LEAST_S = 0.01
 const COST = { caption: 3, overlongWord: 8, odd: 0.2, weakEnd: 100, weakStart: 20, pause: -8 }
 
 type Word = CaptionWord & { clean: string; sentenceStart: boolean }
-
-const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** Sentences and forced breaks; no caption reaches over one. */
 function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][] {
@@ -110,7 +109,7 @@ function assemble(words: Word[], { caseMap, keepPunctuation }: SegmentOptions): 
     .join(' ')
   let latest = 0
   const wordTimes = pieces.map((piece) => {
-    latest = Math.max(latest, millis(piece.start - first.start))
+    latest = Math.max(latest, thousandths(piece.start - first.start))
     return latest
   })
   const end = Math.max(first.start, words.at(-1)!.end) + AFTER_S

@@ -1,9 +1,8 @@
+import { isRecord } from '@/common/basics'
 import { asRecord, type Loose } from './normalize'
 
 type Identified = Loose & { id: string }
 
-const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const hasIds = (value: unknown): value is Identified[] =>
   Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry.id === 'string')
 const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)

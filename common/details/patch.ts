@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
@@ -34,9 +35,6 @@ const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = 
   verloren: 'verloren',
 }
 
-const isPlainRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 function mergeLists(name: string, old: unknown[], patch: unknown[]): unknown[] {
   if (name === 'relationships') {
     const partners = new Set(patch.map((entry) => matchKey(asRecord(entry).with)))
@@ -59,7 +57,7 @@ function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): En
     if (name === 'id' || name === 'status' || value === null || value === undefined) continue
     const before = merged[name]
     if (Array.isArray(before) && Array.isArray(value)) merged[name] = mergeLists(name, before, value)
-    else if (isPlainRecord(before) && isPlainRecord(value)) merged[name] = mergeDetailsRecord(before, value)
+    else if (isRecord(before) && isRecord(value)) merged[name] = mergeDetailsRecord(before, value)
     else if (name === 'firstEpisode') merged[name] = before ?? value
     else if (typeof value !== 'string' || value.trim()) merged[name] = value
   }

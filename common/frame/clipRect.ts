@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 
 /** The part of the frame that a clip shows, in percent; `r` is the corners' radius in percent of the width. */
@@ -42,8 +43,6 @@ export function clipRectToCssInset(
   return `inset(${insets} round ${percent(r)} / ${percent((r * (canvasWidth || 1920)) / (canvasHeight || 1080))})`
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100
-
 /** What a clip's picture covers of the canvas, in percent; it may reach beyond the frame. */
 export function transformToClipRect(
   props: ClipProps | null | undefined,
@@ -58,9 +57,9 @@ export function transformToClipRect(
   const scale = choose(width / source.width, height / source.height) * ((props?.scale || 100) / 100)
   const drawn = { width: source.width * scale, height: source.height * scale }
   return {
-    x: twoDecimals(((width / 2 + (props?.posX ?? 0) - drawn.width / 2) / width) * 100),
-    y: twoDecimals(((height / 2 + (props?.posY ?? 0) - drawn.height / 2) / height) * 100),
-    w: twoDecimals((drawn.width / width) * 100),
-    h: twoDecimals((drawn.height / height) * 100),
+    x: hundredths(((width / 2 + (props?.posX ?? 0) - drawn.width / 2) / width) * 100),
+    y: hundredths(((height / 2 + (props?.posY ?? 0) - drawn.height / 2) / height) * 100),
+    w: hundredths((drawn.width / width) * 100),
+    h: hundredths((drawn.height / height) * 100),
   }
 }

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
@@ -15,8 +16,6 @@ const ROUNDING_S = 0.001
 /** Shorter clips only flash. */
 const SHORTEST_S = 0.04
 
-export const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
-
 interface Wish {
   /** Made before the track's, so that clips are counted in the order of their lines. */
   id: string
@@ -32,18 +31,18 @@ interface Wish {
 /** A clip of a medium, as the timeline has them. What is too short for its place stands on its last picture. */
 export function planClip(wish: Wish): TimelineClip {
   const { id, medium, title, from = 0, isSilent, props } = wish
-  const duration = millis(wish.length)
+  const duration = thousandths(wish.length)
   if (duration < SHORTEST_S) throw new Unfit('zu kurz für einen Clip')
   const isStill = medium.type === 'image'
   const source = isStill ? duration : medium.duration || duration
-  const end = millis(Math.min(from + duration, source))
+  const end = thousandths(Math.min(from + duration, source))
   const isHeld = end < from + duration - ROUNDING_S
   return {
     id,
     type: medium.type as TimelineClip['type'],
     mediaId: medium.id,
     title,
-    start: millis(wish.start),
+    start: thousandths(wish.start),
     duration,
     originalDuration: source,
     inPoint: from,

@@ -1,7 +1,5 @@
-import { numberOr } from '@/common/basics'
+import { numberOr, tenths } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
-
-const tenths = (value: number) => Math.round(value * 10) / 10
 
 /** Where a text's shadow falls, in pixels. A distance with an angle goes before an offset. */
 export function textShadowOffset(props: ClipProps): [x: number, y: number] {

@@ -1,3 +1,5 @@
+import { isNumber } from '@/common/basics'
+
 export const RATE = 48_000
 const BYTES = 2
 
@@ -8,7 +10,6 @@ export interface Piece {
   pauseAfterS?: unknown
 }
 
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 const samplesOf = (seconds: unknown) => Math.max(0, Math.round((isNumber(seconds) ? seconds : 0) * RATE))
 const secondsOf = (samples: number) => Math.round((samples / RATE) * 1000) / 1000
 

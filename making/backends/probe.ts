@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, withoutSlashes } from '@/common/basics'
 
 const TIMEOUT_MS = 4000
 const MOST_OF_BODY = 4000
@@ -17,7 +17,6 @@ export interface ProbeRecord {
 
 export type Probe = Omit<ProbeRecord, 'label'>
 
-export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')
 export const failedProbe = (code: ProbeCode, reason: string, raw?: unknown): Probe => ({
   ok: false,
   code,

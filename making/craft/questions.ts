@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
 import type { CraftCatalog, CraftVoice } from './catalog'
 
@@ -17,15 +17,14 @@ const USUAL_QUESTIONS: Readonly<Record<CraftDecision, string>> = {
 /** Percent of the picture's height. */
 const TEXT_SIZE_SLIDER = { min: 2, max: 14, step: 0.5, value: 5 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 const optionsOf = (given: unknown): CraftOption[] =>
   listOf(given)
     .map((option, index) => ({
       id: `o${index + 1}`,
-      label: textOf(isRecord(option) ? option.label : option),
-      detail: textOf(isRecord(option) && option.detail),
+      label: textIn(isRecord(option) ? option.label : option),
+      detail: textIn(isRecord(option) && option.detail),
     }))
     .filter(({ label }) => label !== '')
     .slice(0, MOST_OPTIONS)
@@ -68,7 +67,7 @@ const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Par
     ],
     preview: {
       type: 'text_on_scene',
-      text: textOf(sample) || 'So sieht der Text aus',
+      text: textIn(sample) || 'So sieht der Text aus',
       frame,
       position: { x: 0.5, y: 0.82 },
     },
@@ -91,5 +90,5 @@ export const buildCraftQuestions = (
     const built = BUILDERS[kind](part, shown)
     const [first] = built.options ?? []
     if (!first) return []
-    return [{ ...built, kind, question: textOf(part.question) || USUAL_QUESTIONS[kind], suggested: first.id }]
+    return [{ ...built, kind, question: textIn(part.question) || USUAL_QUESTIONS[kind], suggested: first.id }]
   })

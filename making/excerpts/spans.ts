@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
@@ -11,8 +11,6 @@ export const JOIN_GAP_S = 60
 /** Only sources of which less is used are worth it. */
 export const USED_SHARE = 0.1
 const LARGEST_SHARE = 0.9
-
-export const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** A clip and the stretch of its source that it plays. */
 export interface Use {
@@ -81,8 +79,8 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
     const source = filePathOf(media?.path || first.path || media?.url || first.url)
     if (!(length > 0) || used >= length * USED_SHARE || !source) return []
     return groupUses(uses).flatMap(({ a, b, clips }) => {
-      const startS = millis(clamp(a - MARGIN_S, 0, length))
-      const endS = millis(clamp(b + MARGIN_S, 0, length))
+      const startS = thousandths(clamp(a - MARGIN_S, 0, length))
+      const endS = thousandths(clamp(b + MARGIN_S, 0, length))
       if (endS - startS >= length * LARGEST_SHARE) return []
       return [{ mediaId, media, source, startS, endS, clipIds: clips.map(({ id }) => id) }]
     })
@@ -111,7 +109,7 @@ export function repointActions(
   { meta, shiftOf = () => 0 }: RepointOptions = {},
 ): EditorAction[] {
   const { duration: given, ...more } = meta ?? {}
-  const duration = millis(given ?? span.endS - span.startS)
+  const duration = thousandths(given ?? span.endS - span.startS)
   const { width, height, fps, thumbnail } = span.media ?? {}
   const item = {
     id,
@@ -145,8 +143,8 @@ export function repointActions(
             newMediaId: id,
             newUrl: url,
             newPath: path,
-            newInPoint: Math.max(0, millis(window.start + shift)),
-            newOutPoint: millis(window.end + shift),
+            newInPoint: Math.max(0, thousandths(window.start + shift)),
+            newOutPoint: thousandths(window.end + shift),
             newSourceDuration: duration,
           },
         },

@@ -1,10 +1,9 @@
-import { clamp, messageOf } from '@/common/basics'
+import { clamp, isNumber, messageOf } from '@/common/basics'
 import type { MusicRequest } from './types'
 
 const USUAL_PERCENT = 15
 
 const percentOf = (db: number) => clamp(Math.round(10 ** (db / 20) * 100), 1, 100)
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 /** For music as loud as the voice, which most is when it is mixed. */
 export const musicVolumePercent = (underDb?: number | null): number =>

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, thousandths } from '@/common/basics'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { UpscaleDeps } from './deps'
 import { fileOf, spanOf, upscaleNeed } from './need'
@@ -29,8 +29,6 @@ interface OriginSpan {
   file: string
 }
 
-export const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
-
 /** Which stretch of which film a clip shows, also when its medium is a piece of that film. */
 export function originSpan(
   state: Pick<EditorState, 'media'>,
@@ -48,8 +46,8 @@ export function originSpan(
   const shift = parent ? (piece.excerptStartS ?? 0) : 0
   return {
     key: `${origin.name}|${Math.round(origin.duration ?? 0)}`,
-    a: millis(start + shift),
-    b: millis(end + shift),
+    a: thousandths(start + shift),
+    b: thousandths(end + shift),
     file: fileOf(parent ? ({} as TimelineClip) : clip, origin),
   }
 }

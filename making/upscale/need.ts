@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
@@ -23,7 +24,6 @@ export interface UpscaleNeedResult {
   reason: string
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100
 export const evenSize = (value: number): number => Math.max(2, Math.round(value / 2) * 2)
 
 type Medium = MediaItem | null | undefined
@@ -81,7 +81,7 @@ export function upscaleNeed(
     return { needs: false, factor: 1, width: source.w, height: source.h, source, reason: 'scharf genug' }
   return {
     needs: true,
-    factor: twoDecimals(factor),
+    factor: hundredths(factor),
     width: evenSize(source.w * factor),
     height: evenSize(source.h * factor),
     source,

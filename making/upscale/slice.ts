@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { cropOf } from '@/common/geometry'
 import { clipPropertiesOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { evenSize, fitScale, type Size, shownScale, sourceSizeOf, type UpscaleNeedResult } from './need'
@@ -47,7 +48,6 @@ function needsWholePicture(clip: TimelineClip): boolean {
   )
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100
 const evenBelow = (value: number) => Math.floor(value / 2) * 2
 
 /** The span of the source, along one side, that lies in the frame. */
@@ -84,9 +84,9 @@ export function visibleSlice(
     outW: out.w,
     outH: out.h,
     props: {
-      scale: twoDecimals(((shown * w) / out.w / fitScale(clip, out, canvas)) * 100),
-      posX: twoDecimals(across.position),
-      posY: twoDecimals(down.position),
+      scale: hundredths(((shown * w) / out.w / fitScale(clip, out, canvas)) * 100),
+      posX: hundredths(across.position),
+      posY: hundredths(down.position),
     },
   }
 }

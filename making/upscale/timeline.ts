@@ -1,9 +1,9 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, thousandths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { isStop, swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
-import { findEarlier, geometryKey, millis, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
+import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
 import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
 
@@ -96,7 +96,7 @@ export async function upscaleTimeline(
 
   const reuse = async (entry: UpscaleIndexEntry, { clip, media }: ClipToUpscale, from: number) => {
     const { start, end } = spanOf(clip, media)
-    const length = millis(end - start)
+    const length = thousandths(end - start)
     const startS = Math.max(0, from - entry.a)
     const saved = await deps.cutFile(projectPath, entry.path, { startS, endS: startS + length })
     const slice = visibleSlice(clip, media, canvas, upscaleNeed(clip, media, canvas))

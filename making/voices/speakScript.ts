@@ -1,5 +1,5 @@
 import { inLanes } from '@/common/async'
-import { messageOf } from '@/common/basics'
+import { messageOf, sleep } from '@/common/basics'
 import type { CastEntry, VoiceCast } from '@/common/voices'
 import { type LineOptions, synthesiseLine } from './speakLine'
 import type { ScriptLine, SpokenLine } from './types'
@@ -28,7 +28,6 @@ interface ScriptOptions extends LineOptions {
 }
 
 const isCancel = (error: unknown) => error instanceof Error && error.name === 'AutoVideoCancelled'
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** What the same speaker says shortly before and after a line. */
 function contextOf(lines: readonly ScriptLine[], index: number) {
@@ -104,7 +103,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
           giveUp(provider, messageOf(error), faultCode)
           continue
         }
-        if (attempt < maxRetries) await wait(retryBackoffMs[attempt] ?? USUAL_WAIT_MS)
+        if (attempt < maxRetries) await sleep(retryBackoffMs[attempt] ?? USUAL_WAIT_MS)
         attempt++
       }
     }

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
 import { type ShortcutValue, sameShortcut, shortcutToString } from './shortcutGrammar'
@@ -41,8 +42,6 @@ type Values = Record<string, unknown>
 
 const FORBIDDEN = new Set(['__proto__', 'constructor', 'prototype'])
 const defaults = (): EditorSettings => structuredClone(DEFAULT_EDITOR_SETTINGS)
-const isRecord = (value: unknown): value is Values =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** What can't be read counts as not there, and harms nothing else that is kept. */
 function stored(key: string): unknown {

@@ -1,3 +1,4 @@
+import { isNumber } from '@/common/basics'
 import type { EditorState, SourceMarks, TimelineClip } from '@/common/project'
 import { copyClips } from '../ops/copy'
 import { insertWith, overwriteWith } from '../ops/edits'
@@ -13,8 +14,6 @@ import {
 } from '../ops/sourceEdit'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
-
-const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 const changeMarks = (state: EditorState, mediaId: string, change: Partial<SourceMarks>): EditorState => ({
   ...state,
@@ -32,11 +31,11 @@ const setMark = (edge: 'in' | 'out') =>
   function mark(state: EditorState, payload: SetMark): EditorState {
     const mediaId = payload?.mediaId ?? state.sourceMediaId
     if (!mediaId) return state
-    const time = finite(payload.time) ? Math.max(0, payload.time) : null
+    const time = isNumber(payload.time) ? Math.max(0, payload.time) : null
     const marks = { ...state.sourceMarks?.[mediaId], [edge]: time }
     if (marks.in != null && marks.out != null && marks.out <= marks.in)
       marks[edge === 'in' ? 'out' : 'in'] = null
-    if (finite(payload.playhead)) marks.playhead = payload.playhead
+    if (isNumber(payload.playhead)) marks.playhead = payload.playhead
     return changeMarks(state, mediaId, marks)
   }
 
@@ -48,7 +47,7 @@ function openSource(state: EditorState, payload: OpenSource | undefined): Editor
   if (!mediaId) return state.sourceMediaId ? { ...state, sourceMediaId: null } : state
   if (!state.media.some((item) => item.id === mediaId)) return state
   const opened = { ...state, sourceMediaId: mediaId }
-  return finite(playhead) ? changeMarks(opened, mediaId, { playhead: Math.max(0, playhead) }) : opened
+  return isNumber(playhead) ? changeMarks(opened, mediaId, { playhead: Math.max(0, playhead) }) : opened
 }
 
 const editFromSource = (place: typeof insertWith) =>
@@ -128,7 +127,7 @@ export const sourceActions = {
   SET_SOURCE_OUT: step(setMark('out')),
   SET_SOURCE_PLAYHEAD: silent((state, { mediaId, time }: { mediaId?: string | null; time: number }) => {
     const id = mediaId ?? state.sourceMediaId
-    return id && finite(time) ? changeMarks(state, id, { playhead: Math.max(0, time) }) : state
+    return id && isNumber(time) ? changeMarks(state, id, { playhead: Math.max(0, time) }) : state
   }),
   INSERT_FROM_SOURCE: step(editFromSource(insertWith)),
   OVERWRITE_FROM_SOURCE: step(editFromSource(overwriteWith)),

@@ -1,3 +1,4 @@
+import { isNumber } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -22,8 +23,6 @@ interface ClipTarget {
   clipId: string
   trackId?: string | null
 }
-
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 /** Where a trim leaves no gap: on the main track, and everywhere while rippling is switched on. */
 const closesUp = (state: EditorState, track: TimelineTrack) => isMainTrack(track) || state.rippleMode

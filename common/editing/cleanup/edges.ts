@@ -1,10 +1,9 @@
+import { thousandths } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceWaysOf } from '../ops/limits'
 import { withEnd, withStart } from '../ops/trim'
 import type { EditorAction } from '../reducer/table'
-
-const rounded = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** Gives a clip another place and length; nothing else on its track moves. */
 export function placeClipAt(clip: TimelineClip): EditorAction {
@@ -13,10 +12,10 @@ export function placeClipAt(clip: TimelineClip): EditorAction {
     type: 'TRIM_CLIP_FULL',
     payload: {
       clipId: clip.id,
-      newStart: rounded(clip.start),
-      newDuration: rounded(clip.duration),
-      newInPoint: rounded(range.in),
-      newOutPoint: rounded(range.out),
+      newStart: thousandths(clip.start),
+      newDuration: thousandths(clip.duration),
+      newInPoint: thousandths(range.in),
+      newOutPoint: thousandths(range.out),
     },
   }
 }

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import {
   clipEnd,
@@ -40,8 +41,6 @@ type FindShots = (
   file: string,
   stretch: { startS: number; durS: number },
 ) => Promise<{ success: boolean; times?: readonly number[] }>
-
-const rounded = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** At another speed the picture doesn't move by as much as the cut. */
 const isPlain = ({ speed, isReversed }: TimelineClip) =>
@@ -110,13 +109,16 @@ export async function cutsOnShotsActions(
   }
 
   for (const { at, file, prev, next, track } of seams) {
-    const stretch = { startS: rounded(Math.max(0, at - SNAP_S - MARGIN_S)), durS: 2 * (SNAP_S + MARGIN_S) }
+    const stretch = {
+      startS: thousandths(Math.max(0, at - SNAP_S - MARGIN_S)),
+      durS: 2 * (SNAP_S + MARGIN_S),
+    }
     const found = await shotStarts(file, stretch).catch(() => null)
     const near = (found?.success ? (found.times ?? []) : [])
       .filter((time) => Math.abs(time - at) <= SNAP_S + 1e-9)
       .sort((a, b) => Math.abs(a - at) - Math.abs(b - at))
     if (near[0] === undefined) continue
-    const by = rounded(near[0] - at)
+    const by = thousandths(near[0] - at)
     const [first, second] = [now(prev), now(next)]
     const isTooShort = Math.min(first.duration + by, second.duration - by) < SHORTEST_CLIP_S
     if (Math.abs(by) < SMALLEST_SHIFT_S || isTooShort) continue
@@ -125,7 +127,7 @@ export async function cutsOnShotsActions(
     changed.set(next.id, withStart(second, second.start + by))
     result.actions.push({
       type: 'ROLL_EDIT',
-      payload: { leftClipId: prev.id, rightClipId: next.id, editPoint: rounded(cut + by) },
+      payload: { leftClipId: prev.id, rightClipId: next.id, editPoint: thousandths(cut + by) },
     })
     result.moved.push({ at, to: near[0] })
     if (isMainTrack(track)) follow(cut, cut + by)

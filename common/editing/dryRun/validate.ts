@@ -1,3 +1,4 @@
+import { isNumber } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import { overlapsOn } from '../ops/overlaps'
 
@@ -12,8 +13,6 @@ export interface Validation {
   findings: TimelineFinding[]
 }
 
-const isTime = (value: unknown) => typeof value === 'number' && Number.isFinite(value)
-
 /** What is wrong with a timeline, in words for its owner. */
 export function validateTimeline({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Validation {
   const findings: TimelineFinding[] = []
@@ -26,7 +25,7 @@ export function validateTimeline({ tracks, media }: Pick<EditorState, 'tracks' |
       const name = `Clip „${clip.title || clip.id}“`
       if (seen.has(clip.id)) find('error', `${name} gibt es zweimal mit derselben Kennung.`)
       seen.add(clip.id)
-      if (!isTime(clip.start) || clip.start < 0 || !isTime(clip.duration) || clip.duration <= 0)
+      if (!isNumber(clip.start) || clip.start < 0 || !isNumber(clip.duration) || clip.duration <= 0)
         find('error', `${name} hat keine gültige Zeit.`)
       if (!clip.mediaId) continue
       const length = lengths.get(clip.mediaId)

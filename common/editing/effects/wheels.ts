@@ -1,3 +1,5 @@
+import { thousandths } from '@/common/basics'
+
 /** Colour wheels: one for the dark, one for the middle and one for the light tones of a picture. */
 export type WheelZone = 'lift' | 'gamma' | 'gain'
 
@@ -32,8 +34,6 @@ export function wheelToRgb(zone: WheelZone, { x, y }: WheelPosition, luma = 0): 
   const angle = Math.atan2(y, x)
   return WHEEL_PHASES.map((phase) => base + scale * (luma + radius * Math.cos(angle - phase))) as Rgb
 }
-
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 
 export function rgbToWheel(zone: WheelZone, triple: unknown): { pos: WheelPosition; luma: number } {
   const { base, scale } = WHEEL_RANGES[zone]

@@ -1,7 +1,7 @@
-import { clamp, generateId } from '@/common/basics'
+import { clamp, generateId, isNumber, thousandths } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
-import { finiteOr, isNumber, isNumberList } from '../model/checks'
+import { finiteOr, isNumberList } from '../model/checks'
 import { asGraphicDocument, findComp } from '../model/document'
 import type { GraphicCompBody, GraphicDocument } from '../model/types'
 import { type GraphicExportMeta, getGraphicExportMeta } from './timing'
@@ -72,8 +72,6 @@ interface Size {
   height?: number
 }
 
-const rounded = (value: number) => Math.round(value * 1000) / 1000
-
 /** Fits a composition into a box of the canvas, given in shares of it, or into the whole canvas. */
 export function graphicClipPlacement({
   box,
@@ -94,9 +92,9 @@ export function graphicClipPlacement({
   const isBox = boxWidth > 0 && boxHeight > 0
   const factor = Math.min((isBox ? boxWidth : width) / compWidth, (isBox ? boxHeight : height) / compHeight)
   return {
-    posX: rounded(((ax + bx) / 2) * width - width / 2),
-    posY: rounded(((ay + by) / 2) * height - height / 2),
-    scale: rounded(factor * 100),
+    posX: thousandths(((ax + bx) / 2) * width - width / 2),
+    posY: thousandths(((ay + by) / 2) * height - height / 2),
+    scale: thousandths(factor * 100),
   }
 }
 

@@ -1,5 +1,5 @@
+import { isNumber } from '@/common/basics'
 import { frameToTicks, TICKS_PER_SECOND, ticksToSeconds } from '@/common/time'
-import { isNumber } from '../model/checks'
 import { asGraphicDocument } from '../model/document'
 import type { FrameRate, GraphicComp } from '../model/types'
 

@@ -1,10 +1,10 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { snapTicksToFrame } from '@/common/time'
 import { isHoldProperty } from '../keys/hold'
 import { easyEaseKey, type KeySide, makeKey, sortKeysByTime } from '../keys/key'
 import { editWithRovingTimes, resolvedKeys } from '../keys/roving'
 import { samplePropertyAt } from '../keys/value'
-import { isFilledText, isIdList, isNumber, valuesEqual } from '../model/checks'
+import { isFilledText, isIdList, valuesEqual } from '../model/checks'
 import { findComp } from '../model/document'
 import { findProperty, updatePropertyAt } from '../model/tree'
 import type {

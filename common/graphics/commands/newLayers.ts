@@ -1,6 +1,6 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { LAYER_KIND_LABELS, makeGraphicLayer } from '../layers/create'
-import { isFilledText, isHexColor, isNumber, isNumberList } from '../model/checks'
+import { isFilledText, isHexColor, isNumberList } from '../model/checks'
 import { findComp } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import { updatePropertyAt } from '../model/tree'

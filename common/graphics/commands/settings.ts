@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/basics'
-import { isFilledText, isNumber, isNumberList } from '../model/checks'
+import { isNumber, isRecord } from '@/common/basics'
+import { isFilledText, isNumberList } from '../model/checks'
 
 /** Larger frames can't be drawn in one piece. */
 export const LARGEST_SIDE = 16_384

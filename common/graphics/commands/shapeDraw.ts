@@ -1,5 +1,6 @@
+import { isNumber } from '@/common/basics'
 import { shapePrimitivePath } from '../evaluate/primitives'
-import { isFilledText, isNumber } from '../model/checks'
+import { isFilledText } from '../model/checks'
 import { findGroup, findLeafProperty, replaceChild } from '../model/tree'
 import type { GraphicGroup } from '../model/types'
 import { type ShapeSpec, shapeItemFromSpec } from '../shapes/build'

@@ -1,6 +1,6 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { layerWithoutTiming } from '../layers/stretch'
-import { isNumber, valuesEqual } from '../model/checks'
+import { valuesEqual } from '../model/checks'
 import { leavesOf } from '../model/tree'
 import type { GraphicLayer } from '../model/types'
 import type { Verdict } from './registry'

@@ -1,6 +1,7 @@
+import { isNumber } from '@/common/basics'
 import { MASK_MODES } from '../evaluate/masks'
 import { isPathValue } from '../keys/morph'
-import { isBezierPath, isNumber, isNumberList } from '../model/checks'
+import { isBezierPath, isNumberList } from '../model/checks'
 import type { GraphicLayer } from '../model/types'
 import { isDashArrayJson, isStopsJson } from '../path/lists'
 import { itemKind } from '../shapes/item'

@@ -1,5 +1,6 @@
+import { isNumber } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
-import { finiteOr, isNumber } from '../model/checks'
+import { finiteOr } from '../model/checks'
 
 interface Size {
   w: number

@@ -1,8 +1,6 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 
 /** Checks of values that come from files, assistants and other programs. */
-
-export const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
 /** Whether every number in it can be saved and drawn. */
 export const isFiniteThroughout = (value: unknown): boolean =>

@@ -1,5 +1,5 @@
-import { clamp, clamp01, isRecord } from '@/common/basics'
-import { isHexColor, isNumber } from '../model/checks'
+import { clamp, clamp01, isNumber, isRecord } from '@/common/basics'
+import { isHexColor } from '../model/checks'
 
 export interface GradientStop {
   /** 0 to 1. */

@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/basics'
-import { isBezierPath, isFilledText, isNumber, isNumberList } from '../model/checks'
+import { isNumber, isRecord } from '@/common/basics'
+import { isBezierPath, isFilledText, isNumberList } from '../model/checks'
 import type { GraphicValue, KeyEase } from '../model/types'
 import { findLayerStyle } from '../styles/styles'
 import { TEXT_ANIMATOR_PROPERTIES } from '../text/animators'

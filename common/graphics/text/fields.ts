@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/basics'
-import { isNumber, isNumberList } from '../model/checks'
+import { isNumber, isRecord } from '@/common/basics'
+import { isNumberList } from '../model/checks'
 import type { GraphicValue, TextSource } from '../model/types'
 
 export type TextField = keyof TextSource

@@ -1,6 +1,7 @@
+import { isNumber } from '@/common/basics'
 import { resolvedKeys } from '../keys/roving'
 import { propertyValueAt, samplePropertyAt } from '../keys/value'
-import { finiteOr, isNumber } from '../model/checks'
+import { finiteOr } from '../model/checks'
 import { findGroup, findLeafProperty, isPropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicLeaf, TextSource } from '../model/types'
 import {

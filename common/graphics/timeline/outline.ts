@@ -1,5 +1,5 @@
+import { isNumber } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
-import { isNumber } from '../model/checks'
 import type { BezierPath, ShapeDescription, Vec2 } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
 import { ARC_HANDLE } from '../path/primitives'

@@ -1,5 +1,6 @@
+import { isNumber } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
-import { isHexColor, isNumber } from '../model/checks'
+import { isHexColor } from '../model/checks'
 import type { GraphicValue } from '../model/types'
 import { normalizeDashArray } from '../path/lists'
 import {

@@ -1,5 +1,5 @@
+import { isNumber } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
-import { isNumber } from '../model/checks'
 import type { GraphicValue } from '../model/types'
 import type { ShapeClipProps } from './shapeProps'
 

@@ -1,6 +1,6 @@
+import { isNumber } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { makeGraphicLayer } from '../layers/create'
-import { isNumber } from '../model/checks'
 import type { GraphicLayer, TextSource } from '../model/types'
 import { type Channel, channelOf } from './channels'
 import { type Conversion, placed } from './layer'

@@ -1,6 +1,5 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { isNumber } from '../model/checks'
 import { analyseShape } from './analysis'
 import { isKeyed, type ShapeClipProps, shapeClipPropKeys, shapeOf, shapePropsOf } from './shapeProps'
 import { hasPlainOutline, textAlignOf, textFrameOf } from './textLayer'

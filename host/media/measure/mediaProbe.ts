@@ -1,4 +1,5 @@
 import { fft } from '@/common/audio'
+import { thousandths } from '@/common/basics'
 import type { AudioVerdict, MotionScore } from '@/common/media'
 
 const FRAME = 512
@@ -13,8 +14,6 @@ const GLIDING_SIMILARITY = 0.9
 const STUCK_MIN_S = 0.5
 /** Grey levels; a smaller change is a repeated frame. */
 const FROZEN_DIFF = 0.2
-
-const rounded = (value: number) => Math.round(value * 1000) / 1000
 
 const hann = Float64Array.from(
   { length: FRAME },
@@ -37,7 +36,7 @@ export function audioVerdict(pcm: Int16Array, sampleRate: number): AudioVerdict 
 
   const { voiced, isHeld } = listenTo(pcm)
   const frames = voiced.length
-  const seconds = (count: number) => rounded((count * HOP) / sampleRate)
+  const seconds = (count: number) => thousandths((count * HOP) / sampleRate)
   const silent = voiced.filter((isVoiced) => !isVoiced).length
   const first = voiced.indexOf(true)
 
@@ -50,8 +49,8 @@ export function audioVerdict(pcm: Int16Array, sampleRate: number): AudioVerdict 
     from = Math.max(from, to - 1)
   }
   return {
-    durationS: rounded(durationS),
-    silentShare: rounded(silent / frames),
+    durationS: thousandths(durationS),
+    silentShare: thousandths(silent / frames),
     leadingSilenceS: seconds(first < 0 ? frames : first),
     trailingSilenceS: seconds(first < 0 ? frames : frames - 1 - voiced.lastIndexOf(true)),
     stuckRuns,
@@ -128,10 +127,12 @@ export function motionScore(bytes: Uint8Array, width: number, height: number): M
     longestFrozen,
     frozenAt,
     frozenShare: frozen / changes.length,
-    meanDiff: rounded(changes.reduce((sum, change) => sum + change, 0) / changes.length),
-    firstToLast: rounded(difference(frames - 1, 0)),
-    maxDiff: rounded(maxDiff),
-    medianDiff: rounded(changes.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2),
+    meanDiff: thousandths(changes.reduce((sum, change) => sum + change, 0) / changes.length),
+    firstToLast: thousandths(difference(frames - 1, 0)),
+    maxDiff: thousandths(maxDiff),
+    medianDiff: thousandths(
+      changes.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2,
+    ),
     maxDiffAt: maxDiff > 0 ? changes.indexOf(maxDiff) + 1 : 0,
   }
 }

@@ -14,8 +14,6 @@ export const setting = (...names: string[]): string =>
     .find(Boolean)
     ?.trim() ?? ''
 
-export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')
-
 export const chatHeaders = (apiKey: string): Record<string, string> => ({
   'Content-Type': 'application/json',
   Accept: 'text/event-stream',

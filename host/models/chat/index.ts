@@ -7,7 +7,6 @@ export {
   refusalText,
   setting,
   withoutKey,
-  withoutSlashes,
 } from './endpoint'
 export { type StreamWords, streamChat } from './stream'
 export { dataOf } from './streamLine'

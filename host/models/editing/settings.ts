@@ -1,4 +1,5 @@
-import { type Endpoint, setting, withoutSlashes } from '../chat'
+import { withoutSlashes } from '@/common/basics'
+import { type Endpoint, setting } from '../chat'
 
 const DEFAULT_BASE_URL = 'http://localhost:8000'
 const DEFAULT_MODEL = 'zerquill-works-editor-v1'

@@ -1,5 +1,6 @@
+import { withoutSlashes } from '@/common/basics'
 import { ownServers } from '@/host/servers'
-import { type Endpoint, setting, withoutSlashes } from '../chat'
+import { type Endpoint, setting } from '../chat'
 
 const DEFAULT_MODEL = 'qwen3.6'
 

@@ -1,5 +1,5 @@
+import { isNumber } from '@/common/basics'
 import { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
-import { isNumber } from '../tools/input'
 import { bakePositionMoves } from './bake'
 import { applyMove } from './moves'
 import type { GraphicEditRunner } from './runner'

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import {
   type GraphicLayer,
   layerPropertyAt,
@@ -15,7 +15,6 @@ import {
   type ShapeSpec,
   validateShapeSpec,
 } from '../shapes'
-import { isNumber } from '../tools/input'
 import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
 import { addExtras, type Request } from './layerParts'
 import { layerBoxAt, positionForCentre } from './place'

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import type { ModelCallSuccess } from '@/common/models'
 import { extractModelJson } from '@/making/model'
 import type { ParsedToolCall } from '../types'
@@ -10,22 +10,20 @@ interface ReadReply {
   text: string
 }
 
-const nameOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-
 /** Calls as the server took them out of the answer; entries without a name are none. */
 const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>
   list.filter(isRecord).flatMap((entry) => {
     const called = isRecord(entry.function) ? entry.function : entry
-    const name = nameOf(called.name)
+    const name = textIn(called.name)
     if (!name) return []
     const id = typeof entry.id === 'string' && entry.id ? entry.id : newToolCallId()
     return [{ id, name, ...parseToolArguments(called.arguments) }]
   })
 
 function toolCallFromObject(value: unknown): ParsedToolCall | null {
-  if (!isRecord(value) || !nameOf(value.name)) return null
+  if (!isRecord(value) || !textIn(value.name)) return null
   const given = value.arguments ?? value.input ?? value.parameters
-  return { id: newToolCallId(), name: nameOf(value.name), ...parseToolArguments(given) }
+  return { id: newToolCallId(), name: textIn(value.name), ...parseToolArguments(given) }
 }
 
 const BLOCK = /<tool_call>\s*([\s\S]*?)\s*(?:<\/tool_call>|$)/gi

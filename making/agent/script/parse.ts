@@ -1,4 +1,4 @@
-import { isNumber } from '../tools/input'
+import { isNumber } from '@/common/basics'
 import { numberIn, readLines, type ScriptLine } from './lexer'
 import { type Drawn, type DrawToolName, readDrawLine } from './lines'
 

@@ -1,5 +1,4 @@
-import { isRecord } from '@/common/basics'
-import { isNumber } from '../tools/input'
+import { isNumber, isRecord } from '@/common/basics'
 import {
   type MoveProperty,
   SHAPE_ANIMATION_PROPS,

@@ -1,15 +1,12 @@
-import { isRecord } from '@/common/basics'
+import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { isNumber } from '../tools/input'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import { withMoves } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec } from './spec'
 import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
-
-const rounded = (value: number) => Math.round(value * 100) / 100
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
   SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
@@ -29,10 +26,10 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
     id: clip.id,
     name: clip.title || clip.name || '',
     shapeType: kindOf(clip),
-    x: rounded(place.x),
-    y: rounded(place.y),
-    w: rounded(place.w),
-    h: rounded(place.h),
+    x: hundredths(place.x),
+    y: hundredths(place.y),
+    w: hundredths(place.w),
+    h: hundredths(place.h),
     fill: fill?.type === 'solid' ? (fill.color ?? 'none') : 'none',
     stroke: stroke ? { color: stroke.color, width: stroke.width } : null,
     opacity,

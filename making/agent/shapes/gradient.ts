@@ -1,5 +1,4 @@
-import { clamp, clamp01, isRecord } from '@/common/basics'
-import { isNumber } from '../tools/input'
+import { clamp, clamp01, isNumber, isRecord } from '@/common/basics'
 import { normalizeShapeColor } from './color'
 
 export interface ShapeGradient {

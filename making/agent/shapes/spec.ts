@@ -1,5 +1,4 @@
-import { clamp, isRecord } from '@/common/basics'
-import { isNumber } from '../tools/input'
+import { clamp, isNumber, isRecord } from '@/common/basics'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
 import { normalizeShapeColor } from './color'
 import { readGradient, type ShapeGradient } from './gradient'

@@ -1,6 +1,6 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { easeAt } from '../graphics/bake'
-import { isNumber, isText } from '../tools/input'
+import { isText } from '../tools/input'
 
 const MOST_STEPS = 20_000
 

@@ -1,10 +1,8 @@
-import { isNumber } from '../tools/input'
+import { hundredths, isNumber } from '@/common/basics'
 
 type Fields = Readonly<Record<string, unknown>>
 
 export const HIDE_NAMES = ['hide_below', 'hide_above', 'hide_right', 'hide_left'] as const
-
-const rounded = (value: number) => Math.round(value * 100) / 100
 
 /** The part of the picture in which a text shows, in percent; null when nothing hides it. */
 export function clipRectOf(sources: readonly Fields[], { width, height }: { width: number; height: number }) {
@@ -18,9 +16,9 @@ export function clipRectOf(sources: readonly Fields[], { width, height }: { widt
   const end = Math.min(100, ...right!.map(share(width)))
   const start = Math.max(0, ...left!.map(share(width)))
   return {
-    x: rounded(start),
-    y: rounded(top),
-    w: rounded(Math.max(0, end - start)),
-    h: rounded(Math.max(0, bottom - top)),
+    x: hundredths(start),
+    y: hundredths(top),
+    w: hundredths(Math.max(0, end - start)),
+    h: hundredths(Math.max(0, bottom - top)),
   }
 }

@@ -1,4 +1,4 @@
-import { generateId, isRecord } from '@/common/basics'
+import { generateId, isNumber, isRecord } from '@/common/basics'
 import {
   clipPropertiesOf,
   clipProperty,
@@ -7,7 +7,6 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { isNumber } from '../tools/input'
 
 const TEXT_KEYFRAME_PROPS: readonly string[] = clipPropertiesOf('place', 'opacity')
 

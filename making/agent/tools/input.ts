@@ -1,12 +1,10 @@
+import { isNumber } from '@/common/basics'
 import { type EditorState, findClip } from '@/common/project'
 
 /** Ends a tool's work with a sentence that tells the model what is wrong. */
 export function refuse(message: string): never {
   throw new Error(message)
 }
-
-export const isNumber = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value)
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 

@@ -1,8 +1,8 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
 import { clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
-import { isNumber, isText } from './input'
+import { isText } from './input'
 
 /** No film lasts longer than a day; beyond it a model has mistaken its unit. */
 const LONGEST_S = 86_400

@@ -1,6 +1,7 @@
+import { isNumber } from '@/common/basics'
 import { clipEnd } from '@/common/project'
 import type { AgentTool } from '../types'
-import { isNumber, refuse } from './input'
+import { refuse } from './input'
 
 const rangeTool = (
   name: string,

@@ -1,7 +1,8 @@
+import { isNumber } from '@/common/basics'
 import { type EditorAction, resolveSourceEdit } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
-import { isNumber, refuse, withWarnings } from './input'
+import { refuse, withWarnings } from './input'
 
 const CLOSE = 0.000001
 

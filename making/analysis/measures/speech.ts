@@ -1,12 +1,11 @@
 import type { Vdm2Record } from '@/common/analysis'
+import { isNumber } from '@/common/basics'
 
 interface Spoken {
   start: number
   end: number
   text: string
 }
-
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 export const speechSegments = ({ stages }: Vdm2Record): Spoken[] =>
   (stages?.asr?.segments ?? []).flatMap(({ start, start_s, end, end_s, text }) => {

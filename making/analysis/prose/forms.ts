@@ -1,4 +1,4 @@
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+import { isNumber } from '@/common/basics'
 
 /** 1:05; with more digits 01:05. */
 export function clock(seconds: unknown, digits = 1): string {

@@ -1,8 +1,7 @@
+import { isNumber } from '@/common/basics'
 import { captionTime } from '@/common/captions'
 
 const NONE = '—'
-
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
 /** 01:02:03.456; the short form has no milliseconds. */
 export function timecode(seconds: unknown, isShort = false): string {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import { type BodyState, POSTURES, type Posture, wholeWords } from '@/making/script'
 
 export const STANDING: BodyState = { posture: 'standing', near: '', holding: [], note: '' }
@@ -18,16 +18,14 @@ export function normalisePosture(text: string): Posture | '' {
   return other?.[1] ?? (text.trim() ? 'standing' : '')
 }
 
-const plain = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-
 export function normaliseBodyState(value: unknown): BodyState | null {
   if (!isRecord(value)) return null
   const { posture, near, note, holding } = value
   return {
-    posture: normalisePosture(plain(posture)) || 'standing',
-    near: plain(near),
-    note: plain(note),
-    holding: Array.isArray(holding) ? holding.map(plain).filter(Boolean) : [],
+    posture: normalisePosture(textIn(posture)) || 'standing',
+    near: textIn(near),
+    note: textIn(note),
+    holding: Array.isArray(holding) ? holding.map(textIn).filter(Boolean) : [],
   }
 }
 

@@ -1,11 +1,10 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import { ITEM_ROLES, type ReferenceItem } from '@/making/script'
 
 const SIDES = /(?<!\p{L})(?:left|right|front|back|large|small|second|first|other)(?!\p{L})/giu
 const BRACKETED = /\([^)]*\)/g
 
 const union = (...lists: readonly (readonly number[])[]) => [...new Set(lists.flat())].sort((a, b) => a - b)
-const textIn = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 const SYSTEM = 'You keep the property list of a film. Answer as strict JSON only.'
 

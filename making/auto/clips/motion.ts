@@ -1,3 +1,4 @@
+import { tenths } from '@/common/basics'
 import type { MotionScore } from '@/common/media'
 
 /** A clip whose score is lower barely moves. */
@@ -9,8 +10,6 @@ const JUMP_RATIO = 6
 const LEAST_MEDIAN = 0.1
 /** A jump so near to the end comes from the closing picture. */
 const END_FRAMES = 4
-
-const tenths = (value: number) => Math.round(value * 10) / 10
 
 export const motionScoreOf = ({ meanDiff, firstToLast }: MotionScore): number =>
   tenths(meanDiff * 10 + firstToLast)

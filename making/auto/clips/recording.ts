@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, thousandths } from '@/common/basics'
 import type { VideoOptions } from '@/making/generation'
 import type { PlannedShot } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
@@ -15,7 +15,6 @@ const AUDIO_TYPES: Readonly<Record<string, string>> = {
   flac: 'audio/flac',
 }
 
-const thousandths = (seconds: number) => Math.round(seconds * 1000) / 1000
 const secondsOf = ({ quantisedSeconds, requestedSeconds }: PlannedShot) =>
   quantisedSeconds || requestedSeconds
 

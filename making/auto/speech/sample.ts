@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, tenths } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import {
   type Entity,
@@ -15,8 +15,6 @@ interface Copy {
   path: string
   sample: VoiceSample
 }
-
-const tenths = (seconds: number) => Math.round(seconds * 10) / 10
 
 /** One person's voice, without the music under it; `isPure` also takes out what others say in between. */
 async function cutVoice(

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { durationRange, estimateRun, PRICED_AT } from '@/common/generation'
 import {
   allLines,
@@ -16,7 +17,6 @@ import { countPackImages } from '../sheets'
 import { frameShotsForLips } from '../speech/lips'
 
 const OVER_BUDGET_USD = 25
-const cents = (usd: number) => Math.round(usd * 100) / 100
 
 /** What is drawn before the clips: everybody's sheets, and what each clip begins with. */
 function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
@@ -25,7 +25,7 @@ function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
   const begins = plannedShots(run).filter((shot) => !(shot.partOf && shot.continuity.chainFromShotId))
   const imageCount =
     countPackImages(run.storyboard, { engine: imageEngine }) + (startFramesPerShot ? begins.length : 0)
-  const imageCostUsd = cents(imageCount * imageEngine.costPerImageUsd)
+  const imageCostUsd = hundredths(imageCount * imageEngine.costPerImageUsd)
   return { imageCount, imageCostUsd, imageEngineName: imageEngine.name }
 }
 
@@ -40,7 +40,7 @@ export function estimateOf(
   const parallelism = clipParallelism(engine)
   const pictures = picturesOf(run)
   const clips = estimateRun(shots, { sequential: seamless, parallelism, distilled })
-  const costUsd = cents(clips.costUsd + pictures.imageCostUsd)
+  const costUsd = hundredths(clips.costUsd + pictures.imageCostUsd)
   return {
     ...clips,
     ...pictures,
@@ -68,7 +68,7 @@ export function estimateOf(
 
 /** The estimate with everything that is to be paid, as the user is asked for it. */
 export function withCosts(estimate: AutoEstimate, costs: AutoEstimate['costs'] & object): AutoEstimate {
-  const costUsd = cents(costs.reduce((sum, { usd }) => sum + usd, 0))
+  const costUsd = hundredths(costs.reduce((sum, { usd }) => sum + usd, 0))
   return { ...estimate, costs, costUsd, overBudget: costUsd > OVER_BUDGET_USD }
 }
 

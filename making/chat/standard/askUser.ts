@@ -1,12 +1,12 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import type { RunTool } from '@/making/agent'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
-import { refuse, trimmed } from './input'
+import { refuse } from './input'
 
 function optionsOf(given: unknown): CraftOption[] {
   const options = (Array.isArray(given) ? given : []).map((option, index) => {
     const { label, detail } = isRecord(option) ? option : { label: option, detail: '' }
-    return { id: `o${index + 1}`, label: trimmed(label), detail: trimmed(detail) }
+    return { id: `o${index + 1}`, label: textIn(label), detail: textIn(detail) }
   })
   return options.filter(({ label }) => label !== '')
 }
@@ -43,7 +43,7 @@ export const askUserTool = (
   touchesLiveTimeline: false,
   changes: false,
   async run(_, input) {
-    const question = trimmed(input.question)
+    const question = textIn(input.question)
     const options = optionsOf(input.options)
     if (!question) refuse('ask_user needs a question')
     if (options.length === 0) refuse('ask_user needs at least one option')

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf, textIn } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { FetchBytes } from '../fetch'
 import { worldContextBlock } from './block'
@@ -7,11 +7,9 @@ import { contextPrompt, identifyPrompt } from './prompts'
 import {
   type Identification,
   isFigureLabel,
-  isRecord,
   type Misheard,
   rowsIn,
   type StoryFacts,
-  textIn,
   type WorldContext,
 } from './records'
 

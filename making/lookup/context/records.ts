@@ -1,3 +1,5 @@
+import { isRecord, textIn } from '@/common/basics'
+
 /** What a story refers to, as a model reads it from the story alone. */
 export interface Identification {
   people: { character: string; realPerson?: string; knownFor?: string; check?: string }[]
@@ -38,13 +40,6 @@ export interface WorldContext extends StoryFacts {
 
 /** "Figure 2" names nobody. */
 export const isFigureLabel = (name: string) => /^figure \d+$/i.test(name.trim())
-
-type Unknown = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is Unknown =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 /** The records of a list that a model wrote, with texts only. */
 export const rowsIn = <Row>(value: unknown): Row[] =>

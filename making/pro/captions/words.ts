@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { numberIn, type StyledWords } from './request'
 import { CAPTION_STOP_WORDS } from './stopWords'
 
@@ -14,7 +15,6 @@ export interface WordRange {
 }
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
-const twoDecimals = (value: number) => Math.round(value * 100) / 100
 
 /** A caption whose last word looks different from the others; null without a look for both. */
 export function styledCue(
@@ -37,7 +37,7 @@ export function styledCue(
       ...(color && { color }),
       fontWeight: style.bold ? 800 : 400,
       fontStyle: style.italic ? 'italic' : 'normal',
-      scale: twoDecimals(sizeOf(style) / middle),
+      scale: hundredths(sizeOf(style) / middle),
     }
   }
   const last = words.length - 1

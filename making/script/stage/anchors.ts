@@ -1,3 +1,4 @@
+import { tenths } from '@/common/basics'
 import type { Entity, FloorPoint, Scene, Spot } from '../records'
 import { wholeWords } from '../words/values'
 import { placeAnchors } from './positions'
@@ -7,8 +8,6 @@ export type AnchorPoint = { name: string } & FloorPoint
 const ANCHOR_X = { left: -3.5, centre: 0, right: 3.5 } as const
 const ANCHOR_Z = { front: 2, middle: 6, back: 10.5 } as const
 const SOMEWHERE_Z = 7
-
-export const tenths = (metres: number): number => Math.round(metres * 10) / 10
 
 const pointOf = ({ side, depth }: Spot): FloorPoint => ({
   x: side ? ANCHOR_X[side] : 0,

@@ -1,5 +1,6 @@
+import { tenths } from '@/common/basics'
 import type { Entity, FloorPoint, Scene, SceneMap, SeenPosition, Shot, Storyboard } from '../records'
-import { type AnchorPoint, anchorPoints, tenths } from './anchors'
+import { type AnchorPoint, anchorPoints } from './anchors'
 import { mirrored } from './positions'
 import { advanceStaging } from './staging'
 

@@ -1,8 +1,7 @@
-import { clamp } from '@/common/basics'
+import { clamp, tenths } from '@/common/basics'
 import type { Entity, FloorPoint, SceneMap, Shot } from '../records'
 import { letterWords } from '../words/motion'
 import { wholeWords } from '../words/values'
-import { tenths } from './anchors'
 
 const WALKING = 1.2
 const RUNNING = 3

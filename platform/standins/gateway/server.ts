@@ -1,13 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
+import { isRecord } from '@/common/basics'
 import { startServer } from '../server'
 import { readForm } from './form'
 import { answersOf, refuse } from './routes'
 import { sayEdit } from './stream'
 import type { EditRequest, EditScript, GatewayOptions, KeptRun, SeenRequest } from './types'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function parsed(body: string): unknown {
   try {

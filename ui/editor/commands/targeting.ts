@@ -1,3 +1,4 @@
+import { isNumber } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
@@ -25,10 +26,8 @@ interface ClipAndTrack {
   track: TimelineTrack
 }
 
-const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
-
 export const commandTime = (state: EditorState, args: CommandArgs): number =>
-  finite(args.time) ? args.time : (state.playheadPosition ?? 0)
+  isNumber(args.time) ? args.time : (state.playheadPosition ?? 0)
 
 /** Where a command edits: on a frame, also while the film plays. */
 export const frameTime = (state: EditorState, args: CommandArgs): number =>
@@ -165,7 +164,7 @@ export function editPointAtClip(
 }
 
 export const sourceTimeOf = (state: EditorState, args: CommandArgs = {}): number =>
-  (finite(args.sourceTime) ? args.sourceTime : undefined) ??
+  (isNumber(args.sourceTime) ? args.sourceTime : undefined) ??
   getSourcePlayerTime() ??
   state.sourceMarks?.[state.sourceMediaId ?? '']?.playhead ??
   0

@@ -1,4 +1,5 @@
-const withoutSlashes = (address: string) => address.replace(/\/+$/, '')
+import { withoutSlashes } from '@/common/basics'
+
 /** On a computer with other users, anybody may listen on the port that developers use. */
 const DEFAULT_ADDRESS =
   import.meta.env.VITE_AUTH_API_URL || (import.meta.env.DEV ? 'http://127.0.0.1:8002' : '')

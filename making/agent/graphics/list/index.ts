@@ -1,8 +1,8 @@
+import { hundredths } from '@/common/basics'
 import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
 import { canvasOf, clipEnd, type EditorState } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { describeShapeClip } from '../../shapes'
-import { rounded } from './items'
 import { describeGraphicLayer } from './layer'
 
 /** A composition with all its layers, the topmost first. */
@@ -15,8 +15,8 @@ export function describeGraphicComp(doc: GraphicDocument, compId: string, t: num
       name: doc.items.find(({ id }) => id === compId)?.name,
       width,
       height,
-      fps: rounded(fps.num / fps.den),
-      duration: rounded(ticksToSeconds(duration)),
+      fps: hundredths(fps.num / fps.den),
+      duration: hundredths(ticksToSeconds(duration)),
       background,
       motionBlur: normalizeMotionBlur(motionBlur),
     },

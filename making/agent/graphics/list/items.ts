@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { hundredths, isRecord } from '@/common/basics'
 import {
   dashesFromJson,
   findLeafProperty,
@@ -12,10 +12,8 @@ import {
   valuesEqual,
 } from '@/common/graphics'
 
-export const rounded = (value: number) => Math.round(value * 100) / 100
-
 export const roundedValue = (value: unknown): unknown => {
-  if (typeof value === 'number') return rounded(value)
+  if (typeof value === 'number') return hundredths(value)
   return Array.isArray(value) ? value.map(roundedValue) : value
 }
 
@@ -54,10 +52,10 @@ function formatItemParam(name: string, value: GraphicValue): unknown {
   if (name === 'stops')
     return gradientStopsFromJson(value).map((stop) => ({
       ...stop,
-      offset: rounded(stop.offset),
-      opacity: rounded(stop.opacity),
+      offset: hundredths(stop.offset),
+      opacity: hundredths(stop.opacity),
     }))
-  if (name === 'dashes') return dashesFromJson(value).map(rounded)
+  if (name === 'dashes') return dashesFromJson(value).map(hundredths)
   if (isRecord(value) && Array.isArray(value.vertices))
     return { vertices: value.vertices.length, closed: value.closed }
   return roundedValue(value)

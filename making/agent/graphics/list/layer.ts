@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import {
   childGroups,
   effectLabel,
@@ -19,7 +20,7 @@ import {
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import { layerBoxAt, layerSizeAt } from '../place'
-import { describeShapeItem, rounded, roundedValue } from './items'
+import { describeShapeItem, roundedValue } from './items'
 import { describeTextLayer } from './text'
 
 function animatedPaths(group: GraphicGroup, above = ''): string[] {
@@ -48,7 +49,7 @@ function paintsOf(layer: GraphicLayer, t: number) {
   const width = stroke ? Number(layerValueAt(layer, `${stroke}/width`, t)) : 0
   return {
     fill: isHidden ? 'none' : color,
-    stroke: width > 0 ? { color: layerValueAt(layer, `${stroke}/color`, t), width: rounded(width) } : null,
+    stroke: width > 0 ? { color: layerValueAt(layer, `${stroke}/color`, t), width: hundredths(width) } : null,
   }
 }
 
@@ -91,15 +92,15 @@ export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer,
   const size = layerSizeAt(layer, t)
   const { x, y, w, h, cx, cy } = layerBoxAt(comp, layer, t)
   const box = Object.fromEntries(
-    Object.entries({ x, y, w, h }).map(([name, value]) => [name, rounded(value)]),
+    Object.entries({ x, y, w, h }).map(([name, value]) => [name, hundredths(value)]),
   )
   return {
     id: layer.id,
     name: layer.name,
     kind,
     shapeType: shape ? (shape.type === 'path' && !shape.closed ? 'line' : shape.type) : null,
-    position: [rounded(cx), rounded(cy)],
-    size: size?.map(rounded) ?? null,
+    position: [hundredths(cx), hundredths(cy)],
+    size: size?.map(hundredths) ?? null,
     ...(size && box),
     ...paintsOf(layer, t),
     ...(kind === 'shape' && {
@@ -108,8 +109,8 @@ export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer,
     opacity: roundedValue(layerValueAt(layer, 'transform/opacity', t)),
     rotation: roundedValue(layerValueAt(layer, 'transform/rotation', t)),
     ...(kind === 'text' && describeTextLayer(layer, t)),
-    start: rounded(ticksToSeconds(inPoint)),
-    duration: rounded(ticksToSeconds(outPoint - inPoint)),
+    start: hundredths(ticksToSeconds(inPoint)),
+    duration: hundredths(ticksToSeconds(outPoint - inPoint)),
     animatedProperties: animatedPaths(layer.root),
     time: describeLayerTime(layer),
     ...(layer.switches.locked && { locked: true }),

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import {
   animatorName,
   animatorProperties,
@@ -11,7 +12,7 @@ import {
   textStyleAt,
   valuesEqual,
 } from '@/common/graphics'
-import { rounded, roundedValue } from './items'
+import { roundedValue } from './items'
 
 /** The words of a text layer, and what differs from plain text. */
 export function describeTextLayer(layer: GraphicLayer, t: number) {
@@ -34,7 +35,7 @@ export function describeTextLayer(layer: GraphicLayer, t: number) {
     ...(fields.length > 0 && {
       textFields: Object.fromEntries(fields.map(([name, value]) => [name, roundedValue(value)])),
     }),
-    ...(box && { textBox: { w: rounded(box.w), h: rounded(box.h) } }),
+    ...(box && { textBox: { w: hundredths(box.w), h: hundredths(box.h) } }),
     ...(animators.length > 0 && { textAnimators: animators }),
   }
 }

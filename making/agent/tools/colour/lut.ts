@@ -1,7 +1,8 @@
+import { isNumber } from '@/common/basics'
 import { simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
 import type { AgentTool } from '../../types'
-import { clampToRange, isNumber, listed, refuse, withWarnings } from '../input'
+import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
 const BUILT_IN_LUTS = listed(Object.keys(LUT_LOOK_FILTERS))

@@ -1,3 +1,4 @@
+import { isNumber } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import {
   clipPropertiesOf,
@@ -8,7 +9,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
-import { freshId, isNumber, isText, refuse } from '../input'
+import { freshId, isText, refuse } from '../input'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 

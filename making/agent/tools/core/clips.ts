@@ -1,8 +1,9 @@
+import { isNumber } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import type { AgentTool } from '../../types'
-import { clipNamed, isNumber, isText, refuse } from '../input'
+import { clipNamed, isText, refuse } from '../input'
 import { lineBreaks } from './text'
 
 /** Small models write numbers as texts, and line breaks as two characters. */

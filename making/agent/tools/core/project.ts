@@ -1,7 +1,8 @@
+import { isNumber } from '@/common/basics'
 import { LARGEST_SIDE } from '@/common/graphics'
 import { aspectRatioOf, type MediaItem, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { isNumber, isText, refuse } from '../input'
+import { isText, refuse } from '../input'
 import { topTrackCount } from './trackTypes'
 
 const setProjectName: AgentTool = {

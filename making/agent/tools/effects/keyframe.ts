@@ -1,9 +1,9 @@
-import { clamp } from '@/common/basics'
+import { clamp, isNumber } from '@/common/basics'
 import { planSetEffectParam, snapToFrame } from '@/common/editing/effects'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { isNumber, listed, refuse, withWarnings } from '../input'
+import { listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
 import { coerceEffectParam, isNumericParam } from './params'
 

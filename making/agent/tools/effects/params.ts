@@ -1,6 +1,6 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isNumber, isRecord, messageOf } from '@/common/basics'
 import { type EffectDefinition, type EffectParameter, fullHexColour } from '@/common/effects'
-import { isNumber, isText, listed, refuse } from '../input'
+import { isText, listed, refuse } from '../input'
 
 const NUMERIC = new Set(['slider', 'number', 'angle'])
 const CHOICES = new Set(['select', 'dropdown'])

@@ -1,9 +1,9 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isNumber, isRecord, messageOf } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { AgentTool } from '../../types'
-import { isNumber, isText, listed, refuse } from '../input'
+import { isText, listed, refuse } from '../input'
 
 interface GraphicProject {
   name: string

@@ -1,7 +1,8 @@
+import { isNumber } from '@/common/basics'
 import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
 import type { EditorState, Marker } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { isNumber, listed, refuse, withWarnings } from '../input'
+import { listed, refuse, withWarnings } from '../input'
 import { COLOR_NAMES, hexColor, resolveMarkerColor } from './colors'
 
 const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'clip')

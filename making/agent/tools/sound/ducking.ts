@@ -1,5 +1,6 @@
+import { isNumber } from '@/common/basics'
 import type { AgentTool } from '../../types'
-import { clampToRange, isNumber, refuse, withWarnings } from '../input'
+import { clampToRange, refuse, withWarnings } from '../input'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {

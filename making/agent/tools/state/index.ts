@@ -1,6 +1,7 @@
+import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
-import { isNumber, isText } from '../input'
+import { isText } from '../input'
 import { type Chosen, fitState } from './fit'
 
 const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import { type FetchBytes, searchWeb, searchWikipedia } from '@/making/lookup'
 import { isCancel } from '@/making/model'
 import type { ReferenceItem } from '@/making/script'
@@ -11,7 +11,7 @@ import {
   letterOf,
   type Note,
 } from './questions'
-import { askAboutPictures, roleIn, textIn } from './seen'
+import { askAboutPictures, roleIn } from './seen'
 
 const SURE = 0.75
 const CLEARLY = 0.3

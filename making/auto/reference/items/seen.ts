@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import { extractModelJson, isCancel } from '@/making/model'
 import { ITEM_ROLES, type ReferenceItem, type ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
@@ -26,7 +26,6 @@ export interface LookingRequest {
   throwIfCancelled?: () => void
 }
 
-export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 export const roleIn = (value: unknown): ReferenceItem['role'] | undefined =>
   ITEM_ROLES.find((role) => role === textIn(value).toLowerCase())
 

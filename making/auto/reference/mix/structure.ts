@@ -1,4 +1,4 @@
-import { isRecord, withComma } from '@/common/basics'
+import { isRecord, textIn, withComma } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { type Said, saidText } from './said'
 
@@ -6,7 +6,6 @@ type Loose = Record<string, unknown>
 
 const recordIn = (value: unknown): Loose => (isRecord(value) ? value : {})
 const listIn = (value: unknown): Loose[] => (Array.isArray(value) ? value.filter(isRecord) : [])
-const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 const numberIn = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** How a film is built, as the gateway tells it. */

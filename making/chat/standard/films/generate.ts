@@ -1,8 +1,9 @@
+import { textIn } from '@/common/basics'
 import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import type { RunTool } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
-import { refuse, trimmed } from '../input'
+import { refuse } from '../input'
 import { asksForGeneratedFootage, FILM_WANTED } from './wishes'
 
 const OVERRIDES = ['targetSeconds', 'styleId', 'ratioId', 'videoTypeId', 'subtitles', 'cuts'] as const
@@ -79,7 +80,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
     owedNote:
       "This request asks for a whole new video: call generate_video now with the user's request as `prompt`.",
     async run(_, input) {
-      const prompt = trimmed(input.prompt) || refuse('prompt is required')
+      const prompt = textIn(input.prompt) || refuse('prompt is required')
       if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
       if (isCalled) refuse(ONCE)
       isCalled = true

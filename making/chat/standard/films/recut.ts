@@ -1,6 +1,7 @@
+import { textIn } from '@/common/basics'
 import type { RunTool } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
-import { refuse, trimmed } from '../input'
+import { refuse } from '../input'
 import { RECUT_ASKS, RECUT_CLAIMS, RECUT_WANTED } from './wishes'
 
 const NO_FOOTAGE =
@@ -51,7 +52,7 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
   ...(surroundings.isLikely && { asks: RECUT_ASKS, wanted: RECUT_WANTED }),
   async run(_, input) {
     const { request, footage, isThere, finishedRun, startInNewProject } = surroundings
-    const prompt = request.trim() || trimmed(input.prompt) || refuse('prompt is required')
+    const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
     if (!footage) return refuse(NO_FOOTAGE)
     const gone: string[] = []
     for (const { fileName, sourcePath } of [footage.reference, ...footage.targets])
@@ -60,7 +61,7 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
       refuse(`these videos are no longer on disk: ${gone.join(', ')} — tell the user to attach them again`)
     const parentRequestId = await finishedRun(footage)
     if (parentRequestId === null) refuse(NO_ANALYSIS)
-    const name = trimmed(input.name).slice(0, 80)
+    const name = textIn(input.name).slice(0, 80)
     const answer = await startInNewProject({ prompt, name, clips: { ...footage, parentRequestId } })
     if (!answer.ok) refuse(answer.error || 'the new project could not be created')
     return {

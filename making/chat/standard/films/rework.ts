@@ -1,9 +1,10 @@
+import { textIn } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { RunTool } from '@/making/agent'
 import type { MadeShot, ShotAsset } from '@/making/auto'
-import { refuse, trimmed } from '../input'
+import { refuse } from '../input'
 import { REWORK_WANTED } from './wishes'
 
 interface Selector {
@@ -115,8 +116,8 @@ export const reworkTool = ({ shots, runRework }: Surroundings): RunTool => ({
     "This request asks for a generated clip to be made again: call rework_auto_clip now, with the clip and the user's correction as `note`. Do not edit clips for it.",
   async run(project, input) {
     // Called in the model's place, it only has the user's own words.
-    const request = trimmed(input.prompt)
-    const note = trimmed(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
+    const request = textIn(input.prompt)
+    const note = textIn(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
     const clipNumber = input.clipNumber ?? /(?:clip|szene|bild|shot)\s*(\d+)/i.exec(request)?.[1]
     const clips = madeClips(project.state(), (mediaId) => shots.has(mediaId))
     const clip = findMadeClip(clips, { ...input, clipNumber })

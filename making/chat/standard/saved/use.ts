@@ -1,7 +1,8 @@
+import { textIn } from '@/common/basics'
 import type { RunTool } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
-import { refuse, trimmed } from '../input'
+import { refuse } from '../input'
 
 type Clip = ProAttachments['targets'][number]
 
@@ -84,16 +85,16 @@ export const startFromSavedTool = ({
   touchesLiveTimeline: false,
   endsRequest: true,
   async run(_, input) {
-    const prompt = request.trim() || trimmed(input.prompt) || refuse('prompt is required')
+    const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
     const items = await list()
-    const item = referenceIn(items, trimmed(input.reference_plan_id), trimmed(input.reference_analysis_id))
+    const item = referenceIn(items, textIn(input.reference_plan_id), textIn(input.reference_analysis_id))
     const isPlan = item.kind === 'editing_plan'
     const chips = chipsForItem(item)
     const reference =
       chips.find(({ slot }) => slot === 'reference') ?? (isPlan ? undefined : chips[0]) ?? gone(item.id)
 
     const given = Array.isArray(input.target_analysis_ids) ? input.target_analysis_ids : []
-    const ids = given.map(trimmed).filter(Boolean)
+    const ids = given.map(textIn).filter(Boolean)
     const own = chips.filter(({ slot }) => isPlan && slot === 'target').map(clipOf)
     let targets = own
     if (ids.length > 0) targets = analysedTargets(items, ids)
@@ -104,7 +105,7 @@ export const startFromSavedTool = ({
     }
     if (targets.length === 0) refuse('no target: pass target_analysis_ids or target_from_chat=true')
 
-    const name = trimmed(input.name).slice(0, 80)
+    const name = textIn(input.name).slice(0, 80)
     const clips = { reference: clipOf(reference), targets }
     const answer = await startInNewProject({ prompt, name, clips })
     if (!answer.ok) refuse(answer.error || 'the new project could not be created')

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import type { FoundClip } from './find'
 
 const LONGEST_NAME = 28
@@ -14,8 +15,6 @@ export function clipName({ channel, title }: Pick<FoundClip, 'channel' | 'title'
   return `clip-${index + 1}${name && `-${name}`}.mp4`
 }
 
-const cents = (seconds: number) => Math.round(seconds * 100) / 100
-
 /** Tells the gateway which clip is for which of its wishes. */
 export const compilationNote = (clips: readonly FoundClip[], fileNames: readonly string[]) => ({
   compilation: true,
@@ -25,8 +24,8 @@ export const compilationNote = (clips: readonly FoundClip[], fileNames: readonly
     url,
     title,
     channel,
-    start_s: cents(start_s),
-    end_s: cents(end_s),
+    start_s: hundredths(start_s),
+    end_s: hundredths(end_s),
     says,
   })),
 })

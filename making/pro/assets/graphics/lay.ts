@@ -1,4 +1,4 @@
-import { clamp, generateId } from '@/common/basics'
+import { clamp, generateId, thousandths } from '@/common/basics'
 import {
   actionWith,
   buildInsertGraphicActions,
@@ -13,8 +13,6 @@ import type { GrafikLine } from './line'
 
 const SHORTEST_S = 0.04
 const NEAR_END_S = 0.05
-
-const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** Lays a clip on the first track of that name that is free. */
 function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: TimelineClip): EditorAction[] {
@@ -67,7 +65,7 @@ function fitted(clip: TimelineClip, { atS, seconds }: GrafikLine, drawnEnd: numb
   const start = clamp(clip.start, atS, end - SHORTEST_S)
   const isEarly = clip.duration > 0 && clipEnd(clip) < drawnEnd - NEAR_END_S
   const to = isEarly ? Math.min(clipEnd(clip), end) : end
-  return { ...clip, start, duration: millis(Math.max(SHORTEST_S, to - start)) }
+  return { ...clip, start, duration: thousandths(Math.max(SHORTEST_S, to - start)) }
 }
 
 export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorState): EditorAction[] {

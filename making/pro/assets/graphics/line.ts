@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import type { PlanGraphic } from '@/common/plan'
 import type { OutsideSlot } from '../../plan/types'
 
@@ -7,7 +7,6 @@ export interface GrafikLine extends PlanGraphic {
   slot?: OutsideSlot
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
 
 /** Joins the lines of a plan with its slots of the same names; a slot without a line is a graphic too. */
@@ -23,16 +22,16 @@ export function mergeGraphicSlots(
     return {
       ...line,
       slot,
-      description: line.description || textOf(slot.graphic),
-      style: line.style || textOf(slot.graphic_look),
+      description: line.description || textIn(slot.graphic),
+      style: line.style || textIn(slot.graphic_look),
     }
   })
   const alone = [...left].flatMap(([name, slot]): GrafikLine[] => {
     const [atS, seconds] = [numberOf(slot.at_s), numberOf(slot.seconds)]
     if (atS === null || !seconds || seconds < 0) return []
-    const description = textOf(slot.graphic) || textOf(slot.query)
+    const description = textIn(slot.graphic) || textIn(slot.query)
     return [
-      { name, track: 'Inserts', atS, seconds, description, style: textOf(slot.graphic_look), raw: '', slot },
+      { name, track: 'Inserts', atS, seconds, description, style: textIn(slot.graphic_look), raw: '', slot },
     ]
   })
   return [...joined, ...alone]
@@ -57,13 +56,13 @@ export function drawingOf({ slot }: GrafikLine, canvas: { width: number; height:
   const wished = isRecord(slot) ? slot : {}
   const [width = 0, height = 0] = numbersIn(wished.graphic_canvas, 2) ?? []
   const size = width > 0 && height > 0 ? { width: Math.round(width), height: Math.round(height) } : canvas
-  const background = textOf(wished.graphic_background)
+  const background = textIn(wished.graphic_background)
   return {
     width: size.width,
     height: size.height,
     background: /^#[\da-f]{3,8}$/i.test(background) ? background : null,
     box: numbersIn(wished.graphic_box, 4),
-    script: textOf(wished.graphic_script),
+    script: textIn(wished.graphic_script),
   }
 }
 
@@ -75,5 +74,5 @@ const DRAWN = new Set([
 /** The picture that is looked for where nothing could be drawn. */
 export function grafikFallbackSlot({ name, slot, description, atS, seconds }: GrafikLine): OutsideSlot {
   const kept = Object.fromEntries(Object.entries(slot ?? { grafik: true }).filter(([key]) => !DRAWN.has(key)))
-  return { ...kept, name, query: textOf(slot?.query) || description || name, seconds, at_s: atS }
+  return { ...kept, name, query: textIn(slot?.query) || description || name, seconds, at_s: atS }
 }

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import type { SpokenWord } from '@/making/pro/captions'
 
 export interface TimedLine {
@@ -5,8 +6,6 @@ export interface TimedLine {
   start_s: number
   end_s: number
 }
-
-const milliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** When each word is about said: long ones take longer. */
 export const wordsFromLines = (lines: readonly TimedLine[]): SpokenWord[] =>
@@ -18,6 +17,6 @@ export const wordsFromLines = (lines: readonly TimedLine[]): SpokenWord[] =>
     return words.map((word) => {
       const from = at
       at += share * (word.length + 1)
-      return { text: word, start: milliseconds(from), end: milliseconds(at) }
+      return { text: word, start: thousandths(from), end: thousandths(at) }
     })
   })

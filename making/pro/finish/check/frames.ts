@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -5,7 +6,6 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { millis } from '@/making/excerpts'
 
 const PICTURE_FRAMES = 14
 const CAPTION_FRAMES = 6
@@ -43,12 +43,12 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   const isCovered = ({ t }: PictureSample) => over.some((clip) => clip.start - 1e-6 <= t && t < clipEnd(clip))
 
   const early = clips.map(({ id, start, duration }) => ({
-    t: millis(start + Math.min(0.08, duration / 3)),
+    t: thousandths(start + Math.min(0.08, duration / 3)),
     clip: id,
   }))
   const middle = clips
     .filter(({ duration }) => duration > 0.6)
-    .map(({ id, start, duration }) => ({ t: millis(start + duration / 2), clip: id }))
+    .map(({ id, start, duration }) => ({ t: thousandths(start + duration / 2), clip: id }))
   const [first, ...others] = early
   const rest = [...others, ...middle].filter((sample) => !isCovered(sample))
   // People see the very first picture, whatever lies over it.
@@ -62,7 +62,7 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
     .map(({ start, duration, props }) => {
       // By then all its words have come in.
       const moving = Number((props?.wordAnim as { durationS?: number } | undefined)?.durationS) || 0
-      return { t: millis(start + Math.min(duration - 0.03, Math.max(moving + 0.05, 0.6 * duration))) }
+      return { t: thousandths(start + Math.min(duration - 0.03, Math.max(moving + 0.05, 0.6 * duration))) }
     })
   return { pictures: pictures.slice(0, PICTURE_FRAMES), captions, subtitleClips }
 }

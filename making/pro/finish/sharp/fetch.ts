@@ -1,6 +1,5 @@
-import { clamp } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import { filePathOf } from '@/common/media'
-import { millis } from '@/making/excerpts'
 import type { SharpDeps } from './deps'
 import type { SharpPiece, SharpSpan } from './types'
 
@@ -71,7 +70,7 @@ export async function fetchSharpPiece(
       ...saved,
       mediaId: span.mediaId,
       duration: duration ?? endS - startS,
-      startS: millis(start),
+      startS: thousandths(start),
       from,
     }
   } finally {

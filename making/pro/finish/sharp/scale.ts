@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 
@@ -15,13 +16,11 @@ function scaleFactor({ props }: Pick<TimelineClip, 'props'>, old: Size, now: Siz
   return Number.isFinite(factor) && factor > 0 ? factor : 1
 }
 
-const rounded = (value: number) => Math.round(value * 100) / 100
-
 /** Keeps the size of a clip whose new file has another shape, also where it grows or shrinks on the way. */
 export function rescaling(clip: TimelineClip, old: Size, now: Size, canvas: Size): EditorAction[] {
   const factor = scaleFactor(clip, old, now, canvas)
   const before = clip.props?.scale ?? 100
-  const scale = rounded(before * factor)
+  const scale = hundredths(before * factor)
   if (Math.abs(scale - before) <= 0.01) return []
   const steps = clip.keyframes?.scale ?? []
   return [
@@ -31,7 +30,7 @@ export function rescaling(clip: TimelineClip, old: Size, now: Size, canvas: Size
         clipId: clip.id,
         property: 'scale',
         keyframeIndex,
-        value: rounded(Number(value) * factor),
+        value: hundredths(Number(value) * factor),
       }),
     ),
   ]

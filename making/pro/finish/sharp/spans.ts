@@ -1,8 +1,8 @@
-import { clamp } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import { isHeld } from '@/common/editing'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
-import { groupUses, MARGIN_S, millis } from '@/making/excerpts'
+import { groupUses, MARGIN_S } from '@/making/excerpts'
 import type { SharpPiece, SharpSpan } from './types'
 
 const TOLERANCE_S = 0.05
@@ -56,8 +56,8 @@ export function sharpSpans(film: Film): SharpSpan[] {
     groupUses(uses.filter(({ origin }) => origin === media)).map(({ a, b }) => ({
       mediaId: media.id,
       media,
-      startS: millis(Math.max(0, a - MARGIN_S)),
-      endS: millis(clamp(b + MARGIN_S, 0, media.duration || Number.POSITIVE_INFINITY)),
+      startS: thousandths(Math.max(0, a - MARGIN_S)),
+      endS: thousandths(clamp(b + MARGIN_S, 0, media.duration || Number.POSITIVE_INFINITY)),
       firstUseS: a,
       lastUseS: b,
     })),

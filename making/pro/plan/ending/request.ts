@@ -1,4 +1,4 @@
-import { clamp01, isRecord } from '@/common/basics'
+import { clamp01, isRecord, textIn } from '@/common/basics'
 import type { ClipAnimation } from '@/common/project'
 
 type Given = Readonly<Record<string, unknown>>
@@ -9,7 +9,6 @@ function numberOf(value: unknown, fallback = 0): number {
   return Number.isFinite(number) ? number : fallback
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const recordOf = (value: unknown): Given => (isRecord(value) ? value : {})
 
 /** The end that a plan wishes; sizes and places are shares of the frame. */
@@ -29,8 +28,8 @@ export function endingWish(request: Given): EndingWish {
     Given,
     Given,
   ]
-  const [emoji, what, words] = [textOf(sticker.emoji), textOf(sticker.what), textOf(text.text)]
-  const hex = textOf(sparks.hex)
+  const [emoji, what, words] = [textIn(sticker.emoji), textIn(sticker.what), textIn(text.text)]
+  const hex = textIn(sparks.hex)
   return {
     holdS: numberOf(request.holdS),
     strobePerS: numberOf(request.strobePerS),

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import type { AnalysisOrder, Windows } from '@/making/analysis'
 
 const TOLERANCE_S = 0.01
@@ -25,17 +26,15 @@ export function joined(windows: Windows): Windows {
   return result
 }
 
-const round = (seconds: number) => Math.round(seconds * 100) / 100
-
 /** Where a film begins and ends; all of it when it is short. */
 export function edgeWindows(durationS: number): Windows {
   if (!(durationS > 0)) return []
-  const edge = round(durationS * EDGE_SHARE)
-  const whole = round(durationS)
+  const edge = hundredths(durationS * EDGE_SHARE)
+  const whole = hundredths(durationS)
   if (2 * edge >= whole) return [[0, whole]]
   return [
     [0, edge],
-    [round(durationS - durationS * EDGE_SHARE), whole],
+    [hundredths(durationS - durationS * EDGE_SHARE), whole],
   ]
 }
 

@@ -1,11 +1,9 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import type { PlanReady } from '@/making/pro/plan'
 import type { RenderedVideo } from '@/making/pro/render'
 import type { Card, RunChat } from '../progress'
 
 type Data = Record<string, unknown>
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 const LABELS: Readonly<Record<string, string>> = {
   prompt_expanded: 'Schritt 1 — Prompt erweitern',
@@ -19,24 +17,24 @@ export function stepCardLabel(event: string, data: Data): string {
   if (event === 'prompt_expanded') return data.skipped === true ? `${label} — übersprungen` : label
   if (event !== 'target_analyzed') return label
   const { index, of, filename, reused } = data
-  const parts = [Number(of) > 1 && `${index ?? '?'} von ${of}`, textOf(filename)].filter(Boolean)
+  const parts = [Number(of) > 1 && `${index ?? '?'} von ${of}`, textIn(filename)].filter(Boolean)
   return `${label}${parts.length > 0 ? ` (${parts.join(': ')})` : ''}${reused ? ' · wiederverwendet' : ''}`
 }
 
 export function stepCardText(event: string, data: Data): string {
-  if (event === 'prompt_expanded') return data.skipped === true ? '' : textOf(data.expanded_prompt)
+  if (event === 'prompt_expanded') return data.skipped === true ? '' : textIn(data.expanded_prompt)
   if (event.endsWith('_analyzed') && isRecord(data.analysis))
-    return textOf(data.analysis.deep_analysis_markdown)
+    return textIn(data.analysis.deep_analysis_markdown)
   if (event !== 'editing_plan') return ''
-  return textOf(data.plan) || (isRecord(data.plan) ? textOf(data.plan.summary) : '')
+  return textIn(data.plan) || (isRecord(data.plan) ? textIn(data.plan.summary) : '')
 }
 
 const LENGTHS: Readonly<Record<string, string>> = { short_form: 'Kurzform', long_form: 'Langform' }
 
 /** What kind of film it becomes; empty when nobody says. */
 export function videoTypeLine({ label_de, length_class, type }: Data): string {
-  const parts = [LENGTHS[textOf(length_class)], textOf(type)].filter(Boolean)
-  const text = textOf(label_de) || parts.join(' · ')
+  const parts = [LENGTHS[textIn(length_class)], textIn(type)].filter(Boolean)
+  const text = textIn(label_de) || parts.join(' · ')
   return text && `Videotyp: ${text}`
 }
 

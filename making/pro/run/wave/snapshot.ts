@@ -1,9 +1,7 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, thousandths } from '@/common/basics'
 import { canvasOf, type EditorState } from '@/common/project'
 import type { GatewayProjectState } from '@/making/pro/gateway'
 import { editorOf, loadProjectState } from '@/making/world/projects'
-
-const ms = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 function kindOf(type: string | undefined, name: string): string {
   if ((!type || type === 'audio') && name.trim().toLowerCase() === 'music') return 'music'
@@ -29,12 +27,12 @@ function snapshotForGateway(state: EditorState): GatewayProjectState {
             id,
             title: title || props?.text || text || id,
             kind: type || track.type || 'video',
-            start: ms(start),
-            end: ms(start + duration),
+            start: thousandths(start),
+            end: thousandths(start + duration),
             ...(source && { source }),
             ...((inPoint !== undefined || outPoint !== undefined) && {
-              in: ms(begin),
-              out: ms(outPoint ?? begin + duration),
+              in: thousandths(begin),
+              out: thousandths(outPoint ?? begin + duration),
             }),
             props: {},
           }

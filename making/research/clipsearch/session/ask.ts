@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, sleep } from '@/common/basics'
 import { isAbort } from '../../abort'
 import { inLane } from './lanes'
 import type { SearchSession } from './session'
@@ -13,8 +13,6 @@ const NOT_REACHED =
   /ETIMEDOUT|ECONNREFUSED|ECONNRESET|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|fetch failed|socket hang up|\bHTTP 202\b|Bot-Prüfung|bot check|vqd-Token/i
 
 const isTooMany = (error: unknown): boolean => TOO_MANY.test(messageOf(error))
-
-const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /** How long a server asks to be left in peace; 0 when it doesn't say. */
 function retryAfterMs(error: unknown): number {

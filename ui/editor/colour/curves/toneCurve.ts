@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import type { EffectPoint } from '@/common/effects'
 
 /** The graph is this many units wide and high. */
@@ -36,8 +36,6 @@ export function monotoneCurvePath(points: readonly EffectPoint[]): string {
   })
   return [`M ${text(at[0]!)}`, ...pieces].join(' ')
 }
-
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 
 /** A place on the graph, from 0 to 1 from its lower left, as an inner point of a curve. */
 export const innerPoint = (x: number, y: number): EffectPoint => ({

@@ -1,7 +1,6 @@
+import { hundredths } from '@/common/basics'
 import { type AspectRatio, cropOf, type Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
-
-const hundredths = (value: number) => Math.round(value * 100) / 100
 
 /** A centred crop to the proportions; nothing gives the whole picture back. */
 export function frameAspectProps(ratio: AspectRatio | null, { width, height }: Size): ClipProps {

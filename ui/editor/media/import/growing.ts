@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
@@ -5,8 +6,6 @@ import type { EditorContextValue } from '@/ui/editor/state'
 
 const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
-
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
   const answer = await api.fs.stat(path)

@@ -1,3 +1,4 @@
+import { tenths } from '@/common/basics'
 import type { ClipProps, Point } from '@/common/project'
 import type { Placement } from '../layers/style'
 import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapToClipRects } from './snapping'
@@ -18,8 +19,6 @@ export interface GestureStep {
   props: ClipProps
   lines?: SnapLine[]
 }
-
-const tenths = (value: number) => Math.round(value * 10) / 10
 
 export interface DragRoom {
   /** The clip's bounds at the start and those of the clips around it. */

@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -38,8 +39,6 @@ interface Gesture extends GestureStart {
 }
 
 const isWidening = ({ clip, handle }: Gesture) => clip.type === 'text' && (handle === 'ml' || handle === 'mr')
-
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(

@@ -1,10 +1,9 @@
+import { hundredths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { clipEnd, type TimelineClip } from '@/common/project'
 
 const TOUCHING = 0.05
 const SHORTEST = 0.01
-
-const hundredths = (seconds: number) => Math.round(seconds * 100) / 100
 
 /** Crossfades between a dropped sound and the neighbours that it touches or overlaps. */
 export function crossfadesOnDrop(dropped: TimelineClip, clips: readonly TimelineClip[]): EditorAction[] {

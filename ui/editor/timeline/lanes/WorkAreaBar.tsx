@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { followPointer } from '../pointerDrag'
@@ -10,8 +11,6 @@ interface WorkArea {
   in: number
   out: number
 }
-
-const hundredths = (seconds: number) => Math.round(seconds * 100) / 100
 
 /** The area after one of its ends, or the whole of it, was dragged by some seconds. */
 export function draggedWorkArea(

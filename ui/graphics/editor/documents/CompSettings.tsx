@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import type { GraphicComp } from '@/common/graphics'
 import { fpsToRational } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
@@ -14,12 +15,10 @@ interface CompSettingsProps {
   run: RunGraphicCommand
 }
 
-const rounded = (rate: number) => Math.round(rate * 1000) / 1000
-
 /** Name, length and frame rate of a composition. */
 export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
   const { id: compId, name, comp } = item
-  const rate = rounded(comp.fps.num / comp.fps.den)
+  const rate = thousandths(comp.fps.num / comp.fps.den)
   const rates = RATES.includes(rate) ? RATES : [rate, ...RATES]
   return (
     <section className="shrink-0 border-line border-t px-3 py-2">

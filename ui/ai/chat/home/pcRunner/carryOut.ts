@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { AGENT_REVIEW_KEY } from '@/making/agent'
 import type { ChatMessage, MessageOf, ReviewAnswer } from '@/making/chat/messages'
@@ -7,7 +8,7 @@ import { setJobEngines } from '@/making/generation'
 import { runRegistry } from '@/making/runs'
 import { loadProjectState } from '@/making/world/projects'
 import type { AIChat } from '../../hook'
-import { type DeskJob, delay, hearCommands, type JobCommand, tellDesk, toJobMessage } from './desk'
+import { type DeskJob, hearCommands, type JobCommand, tellDesk, toJobMessage } from './desk'
 import { videosOf } from './videos'
 
 const JOB_CHAT_KEY_PREFIX = 'zq_job_chat_'
@@ -54,7 +55,7 @@ async function follow(jobId: string, chatOf: () => AIChat, signal: AbortSignal) 
   const told = new Map<string, string>()
   let quietSince = performance.now()
   while (!signal.aborted && performance.now() - quietSince < JOB_SETTLE_MS) {
-    await delay(LOOKS_EVERY_MS)
+    await sleep(LOOKS_EVERY_MS)
     const chat = chatOf()
     const news = chat.messages.flatMap((message) => {
       const sent = toJobMessage(message)

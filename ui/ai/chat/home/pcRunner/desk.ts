@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, sleep } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ChatMessage } from '@/making/chat/messages'
 import type { RemoteJob } from '@/making/chat/remote'
@@ -25,8 +25,6 @@ const AGAIN_AFTER_MS = 3000
 
 const callJobDesk = (path: string, body: object = {}) => desktop().remote.jobDesk(path, body)
 
-export const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
-
 /** Asks until there is an answer: the desk may just be starting anew. */
 async function insist<Answer>(path: string, body: object, signal: AbortSignal): Promise<Answer | null> {
   while (!signal.aborted) {
@@ -34,7 +32,7 @@ async function insist<Answer>(path: string, body: object, signal: AbortSignal): 
       return (await callJobDesk(path, body)) as Answer
     } catch (error) {
       console.warn('[Jobs] the desk does not answer:', error)
-      await delay(AGAIN_AFTER_MS)
+      await sleep(AGAIN_AFTER_MS)
     }
   }
   return null

@@ -1,4 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
+import { hundredths } from '@/common/basics'
 import {
   findLayer,
   layerTransformAt,
@@ -29,9 +30,7 @@ type TransformInput = Change & {
   layerId: string
 }
 
-/** Finer steps can't be seen, and read badly. */
-const tidy = (value: number) => Math.round(value * 100) / 100
-const tidyPair = ([x, y]: Vec2): Vec2 => [tidy(x), tidy(y)]
+const tidyPair = ([x, y]: Vec2): Vec2 => [hundredths(x), hundredths(y)]
 
 /** The short way round, also where the angle jumps. */
 const turned = (from: number, to: number) => ((((to - from + 180) % 360) + 360) % 360) - 180
@@ -92,7 +91,7 @@ export function beginTransformGesture(input: TransformInput): void {
         swept += turned(lastAngle, angleAt(at))
         lastAngle = angleAt(at)
         const angle = start.rotation + (isMirrored ? -swept : swept)
-        return ['rotation', isFixed ? Math.round(angle / TURN_STEP) * TURN_STEP : tidy(angle)]
+        return ['rotation', isFixed ? Math.round(angle / TURN_STEP) * TURN_STEP : hundredths(angle)]
       }
     }
   }
