@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
-import { basename, dirname, isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join, win32 } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { ensureFolder } from '@/host/ground'
@@ -66,7 +66,7 @@ const usualFolder = (path: string) =>
   join(
     systemFolder('userData'),
     'from-pc',
-    createHash('sha256').update(dirname(path)).digest('hex').slice(0, 16),
+    createHash('sha256').update(win32.dirname(path)).digest('hex').slice(0, 16),
   )
 
 /** Brings the files that an answer names here, and names them where they lie now. */
@@ -81,7 +81,7 @@ export async function withFiles(
     const known = fetched.get(path)
     if (known) return known
     const isFirst = fetched.size === 0
-    const target = isFirst && file ? file : join(folder ?? usualFolder(path), basename(path))
+    const target = isFirst && file ? file : join(folder ?? usualFolder(path), win32.basename(path))
     const work = ensureFolder(dirname(target))
       .then(() => fetchTo(pc, `/files?${new URLSearchParams({ path })}`, target))
       .then(
@@ -97,7 +97,8 @@ export async function withFiles(
   const change = async (value: unknown): Promise<unknown> => {
     if (typeof value === 'string') {
       const path = filePathOf(value)
-      if (!isAbsolute(path)) return value
+      // The PC may have another system; these rules take the paths of both.
+      if (!win32.isAbsolute(path)) return value
       const here = await bring(path)
       return path === value ? here : toLocalMediaUrl(here)
     }

@@ -1,10 +1,16 @@
+import { sep } from 'node:path'
 import { isRecord } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 
 /** Pairs of a path over there and the same thing's path here. */
 export type Moves = readonly (readonly [from: string, to: string])[]
 
 /** As addresses of local media hold them. */
-const encoded = encodeURIComponent
+const encoded = (path: string) => encodeURIComponent(withSlashes(path))
+
+/** What lies below a folder of another system is divided here as everywhere here. */
+const below = (rest: string, from: string) =>
+  from.includes('\\') && sep === '/' ? rest.replaceAll('\\', '/') : rest
 
 /** Names paths where they lie now, also within addresses; the longest way goes first, since one may lie in another. */
 export function withPaths<T>(value: T, moves: Moves): T {
@@ -14,7 +20,9 @@ export function withPaths<T>(value: T, moves: Moves): T {
   const change = (now: unknown): unknown => {
     if (typeof now === 'string') {
       const move = pairs.find(([from]) => now.includes(from))
-      return move ? now.replaceAll(move[0], () => move[1]) : now
+      if (!move) return now
+      const [from, to] = move
+      return now.startsWith(from) ? to + below(now.slice(from.length), from) : now.replaceAll(from, () => to)
     }
     if (Array.isArray(now)) return now.map(change)
     if (!isRecord(now)) return now
