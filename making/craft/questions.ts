@@ -8,6 +8,14 @@ export type AskedQuestion = Partial<CraftQuestion> & { kind: CraftDecision }
 
 const MOST_OPTIONS = 12
 const GENDERS: Readonly<Record<string, string>> = { male: 'männlich', female: 'weiblich' }
+/** Kinds of fonts, as the model calls them and as people do. */
+const FONT_KINDS: Readonly<Record<string, string>> = {
+  'sans-serif': 'ohne Serifen',
+  serif: 'mit Serifen',
+  display: 'für Titel',
+  handwritten: 'Handschrift',
+  monospace: 'feste Breite',
+}
 const USUAL_QUESTIONS: Readonly<Record<CraftDecision, string>> = {
   topic: 'Worum soll es im Video gehen?',
   voice: 'Welche Stimme soll sprechen?',
@@ -57,7 +65,7 @@ const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Par
     options: named(ids, catalog.fonts).map(({ id, name, group, family }) => ({
       id,
       label: name,
-      detail: group,
+      detail: FONT_KINDS[group] ?? group,
       fontFamily: family,
     })),
     controls: [
