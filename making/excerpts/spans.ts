@@ -1,5 +1,5 @@
 import { clamp, thousandths } from '@/common/basics'
-import { type EditorAction, isHeld } from '@/common/editing'
+import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
@@ -140,12 +140,9 @@ export function repointActions(
           type: 'REPLACE_CLIP_SOURCE',
           payload: {
             clipId: clip.id,
-            newMediaId: id,
-            newUrl: url,
-            newPath: path,
+            ...newSourceOf(item),
             newInPoint: Math.max(0, thousandths(window.start + shift)),
             newOutPoint: thousandths(window.end + shift),
-            newSourceDuration: duration,
           },
         },
       ]

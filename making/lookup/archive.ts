@@ -1,4 +1,5 @@
 import { type FetchBytes, fetchJson, withQuery } from './fetch'
+import { withoutFile } from './names'
 
 /** A photo that a source offers. */
 export interface FoundPhoto {
@@ -31,14 +32,50 @@ export interface ArchivePage {
   imageinfo?: FileInfo[]
 }
 
-/** Encyclopedia and archive answer alike: records by the page's number, those that are missing last. */
+/** Records by the page's number, those that are missing last. */
+export interface ArchiveAnswer {
+  query?: { pages?: Record<string, ArchivePage> }
+}
+
+/** Encyclopedia and archive answer alike. */
 export async function askArchive(
   fetchBytes: FetchBytes,
   api: string,
   query: Record<string, string | number>,
 ): Promise<ArchivePage[]> {
   const address = withQuery(api, { action: 'query', ...query, format: 'json' })
-  const answer = await fetchJson<{ query?: { pages?: Record<string, ArchivePage> } }>(fetchBytes, address)
+  const answer = await fetchJson<ArchiveAnswer>(fetchBytes, address)
   // An object lists whole numbers first and in their order.
   return Object.values(answer?.query?.pages ?? {})
 }
+
+/** A picture of an open archive, with its page there. */
+export interface ArchivePicture {
+  title: string
+  url: string
+  thumbnail: string
+  page: string
+  width: number | null
+  height: number | null
+  mime?: string
+  tags?: string
+  credit: string
+}
+
+/** The pictures among an archive's files. */
+export const picturesAmong = (files: readonly ArchivePage[], source: string): ArchivePicture[] =>
+  files.flatMap(({ title = '', imageinfo }) => {
+    const { url, thumburl, descriptionurl, mime = '', width = null, height = null } = imageinfo?.[0] ?? {}
+    if (!url || !mime.startsWith('image/')) return []
+    const file = withoutFile(title)
+    return {
+      title: file,
+      url,
+      thumbnail: thumburl ?? url,
+      page: descriptionurl ?? url,
+      width,
+      height,
+      mime,
+      credit: `${source} — ${file}`,
+    }
+  })

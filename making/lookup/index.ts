@@ -1,4 +1,4 @@
-export type { FoundPhoto } from './archive'
+export { type ArchiveAnswer, type ArchivePicture, type FoundPhoto, picturesAmong } from './archive'
 export { COMMONS_API, lookupCommons } from './commons'
 export * from './context'
 export * from './entities'
@@ -12,13 +12,12 @@ export {
   textOf,
   withQuery,
 } from './fetch'
-export { namesMatch, withoutFile } from './names'
+export { namesMatch } from './names'
 export { lookupOpenFoodFacts } from './products'
 export { parseDuckDuckGo, searchWeb, type WebResult } from './searchWeb'
 export { lookupSubject, usesWebLookup } from './subject'
 export {
   type Article,
-  type ArticlePicture,
   isDisambiguation,
   lookupWikipedia,
   searchWikipedia,

@@ -1,6 +1,5 @@
-import { type ArchivePage, askArchive, type FoundPhoto } from './archive'
+import { type ArchivePage, type ArchivePicture, askArchive, type FoundPhoto, picturesAmong } from './archive'
 import type { FetchBytes } from './fetch'
-import { withoutFile } from './names'
 
 const SITES = { en: 'https://en.wikipedia.org', de: 'https://de.wikipedia.org' }
 export const WIKIPEDIA = 'wikipedia.org'
@@ -78,22 +77,11 @@ export async function lookupWikipedia(
   return { picture: pictureOf(page, title), description: firstSentences(page.extract ?? '', 2, 400) }
 }
 
-export interface ArticlePicture {
-  title: string
-  url: string
-  thumbnail: string
-  page: string
-  width: number | null
-  height: number | null
-  mime: string
-  credit: string
-}
-
 /** All pictures on an article. */
 export async function wikipediaPagePictures(
   article: string,
   { fetchBytes, language = 'en' }: Lookup,
-): Promise<ArticlePicture[]> {
+): Promise<ArchivePicture[]> {
   const titles = article.trim()
   if (!titles) return []
   const pages = await askArchive(fetchBytes, wikipediaApi(language), {
@@ -105,19 +93,5 @@ export async function wikipediaPagePictures(
     iiprop: 'url|mime|size',
     iiurlwidth: 640,
   })
-  return pages.flatMap(({ title = '', imageinfo }) => {
-    const { url, thumburl, descriptionurl, mime = '', width = null, height = null } = imageinfo?.[0] ?? {}
-    if (!url || !mime.startsWith('image/')) return []
-    const file = withoutFile(title)
-    return {
-      title: file,
-      url,
-      thumbnail: thumburl ?? url,
-      page: descriptionurl ?? url,
-      width,
-      height,
-      mime,
-      credit: `Wikipedia — ${titles} — ${file}`,
-    }
-  })
+  return picturesAmong(pages, `Wikipedia — ${titles}`)
 }

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, newSourceOf } from '@/common/editing'
 import { base64Of } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { PersistedMedium } from '@/making/world/media'
@@ -161,12 +161,9 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
         clipId: clip.id,
-        newMediaId: id,
-        newUrl: url,
-        newPath: path,
+        ...newSourceOf(item),
         newInPoint: 0,
         newOutPoint: length,
-        newSourceDuration: length,
       },
     },
     ...(slice

@@ -19,7 +19,6 @@ import type { OpenRecord } from './records'
 
 /** Projects, their folders, assets and timelines on disk. */
 
-/** An entry of the older listing. */
 export interface OlderProjectEntry {
   id: string
   name: string

@@ -20,7 +20,6 @@ const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
 
 interface Watching {
-  /** Percent. */
   onProgress?(percent: number): void
   signal?: AbortSignal
 }

@@ -43,7 +43,6 @@ export const AGENT_MUTATING_TOOLS: ReadonlySet<string> = new Set(
   AGENT_TOOLS.filter(({ changes }) => changes).map(({ name }) => name),
 )
 
-/** The tools of drawing mode. */
 const DRAWING_TOOLS: ReadonlySet<string> = new Set([
   'list_graphic',
   'add_shapes',

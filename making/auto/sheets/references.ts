@@ -4,7 +4,6 @@ import { type PackView, VIEW_LABELS } from './views'
 
 const WORDS = 8
 
-/** The first words of a description. */
 export const firstWords = (text: string, count: number): string =>
   text
     .split(/\s+/)

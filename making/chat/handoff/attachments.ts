@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
+import { hasReference, isStyleSlot } from '@/making/chat/saved'
 import type { ChatListEntry } from '../storage'
 
 /** A video of an earlier pro run, to be used again. */
@@ -22,23 +23,21 @@ export interface ProAttachments {
   fromChat?: { id: string; title: string }
 }
 
-const isSavedStyle = (saved: unknown): boolean => isRecord(saved) && saved.kind === 'editing_style'
-
 function clipOf({ fileName, sourcePath, thumbnailUrl, sourceUrl, saved, slot }: StoredAttachment): ProClip {
   return {
     fileName: fileName || '',
     sourcePath: sourcePath || null,
     ...(thumbnailUrl && { thumbnailUrl }),
     ...(sourceUrl && { sourceUrl }),
-    ...(slot === 'reference' && isSavedStyle(saved) && { saved }),
+    ...(slot === 'reference' && isStyleSlot({ saved }) && { saved }),
   }
 }
 
 /** Whether a run can start from them: each video lies somewhere, and a saved style needs none. */
-export const areComplete = (clips: unknown): clips is ProAttachments =>
+const areComplete = (clips: unknown): clips is ProAttachments =>
   isRecord(clips) &&
   isRecord(clips.reference) &&
-  Boolean(clips.reference.sourcePath || isSavedStyle(clips.reference.saved)) &&
+  hasReference(clips.reference) &&
   Array.isArray(clips.targets) &&
   clips.targets.length > 0 &&
   clips.targets.every((target) => Boolean(target?.sourcePath))

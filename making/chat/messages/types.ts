@@ -262,7 +262,6 @@ interface LocalProject {
 }
 
 export type ChatRole = keyof Roles
-/** A message of one role. */
 export type MessageOf<Role extends ChatRole> = { [R in Role]: Shared & { role: R } & Roles[R] }[Role]
 export type ChatMessage = MessageOf<ChatRole>
 

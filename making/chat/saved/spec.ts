@@ -10,7 +10,7 @@ interface Slot {
 const markOf = (slot: Slot | null | undefined) => (slot?.saved as SavedMark | undefined) ?? null
 
 /** A style to follow, which has no video. */
-const isStyleSlot = (slot: Slot | null | undefined): boolean => markOf(slot)?.kind === 'editing_style'
+export const isStyleSlot = (slot: Slot | null | undefined): boolean => markOf(slot)?.kind === 'editing_style'
 
 /** Whether there is something to follow. */
 export const hasReference = (slot: Slot | null | undefined): boolean =>

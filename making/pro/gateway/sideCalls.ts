@@ -72,7 +72,6 @@ export const rankMusic = (
     signal,
   })
 
-/** Cuts the subject out of a picture. */
 export const cutOutPicture = (pictureBase64: string, { signal }: Cancellable = {}) =>
   askJson<{ png_b64: string; width: number; height: number }>('/v1/pro/cutout', {
     json: { image_b64: pictureBase64 },

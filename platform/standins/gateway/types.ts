@@ -83,7 +83,6 @@ export interface SeenRequest {
   authorization: string | undefined
   /** Decoded JSON, or null. */
   body: unknown
-  /** Of an edit. */
   edit?: EditRequest
   /** "given up" when the client left before its answer was whole. */
   end?: 'answered' | 'given up'

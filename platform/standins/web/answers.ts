@@ -3,7 +3,6 @@ import { findThings, THINGS, type Thing } from './things'
 
 export interface WebQuery {
   url: URL
-  /** The address of a picture of a thing. */
   pictureOf: (thing: Thing, format?: string, size?: string) => string
   /** What the picture search finds beside the pictures of things. */
   photos: readonly (Photo & { address: (size: string) => string })[]

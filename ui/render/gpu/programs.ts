@@ -1,3 +1,5 @@
+import type { GlEffectUniform } from './types'
+
 const BASE_VERTEX_SHADER = `#version 300 es
 layout(location = 0) in vec2 a_position;
 layout(location = 1) in vec2 a_texCoord;
@@ -74,6 +76,18 @@ export class Programs {
     let place = places.get(name)
     if (place === undefined) places.set(name, (place = this.gl.getUniformLocation(program, name)))
     return place
+  }
+
+  /** Of the active program. */
+  setUniform(program: WebGLProgram, { name, type }: GlEffectUniform, value: number | number[]) {
+    const { gl } = this
+    const place = this.locationOf(program, name)
+    if (!place) return
+    if (type === 'int') gl.uniform1i(place, Number(value))
+    else if (typeof value === 'number') gl.uniform1f(place, value)
+    else if (type === 'vec2') gl.uniform2fv(place, value)
+    else if (type === 'vec3') gl.uniform3fv(place, value)
+    else gl.uniform1fv(place, value)
   }
 
   /** The pictures that a program reads beside `u_texture`. */

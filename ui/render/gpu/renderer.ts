@@ -2,6 +2,7 @@ import type { EffectParams } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { PASSTHROUGH_SHADER, Programs } from './programs'
 import { getGlEffectDefinition } from './registry'
+import { Samplers } from './samplers'
 import { BLENDED } from './shaders/glsl'
 import {
   createQuad,
@@ -71,8 +72,7 @@ export class GLRenderer {
   private before: RenderTarget | null = null
   private readonly videoTexture: WebGLTexture
   private videoSize = ''
-  private readonly pictures = new Map<string, { texture: WebGLTexture; isFilled: boolean }>()
-  private readonly noPicture: WebGLTexture
+  private readonly samplers: Samplers
   /** Read by the next pass instead of the read target, which spares a copy. */
   private source: WebGLTexture | null = null
   private isUpright = false
@@ -90,8 +90,7 @@ export class GLRenderer {
     this.programs = new Programs(gl)
     this.passthrough = this.programs.getOrCompile('__passthrough', PASSTHROUGH_SHADER)
     this.videoTexture = createTexture(gl)
-    this.noPicture = createTexture(gl)
-    fillTexture(gl, this.noPicture, { width: 1, height: 1, data: new Uint8ClampedArray(4) })
+    this.samplers = new Samplers(gl, this.programs)
     console.log('[GLRenderer] Initialized WebGL2 context')
   }
 
@@ -170,13 +169,7 @@ export class GLRenderer {
 
   /** The picture behind a sampler of every following pass; null for none. */
   setPicture(sampler: string, source: TextureSource | null | undefined) {
-    let picture = this.pictures.get(sampler)
-    if (!picture) {
-      if (!source) return
-      this.pictures.set(sampler, (picture = { texture: createTexture(this.gl), isFilled: false }))
-    }
-    picture.isFilled = Boolean(source)
-    if (source) fillTexture(this.gl, picture.texture, source)
+    this.samplers.set(sampler, source)
   }
 
   /**
@@ -272,15 +265,7 @@ export class GLRenderer {
     gl.uniform1f(at('u_scale'), inputs.scale ?? 1)
     for (const uniform of definition.uniforms) {
       const value = uniformValue(uniform, instance, time)
-      const place = at(uniform.name)
-      if (!place || value === undefined) continue
-      if (typeof value !== 'number')
-        gl[uniform.type === 'vec2' ? 'uniform2fv' : uniform.type === 'vec3' ? 'uniform3fv' : 'uniform1fv'](
-          place,
-          value,
-        )
-      else if (uniform.type === 'int') gl.uniform1i(place, value)
-      else gl.uniform1f(place, value)
+      if (value !== undefined) this.programs.setUniform(program, uniform, value)
     }
     for (const { name, make } of definition.textures ?? [])
       this.setPicture(name, make((instance.params ?? {}) as EffectParams, inputs))
@@ -303,15 +288,7 @@ export class GLRenderer {
     this.programs.activate(program)
     gl.bindFramebuffer(gl.FRAMEBUFFER, write.fb)
     gl.viewport(0, 0, this.width, this.height)
-    for (const [i, name] of this.programs.samplersOf(program).entries()) {
-      const picture = this.pictures.get(name)
-      const texture = textures[name] ?? (picture?.isFilled ? picture.texture : null)
-      gl.activeTexture(gl.TEXTURE1 + i)
-      gl.bindTexture(gl.TEXTURE_2D, texture ?? this.noPicture)
-      gl.uniform1i(this.programs.locationOf(program, name), 1 + i)
-      const has = name.replace(/^u_(.)/, (_, first: string) => `u_has${first.toUpperCase()}`)
-      gl.uniform1i(this.programs.locationOf(program, has), texture ? 1 : 0)
-    }
+    this.samplers.bind(program, textures)
     this.drawQuad(program, this.source ?? read.texture)
     this.source = null
     this.read = write
@@ -385,10 +362,8 @@ export class GLRenderer {
     const { gl } = this
     for (const target of [this.read, this.write, this.before]) deleteTarget(gl, target)
     this.read = this.write = this.before = null
-    for (const { texture } of this.pictures.values()) gl.deleteTexture(texture)
-    this.pictures.clear()
+    this.samplers.dispose()
     gl.deleteTexture(this.videoTexture)
-    gl.deleteTexture(this.noPicture)
     this.quad.dispose()
     this.uprightQuad.dispose()
     this.programs.dispose()

@@ -16,7 +16,7 @@ export interface SampledFrame {
   base64: string
 }
 
-export interface LookingRequest {
+interface LookingRequest {
   story: ReferenceStory
   sourcePath: string
   extractFrameAt: FootageServices['extractFrameAt']
@@ -30,7 +30,7 @@ export const roleIn = (value: unknown): ReferenceItem['role'] | undefined =>
   ITEM_ROLES.find((role) => role === textIn(value).toLowerCase())
 
 /** A thing as a model describes it; null for one without a name. */
-export function itemFrom(value: unknown): ReferenceItem | null {
+function itemFrom(value: unknown): ReferenceItem | null {
   if (!isRecord(value) || !textIn(value.name)) return null
   const { views, confidence } = value
   return {

@@ -1,6 +1,6 @@
 import { textIn } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { type EditorAction, newSourceOf } from '@/common/editing'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { RunTool } from '@/making/agent'
 import type { MadeShot, ShotAsset } from '@/making/auto'
@@ -54,32 +54,22 @@ function swapClips(
   name: string,
 ): EditorAction[] {
   const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
+  const item: MediaItem = {
+    id,
+    name,
+    type: 'video',
+    url,
+    path,
+    ...(thumbnail && { thumbnail }),
+    duration: durationS,
+    source: 'ai-generated',
+  }
   return [
-    {
-      type: 'ADD_MEDIA',
-      payload: {
-        id,
-        name,
-        type: 'video',
-        url,
-        path,
-        ...(thumbnail && { thumbnail }),
-        duration: durationS,
-        source: 'ai-generated',
-      },
-    },
+    { type: 'ADD_MEDIA', payload: item },
     ...pieces.map(
       (clip): EditorAction => ({
         type: 'REPLACE_CLIP_SOURCE',
-        payload: {
-          clipId: clip.id,
-          newMediaId: id,
-          newUrl: url,
-          newPath: path,
-          ...(thumbnail && { newThumbnail: thumbnail }),
-          newSourceDuration: durationS,
-          ...windowIn(clip, durationS),
-        },
+        payload: { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) },
       }),
     ),
   ]

@@ -37,7 +37,6 @@ const wish = (...alternatives: string[]) => new RegExp(alternatives.join('|'), '
 const wishUnless = (exception: string, ...alternatives: string[]) =>
   new RegExp(`^(?![^]*${exception})[^]*(?:${alternatives.join('|')})`, 'iu')
 
-/** Asks for a new cut. */
 export const RECUT_ASKS = wishUnless(MEANS_TIMELINE, ASKS_FOR_CUT)
 /** Asks for a new cut of the videos that the chat has. */
 export const RECUT_WANTED = wishUnless(MEANS_TIMELINE, ASKS_FOR_CUT, ASKS_FOR_OTHER_SCENES)

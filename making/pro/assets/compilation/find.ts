@@ -30,7 +30,7 @@ export interface FoundClip {
   why: string
 }
 
-export interface MissingClip {
+interface MissingClip {
   wish: string
   /** Why there is none. */
   missing: string
@@ -109,7 +109,7 @@ async function load(
 }
 
 /** Looks for somebody who says what one place of a compilation needs. */
-export async function findClipForWish(wish: ClipWish, search: Search): Promise<FoundClip | MissingClip> {
+async function findClipForWish(wish: ClipWish, search: Search): Promise<FoundClip | MissingClip> {
   const { topic, deps, taken, signal, onStatus } = search
   const wanted = [...new Set(keywords(`${wish.line} ${topic} ${wish.referenceSays}`))]
   const reasons: string[] = []

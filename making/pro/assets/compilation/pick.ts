@@ -7,7 +7,6 @@ export interface ClipWish {
   id: string
   /** The line that is wanted there. */
   line: string
-  /** What the reference says there. */
   referenceSays: string
   seconds: number
   queries: string[]

@@ -1,6 +1,7 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { oneLine } from '@/making/research'
+import { outsideItem } from '../item'
 import type { OutsideDeps, Slot } from '../types'
 
 /** A picture that ends so little after a gap has begun still leads into it. */
@@ -82,16 +83,7 @@ export async function fillWithTalk({
   const still = first && file ? await deps.talkStill({ file, atS, aspect: first.aspect, projectPath }) : null
   if (!first || !still) return nothing
   const item: MediaItem = {
-    id: still.id,
-    assetUUID: still.id,
-    name: first.name!,
-    type: 'image',
-    duration: 0,
-    width: still.width ?? undefined,
-    height: still.height ?? undefined,
-    url: still.url ?? null,
-    path: still.path,
-    source: 'talkStill',
+    ...outsideItem(first.name!, still, 'talkStill'),
     outsideClip: true,
   }
   const others = left.filter((slot) => slot !== first)

@@ -3,6 +3,7 @@ import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { isAbort } from '@/making/research'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
+import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { type Fitted, fitToBoxes } from './fit'
 import { slotLog } from './log'
@@ -19,17 +20,8 @@ interface Resolve extends AssetSearch {
 }
 
 const itemOf = (slot: Slot, media: OutsideMedia, source: string): MediaItem => ({
-  id: media.id,
-  assetUUID: media.id,
-  name: slot.name!,
-  type: media.type,
-  duration: media.type === 'image' ? 0 : (media.duration ?? 0),
-  width: media.width ?? undefined,
-  height: media.height ?? undefined,
+  ...outsideItem(slot.name!, media, source),
   thumbnail: media.thumbnail ?? undefined,
-  url: media.url,
-  path: media.path,
-  source,
   attribution: media.attribution,
   outsideClip: true,
   outsideQuery: queryKey(slot),

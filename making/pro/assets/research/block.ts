@@ -1,6 +1,6 @@
 import type { Finding, StoryFacts } from '@/making/lookup'
 
-export interface Researched {
+interface Researched {
   prompt?: string
   findings?: readonly Partial<Finding>[]
   events?: StoryFacts['events']

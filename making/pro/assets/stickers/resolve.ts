@@ -5,6 +5,7 @@ import { isAbort } from '@/making/research'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { alreadyInProject } from '../inserts/reuse'
 import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
+import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia } from '../types'
 import { type StickerSlot, stickerAspect, stickerKey, stickerQuery } from './query'
 
@@ -24,16 +25,7 @@ async function pictureFor(slot: StickerSlot, context: SourceContext) {
 }
 
 const itemOf = (slot: StickerSlot, picture: OutsideMedia, from: OutsideMedia, source: string): MediaItem => ({
-  id: picture.id,
-  assetUUID: picture.id,
-  name: slot.name!,
-  type: 'image',
-  duration: 0,
-  width: picture.width ?? undefined,
-  height: picture.height ?? undefined,
-  url: picture.url,
-  path: picture.path,
-  source,
+  ...outsideItem(slot.name!, picture, source),
   attribution: from.attribution,
   sticker: true,
   outsideQuery: stickerKey(slot),

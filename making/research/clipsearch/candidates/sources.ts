@@ -1,5 +1,6 @@
+import type { ArchivePicture } from '@/making/lookup'
 import type { StockItem } from '@/making/stock'
-import type { ArchivePicture, WebSearchDeps } from '../deps/types'
+import type { WebSearchDeps } from '../deps/types'
 import { askSource, type SearchSession } from '../session'
 import { keywords, unique } from '../slot'
 import type { ClipCandidate, Wish } from '../types'

@@ -1,5 +1,12 @@
-import { COMMONS_API, type FetchBytes, textOf, withoutFile, withQuery } from '@/making/lookup'
-import type { ArchivePicture } from './types'
+import {
+  type ArchiveAnswer,
+  type ArchivePicture,
+  COMMONS_API,
+  type FetchBytes,
+  picturesAmong,
+  textOf,
+  withQuery,
+} from '@/making/lookup'
 
 const OPENVERSE_API = 'https://api.openverse.org/v1/images/'
 /** Slower answers are not worth the wait. */
@@ -57,22 +64,6 @@ export async function searchOpenverse(phrase: string, fetchBytes: FetchBytes): P
   return Promise.race([asked, late]).finally(() => clearTimeout(timer))
 }
 
-interface CommonsAnswer {
-  query?: { pages?: Record<string, CommonsPage> }
-}
-
-interface CommonsPage {
-  title?: string
-  imageinfo?: {
-    url?: string
-    thumburl?: string
-    descriptionurl?: string
-    mime?: string
-    width?: number
-    height?: number
-  }[]
-}
-
 /** Pictures of the media archive. Only too many questions count as a failure. */
 export async function searchCommons(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {
   const address = withQuery(COMMONS_API, {
@@ -87,22 +78,9 @@ export async function searchCommons(phrase: string, fetchBytes: FetchBytes): Pro
     format: 'json',
   })
   const name = 'Wikimedia Commons'
-  const answer = await ask<CommonsAnswer>(fetchBytes, address, name).catch((error: Error): CommonsAnswer => {
+  const answer = await ask<ArchiveAnswer>(fetchBytes, address, name).catch((error: Error): ArchiveAnswer => {
     if (/\b429\b|too many requests/i.test(error.message) || error instanceof SyntaxError) throw error
     return {}
   })
-  return Object.values(answer.query?.pages ?? {}).flatMap(({ title = '', imageinfo }) => {
-    const info = imageinfo?.[0]
-    if (!info?.url || !info.mime?.startsWith('image/')) return []
-    const plain = withoutFile(title)
-    return {
-      title: plain,
-      url: info.url,
-      thumbnail: info.thumburl || info.url,
-      page: info.descriptionurl ?? '',
-      width: info.width ?? null,
-      height: info.height ?? null,
-      credit: `${name} — ${plain}`,
-    }
-  })
+  return picturesAmong(Object.values(answer.query?.pages ?? {}), name)
 }

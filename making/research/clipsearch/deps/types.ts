@@ -1,22 +1,10 @@
 import type { MediaKind } from '@/common/project'
 import type { FoundPicture, FoundVideo, LocalAnswer, Section, Storyboard, VideoFacts } from '@/host/bridge'
-import type { Article, WebResult } from '@/making/lookup'
+import type { ArchivePicture, Article, WebResult } from '@/making/lookup'
 import type { StockClients } from '@/making/stock'
 import type { SteadyDeps } from '../../framing'
 import type { SearchSession } from '../session'
 import type { SlotResearch } from '../types'
-
-/** A picture of an open archive. */
-export interface ArchivePicture {
-  title: string
-  url: string
-  thumbnail: string
-  page: string
-  width: number | null
-  height: number | null
-  tags?: string
-  credit: string
-}
 
 export type NamedResearch = Omit<SlotResearch, 'named' | 'kind'>
 

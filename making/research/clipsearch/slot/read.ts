@@ -28,7 +28,6 @@ const ENGLISH = 'the and is not a an with on for we they it was were also that h
 const wordSet = (words: string) => new Set(words.split(' '))
 const [german, english] = [wordSet(GERMAN), wordSet(ENGLISH)]
 
-/** The language that is spoken at a slot. */
 export function slotLanguage({ sentence, context, said, topic }: InsertSlot): 'de' | 'en' {
   const words = [sentence, context, said, topic]
     .map(oneLine)

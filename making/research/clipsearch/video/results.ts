@@ -17,7 +17,6 @@ export function youtubeId(link: string): string | null {
   return id && /^[\w-]{11}$/.test(id) ? id : null
 }
 
-/** Videos among the results of a web search. */
 export function youtubeFromWeb(results: readonly WebResult[]): FoundVideo[] {
   const found = new Map<string, FoundVideo>()
   for (const { url, title, snippet } of results) {

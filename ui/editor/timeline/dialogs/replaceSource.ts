@@ -1,13 +1,6 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, newSourceOf } from '@/common/editing'
 import { type EditorState, findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
-
-const sourceOf = ({ id, url, path, thumbnail }: MediaItem) => ({
-  newMediaId: id,
-  newUrl: url ?? undefined,
-  newPath: path ?? undefined,
-  newThumbnail: thumbnail ?? undefined,
-})
 
 /** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
 export function replaceSourceActions(
@@ -26,7 +19,7 @@ export function replaceSourceActions(
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
         clipId: clip.id,
-        ...sourceOf(item),
+        ...newSourceOf(item),
         newInPoint: start,
         newOutPoint: start + stretch,
         newSourceDuration: length,
@@ -46,7 +39,7 @@ export function replaceSourceActions(
     if (newOutPoint <= newInPoint) continue
     const payload = {
       clipId: sound!.id,
-      ...sourceOf(item),
+      ...newSourceOf(item),
       newInPoint,
       newOutPoint,
       newSourceDuration: length,
