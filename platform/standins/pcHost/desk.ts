@@ -15,7 +15,7 @@ interface Wish {
   body?: string
 }
 
-export interface GrantedWish {
+interface GrantedWish {
   status: number
   type?: string
   bytes: Buffer
