@@ -17,6 +17,7 @@ import type { AutoVideoManifest } from '../records'
 import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
+import { withoutLostFiles } from './lost'
 import { createNaming } from './naming'
 import { createReceiver, type Patience } from './receiver'
 import { startLocalServer } from './server'
@@ -57,14 +58,14 @@ export async function runBackgroundAuto(
   { createDeps = createAutoDeps, ...patience }: Services = {},
 ): Promise<Partial<RunOutcome>> {
   const projectPath = job.projectPath!
-  const known = resume as AutoVideoManifest | null
+  const fs = createDefaultFs()
+  const known = resume ? await withoutLostFiles(fs, resume as AutoVideoManifest) : null
   const order: AutoBrief = { ...DEFAULT_AUTO_BRIEF, ...brief, prompt: job.prompt }
   const manifest = known ?? createManifest({ runId: makeId('run').slice('run_'.length), brief: order })
   const cards = createStepCards(io)
   const tellers = createTellers()
   const rename = createNaming(job, ctl)
   const { receiver, outcome } = createReceiver(projectPath, ctl, patience)
-  const fs = createDefaultFs()
   /** Nobody is told the costs twice. */
   let isPriced = known !== null
 

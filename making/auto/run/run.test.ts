@@ -7,6 +7,7 @@ import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type AutoVideoManifest, DEFAULT_AUTO_BRIEF, runBackgroundAuto } from '..'
 import { findUnfinishedManifest, manifestPath } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
+import { withoutLostFiles } from './lost'
 
 const path = '/projects/film'
 
@@ -84,6 +85,7 @@ afterEach(() => {
 /** As a chat takes up a run that it finds in the project. */
 async function goOn(run: AutoVideoManifest) {
   files[manifestPath(path, run.runId)] = JSON.stringify(run)
+  for (const clip of Object.values(run.assets.shots)) files[clip.path] = 'clip'
   const started = createRunRegistry().startRun({
     kind: 'auto',
     chatId: 'chat',
@@ -122,4 +124,15 @@ test('an editor that is open takes the film as one step', async () => {
   history.undo()
   expect(places(history.getState().tracks)).toEqual([])
   expect(disk.saves).toEqual([])
+})
+
+test('clips whose files are gone are made again, unless the film stands already', async () => {
+  const run = { ...interrupted(), assets: { ...interrupted().assets, lines: {}, sfx: {} } }
+  const [lost, ...kept] = Object.keys(run.assets.shots)
+  const { fs } = filesInMemory(Object.fromEntries(kept.map((id) => [`${path}/${id}.mp4`, 'clip'])))
+  const after = (...done: string[]) =>
+    withoutLostFiles(fs, { ...run, steps: { done: ['speech', 'clips', 'finish', ...done], approvedUsd: 0 } })
+  expect((await after()).steps!.done).toEqual(['speech'])
+  expect(Object.keys((await after()).assets.shots)).toEqual(kept)
+  expect(Object.keys((await after('commit')).assets.shots)).toContain(lost)
 })
