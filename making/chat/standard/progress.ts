@@ -23,7 +23,7 @@ const STILL_WAITING = 'Das Sprachmodell hat noch nicht geantwortet…'
 const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
 /** "Ich habe … gekürzt", but not "Ich habe nichts gekürzt". */
 const CLAIMS_CHANGE =
-  /\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b(?:(?!\b(?:nichts?|kein\w*|not|nothing)\b)[^.?!]){0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
+  /^\s*(?:erledigt|fertig|done)\s*[.!]|\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b(?:(?!\b(?:nichts?|kein\w*|not|nothing)\b)[^.?!]){0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
 const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
 
 function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
