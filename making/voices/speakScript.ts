@@ -1,6 +1,7 @@
 import { inLanes } from '@/common/async'
 import { messageOf, sleep } from '@/common/basics'
 import type { CastEntry, VoiceCast } from '@/common/voices'
+import { isCancel } from '@/making/model'
 import { type LineOptions, synthesiseLine } from './speakLine'
 import type { ScriptLine, SpokenLine } from './types'
 
@@ -26,8 +27,6 @@ interface ScriptOptions extends LineOptions {
   onLine?: (line: SpokenLine) => unknown
   throwIfCancelled?: () => void
 }
-
-const isCancel = (error: unknown) => error instanceof Error && error.name === 'AutoVideoCancelled'
 
 /** What the same speaker says shortly before and after a line. */
 function contextOf(lines: readonly ScriptLine[], index: number) {

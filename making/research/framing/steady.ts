@@ -1,3 +1,5 @@
+import { isAbort } from '../abort'
+
 /** The brightness of a frame on a small grid. */
 export type Signature = ArrayLike<number>
 
@@ -25,9 +27,6 @@ const MOST_STEPS = 40
 /** A cut changes the picture this much, and much more than what moves in it. */
 const CUT_CHANGE = 0.09
 const CUT_FACTOR = 3
-
-const isAbort = (error: unknown) =>
-  error instanceof Error && /^(AbortError|AutoVideoCancelled)$/.test(error.name)
 
 const round = (seconds: number, digits: number) => Number(seconds.toFixed(digits))
 

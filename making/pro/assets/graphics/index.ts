@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
-import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
+import { createQwenTransport, type QwenTransport } from '@/making/model'
+import { isAbort } from '@/making/research'
 import type { PlanAssets } from '../../plan/assets'
 import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
 import { clipActions, documentActions, pictureActions } from './lay'
@@ -68,7 +69,7 @@ export const graphicAssets = ({
         media = found.actions
         for (const { name, error } of found.missed) reasons.set(name, error)
       } catch (error) {
-        if (isCancel(error)) throw error
+        if (isAbort(error)) throw error
         for (const { line } of failed) reasons.set(line.name, messageOf(error))
       }
     }
