@@ -1,4 +1,4 @@
-import type { SubtitleStyle } from '@/common/captions'
+import type { SubtitleStyle, TranscriptWord } from '@/common/captions'
 import type { ProjectDetails } from '@/common/details'
 import type { VideoEngine } from '@/common/generation'
 import type { ProviderStates, VoiceCast } from '@/common/voices'
@@ -16,7 +16,7 @@ import type {
   StyleBible,
   WorldState,
 } from '@/making/script'
-import type { PureSample, SpokenWord } from '@/making/voices'
+import type { PureSample } from '@/making/voices'
 import type { AutoBrief } from './brief'
 import type { CommitSummary } from './commit/build'
 
@@ -70,7 +70,7 @@ export interface LineAsset extends StoredFile {
   voiceProvider: string | null
   voiceModel: string | null
   /** When each word is heard; captions need it when a run is taken up again. */
-  words?: SpokenWord[] | null
+  words?: TranscriptWord[] | null
   converted?: boolean
   convertError?: string
   probed?: boolean

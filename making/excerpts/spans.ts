@@ -3,6 +3,7 @@ import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
+import type { PersistedMedium } from '@/making/world/media'
 
 /** Seconds of the source that are kept around each stretch. */
 export const MARGIN_S = 2
@@ -87,12 +88,6 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
   })
 }
 
-interface SavedFile {
-  id: string
-  url: string
-  path: string
-}
-
 interface RepointOptions {
   /** Laid over the new medium. */
   meta?: Partial<MediaItem> | null
@@ -104,7 +99,7 @@ interface RepointOptions {
 export function repointActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   span: ExcerptSpan,
-  { id, url, path }: SavedFile,
+  { id, url, path }: PersistedMedium,
   name: string,
   { meta, shiftOf = () => 0 }: RepointOptions = {},
 ): EditorAction[] {

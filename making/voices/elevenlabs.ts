@@ -1,10 +1,11 @@
+import type { TranscriptWord } from '@/common/captions'
 import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
 import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
 import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
-import type { SpeechOptions, SpokenWord, TimedSpeech } from './types'
+import type { SpeechOptions, TimedSpeech } from './types'
 
 const BASE = 'https://api.elevenlabs.io/v1'
 export const DEFAULT_TTS_MODEL = 'eleven_v3'
@@ -161,15 +162,15 @@ interface Alignment {
 }
 
 /** Words with their times, from the times of their letters. */
-export function alignmentToWords(alignment?: Alignment | null): SpokenWord[] {
+export function alignmentToWords(alignment?: Alignment | null): TranscriptWord[] {
   const {
     characters,
     character_start_times_seconds: starts,
     character_end_times_seconds: ends,
   } = alignment ?? {}
   if (!Array.isArray(characters) || !Array.isArray(starts) || !Array.isArray(ends)) return []
-  const words: SpokenWord[] = []
-  let word: SpokenWord | undefined
+  const words: TranscriptWord[] = []
+  let word: TranscriptWord | undefined
   for (const [index, character] of characters.entries()) {
     if (/^\s*$/.test(character)) {
       word = undefined

@@ -1,3 +1,4 @@
+import type { TranscriptWord } from '@/common/captions'
 import type { ProviderState } from '@/common/voices'
 import type { SpeechAudio } from './fault'
 import type { InstallStep, LocalEngine } from './localVoices'
@@ -28,16 +29,9 @@ export interface SpeechOptions {
   nextText?: string
 }
 
-/** Milliseconds. */
-export interface SpokenWord {
-  text: string
-  start: number
-  end: number
-}
-
 export interface TimedSpeech {
   blob: SpeechAudio
-  words: SpokenWord[]
+  words: TranscriptWord[]
   model?: string
 }
 
@@ -71,7 +65,7 @@ export interface SpokenLine {
   speaker?: string
   blob: Blob
   durationS: number
-  words: SpokenWord[] | null
+  words: TranscriptWord[] | null
   voiceModel: string | null
   split?: number
   converted?: boolean

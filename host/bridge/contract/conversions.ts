@@ -6,6 +6,25 @@ import type { BytesOrBase64, OpenRecord } from './records'
 
 /** What FFmpeg makes of media, and what it measures in them. */
 
+export interface StripOptions {
+  /** The moment of the first frame, in seconds. */
+  fromS: number
+  /** Behind the last one. */
+  toS: number
+  everyS: number
+  width: number
+  height: number
+  /** One byte a pixel; three, for red, green and blue, otherwise. */
+  isGrey?: boolean
+}
+
+export interface FrameStrip {
+  /** The pixels of all frames, one frame behind the other. */
+  data: Uint8Array
+  /** When each was shown. */
+  times: number[]
+}
+
 export interface FrameStreamConfig {
   outputPath: string
   width: number
@@ -112,19 +131,7 @@ export const ffmpegEncodeAPI = {
   /** Many small frames of one stretch at once; its bytes are grey levels or red, green and blue. */
   frameStrip: request(
     'ffmpeg:frameStrip',
-    of<
-      (
-        inputPath: string,
-        opts: {
-          fromS: number
-          toS: number
-          everyS: number
-          width: number
-          height: number
-          isGrey?: boolean
-        },
-      ) => HandlerResult<{ data: Uint8Array; times: number[] }>
-    >(),
+    of<(inputPath: string, opts: StripOptions) => HandlerResult<FrameStrip>>(),
   ),
   extractAudioClip: request(
     'ffmpeg:extractAudioClip',

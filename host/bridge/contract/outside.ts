@@ -48,7 +48,7 @@ export const link = {
   onProgress: notice('link:progress', of<LinkProgress>()),
 }
 
-interface HeatmapPart {
+export interface HeatmapPart {
   start_time: number
   end_time: number
   value: number

@@ -1,27 +1,9 @@
 import type { HandlerResult } from '@/common/results'
+import type { FrameStrip, StripOptions } from '@/host/bridge'
 import { failureOf } from '@/host/ground/process'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
 import { timeArg } from '../run/seek'
-
-export interface StripOptions {
-  /** The moment of the first frame, in seconds. */
-  fromS: number
-  /** Behind the last one. */
-  toS: number
-  everyS: number
-  width: number
-  height: number
-  /** One byte a pixel; three, for red, green and blue, otherwise. */
-  isGrey?: boolean
-}
-
-export interface FrameStrip {
-  /** The pixels of all frames, one frame behind the other. */
-  data: Uint8Array
-  /** When each was shown. */
-  times: number[]
-}
 
 const MOST_FRAMES = 2000
 const MOST_BYTES = 256 * 1024 ** 2

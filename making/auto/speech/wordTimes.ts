@@ -1,13 +1,13 @@
+import type { TranscriptWord } from '@/common/captions'
 import type { AudioVerdict } from '@/common/media'
 import { estimateSpeechSeconds } from '@/making/script'
-import type { SpokenWord } from '@/making/voices'
 
 /** When each word is heard, for voices that don't tell: by its length and the pauses after it, between the silences. */
 export function estimateWordTimes(
   text: string,
   { durationS, leadingSilenceS, trailingSilenceS }: AudioVerdict,
   language: string,
-): SpokenWord[] {
+): TranscriptWord[] {
   const words = text.split(/\s+/).filter(Boolean)
   const weights = words.map((word) => estimateSpeechSeconds(`${word}_`, { language }))
   // The last one's pause is the silence at the end.

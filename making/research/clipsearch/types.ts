@@ -1,3 +1,4 @@
+import type { HeatmapPart } from '@/host/bridge'
 import type { StockAttribution, StockItem } from '@/making/stock'
 import type { NormalBox } from '../framing'
 
@@ -106,12 +107,6 @@ export interface ClipCandidate {
   partClean?: boolean
   seen?: SeenMoment
   fetching?: Promise<FetchedSection>
-}
-
-export interface HeatmapPart {
-  start_time: number
-  end_time: number
-  value: number
 }
 
 /** A stretch of a video, and why it was chosen. */

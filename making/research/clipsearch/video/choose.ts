@@ -1,4 +1,5 @@
-import type { HeatmapPart, SeenMoment, VideoSection } from '../types'
+import type { HeatmapPart } from '@/host/bridge'
+import type { SeenMoment, VideoSection } from '../types'
 import { type Cue, type MomentWords, spokenMoment } from './subtitles'
 
 const USUAL_SECONDS = 5
