@@ -129,6 +129,9 @@ test('a gap that was clicked closes by Delete, and switches under the pointer ca
   expect((await savedClips())[0]).toBe('Wald@0+3 Hafen@3+2')
   await pressKeys(page, 'Control+KeyZ')
 
+  // A quick click where a switch would come chooses the clip.
+  await page.mouse.click(hafen.x + hafen.width - 18, hafen.y + 10)
+  await page.waitForSelector('[data-clip-id][data-selected] ::-p-text(Hafen)', { timeout: 20_000 })
   await page.mouse.move(hafen.x + 50, hafen.y + 20)
   await page.locator('[data-clip-id] button[title^="Hide clip"]').click()
   await page.waitForSelector('[data-clip-id] button[title^="Show clip"]')

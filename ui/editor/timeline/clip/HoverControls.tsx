@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { volumeKeyframesOf } from '@/common/audio'
 import { type ActionType, actionWith } from '@/common/editing'
@@ -61,21 +62,40 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
 
 const stop = (event: React.SyntheticEvent) => event.stopPropagation()
 const ROOM = 60
+const REST_MS = 350
 
-/** Switches of the clip under the pointer. One set for all clips, drawn inside of that one. */
-export function ClipHoverControls() {
+/** A quick click on a clip is meant for the clip, not for a switch that comes under the pointer just then. */
+function useRested(clipId: string | null) {
+  const [isRested, setRested] = useState(false)
+  useEffect(() => {
+    if (!clipId) return
+    let timer: ReturnType<typeof setTimeout>
+    const end = () => {
+      clearTimeout(timer)
+      removeEventListener('pointerdown', wait, true)
+    }
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        end()
+        setRested(true)
+      }, REST_MS)
+    }
+    addEventListener('pointerdown', wait, true)
+    wait()
+    return () => {
+      end()
+      setRested(false)
+    }
+  }, [clipId])
+  return isRested
+}
+
+function Switches({ clip }: { clip: TimelineClip }) {
   const stage = useStage()
-  const clipId = useStoreSelector(stage.hover, (hover) => hover?.clipId ?? null)
-  const found = useEditorSelector((state) => findClip(panelTracks(state, stage.compositionId), clipId)?.clip)
-  const selected = useEditorSelector((state) => Boolean(clipId && state.selectedClipIds.includes(clipId)))
-  const element = found && clipElement(stage, found)
-  if (!found || !element || element.offsetWidth < ROOM) return null
-  const carriesSound = found.type === 'audio' || found.type === 'video'
-  const hasOwnLine = found.type === 'audio' && volumeKeyframesOf(found).length > 0
-  const title = `${found.disabled ? 'Show' : 'Hide'} clip (right-click for more)`
-  return createPortal(
+  const title = `${clip.disabled ? 'Show' : 'Hide'} clip (right-click for more)`
+  return (
     <>
-      {carriesSound && !selected && !hasOwnLine && <EnvelopeShape clip={found} />}
       <button
         type="button"
         tabIndex={-1}
@@ -84,23 +104,23 @@ export function ClipHoverControls() {
         onDoubleClick={stop}
         onPointerDown={(event) => {
           event.stopPropagation()
-          stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: found.id } })
+          stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: clip.id } })
         }}
         className={cx(
           'absolute top-0.5 right-2.5 z-10 flex size-4 items-center justify-center rounded',
-          found.disabled ? 'bg-error-container text-on-error-container' : 'bg-surface/70 hover:bg-surface',
+          clip.disabled ? 'bg-error-container text-on-error-container' : 'bg-surface/70 hover:bg-surface',
         )}
       >
-        <Icon name={found.disabled ? 'eye-off' : 'eye'} size={12} />
+        <Icon name={clip.disabled ? 'eye-off' : 'eye'} size={12} />
       </button>
-      {found.type !== 'audio' && (
+      {clip.type !== 'audio' && (
         <div
           className={cx(
             'absolute right-2.5 z-10 flex gap-0.5',
-            hasLowerMarks(found) ? 'bottom-3.5' : 'bottom-0.5',
+            hasLowerMarks(clip) ? 'bottom-3.5' : 'bottom-0.5',
           )}
         >
-          {clipSwitches(stage, found).map(({ glyph, title: name, on, toggle }) => (
+          {clipSwitches(stage, clip).map(({ glyph, title: name, on, toggle }) => (
             <button
               key={glyph}
               type="button"
@@ -121,6 +141,25 @@ export function ClipHoverControls() {
           ))}
         </div>
       )}
+    </>
+  )
+}
+
+/** Switches of the clip under the pointer. One set for all clips, drawn inside of that one. */
+export function ClipHoverControls() {
+  const stage = useStage()
+  const clipId = useStoreSelector(stage.hover, (hover) => hover?.clipId ?? null)
+  const found = useEditorSelector((state) => findClip(panelTracks(state, stage.compositionId), clipId)?.clip)
+  const selected = useEditorSelector((state) => Boolean(clipId && state.selectedClipIds.includes(clipId)))
+  const isRested = useRested(clipId)
+  const element = found && clipElement(stage, found)
+  if (!found || !element || element.offsetWidth < ROOM) return null
+  const carriesSound = found.type === 'audio' || found.type === 'video'
+  const hasOwnLine = found.type === 'audio' && volumeKeyframesOf(found).length > 0
+  return createPortal(
+    <>
+      {carriesSound && !selected && !hasOwnLine && <EnvelopeShape clip={found} />}
+      {isRested && <Switches clip={found} />}
     </>,
     element,
   )

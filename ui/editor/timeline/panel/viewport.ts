@@ -91,9 +91,17 @@ export const showRowOf = (stage: Stage, rows: readonly TimelineTrack[], clipId: 
     rows.findIndex(({ clips }) => clips.some(({ id }) => id === clipId)),
   )
 
+/** Brings the playhead into the middle when it is out of sight. */
+function showPlayhead({ area, editor }: Stage) {
+  if (!area) return
+  const room = area.clientWidth - HEADER_WIDTH
+  const x = editor.playhead.getTime() * editor.zoom.pxPerSec
+  if (x < area.scrollLeft || x > area.scrollLeft + room) area.scrollLeft = x - room / 2
+}
+
 /**
  * A new track comes into sight, as the film's own does below many others when a project opens, and the
- * playhead when another composition is opened.
+ * playhead when a project or another composition is opened.
  */
 export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
   const compositionId = useEditorSelector((state) => state.activeCompositionId)
@@ -101,18 +109,15 @@ export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as it opens
   useLayoutEffect(() => {
     showRow(stage, rows, rows.findIndex(isMainTrack))
+    if (stage.area?.scrollLeft === 0) showPlayhead(stage)
   }, [])
   useLayoutEffect(() => {
     const added = rows.filter(({ id }) => !last.ids.has(id))
     const isOther = last.compositionId !== compositionId
     last.ids = new Set(rows.map(({ id }) => id))
     last.compositionId = compositionId
-    const { area, editor } = stage
     if (!isOther && added.length === 1 && rows.length > 1) showRow(stage, rows, rows.indexOf(added[0]!))
-    if (!isOther || !area) return
-    const room = area.clientWidth - HEADER_WIDTH
-    const x = editor.playhead.getTime() * editor.zoom.pxPerSec
-    if (x < area.scrollLeft || x > area.scrollLeft + room) area.scrollLeft = x - room / 2
+    if (isOther) showPlayhead(stage)
   }, [rows, compositionId, last, stage])
 }
 

@@ -49,7 +49,9 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
         return
       }
       const items = itemsOf(menu)
-      const next = nextItem(items, inside ? items.indexOf(inside) : -1, event.key)
+      const isCurrent = (item: HTMLElement) =>
+        inside ? item === inside : item.matches('[role="menuitemradio"][aria-checked="true"]')
+      const next = nextItem(items, items.findIndex(isCurrent), event.key)
       if (next) {
         done()
         next.focus()
