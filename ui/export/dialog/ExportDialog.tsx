@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
 import {
   findExportPreset,
@@ -30,7 +30,7 @@ import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
 import { FormatDetails, FormatPicker } from './FormatPicker'
-import { hdrFootageOf } from './hdrFootage'
+import { proposedHdr } from './hdrFootage'
 import { saveLastPreset } from './lastPreset'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
@@ -75,6 +75,15 @@ function partInWords(state: EditorState): string | null {
   return `Exportiert wird nur der Abschnitt ${marks}: ${from} bis ${to}.`
 }
 
+/** Never shrinks, so that the formats stay under the pointer whatever each of them asks for. */
+function useSteadyHeight() {
+  const area = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (area.current) area.current.style.minHeight = `${area.current.offsetHeight}px`
+  })
+  return area
+}
+
 export function ExportDialog({ onClose }: { onClose: () => void }) {
   const { getState, dispatch } = useEditor()
   const { phase, start, stop } = useExport()
@@ -88,7 +97,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       name: projectName,
       fps: fps || 30,
       canvas: canvasOf(state),
-      hdr: hdrFootageOf(state)?.mode,
+      hdr: proposedHdr(state),
       captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
       hasCaptions: hasCaptions(tracks),
@@ -97,6 +106,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     }
   })
   const { canvas } = project
+  const choices = useSteadyHeight()
   const [typedName, setTypedName] = useState(project.name)
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas, project.hdr))
   const [withHardware, setWithHardware] = useState(
@@ -206,7 +216,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           Speichert als {baseName + format.extension}
         </span>
       </label>
-      <div className="grid gap-x-7 gap-y-4 min-[860px]:grid-cols-2">
+      <div ref={choices} className="grid content-start gap-x-7 gap-y-4 min-[860px]:grid-cols-2">
         <div className="flex flex-col gap-4">
           <Choices
             label="Preset"

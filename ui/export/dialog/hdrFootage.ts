@@ -5,15 +5,16 @@ import { compositionOf } from '@/common/timeline'
 
 type Footage = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'compositions'>>
 
-/** Ids of what the clips show, also of those within other compositions. */
-function shownMedia({ tracks, compositions }: Footage): Set<string | null | undefined> {
-  const shown = new Set<string | null | undefined>()
+/** Seconds for which each medium is shown, also within other compositions. */
+function shownMedia({ tracks, compositions }: Footage): Map<string, number> {
+  const shown = new Map<string, number>()
   const seen = new Set<TimelineTrack[]>()
   const look = (tracks: TimelineTrack[]) => {
     if (seen.has(tracks)) return
     seen.add(tracks)
-    for (const clip of tracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips)) {
-      shown.add(clip.mediaId)
+    const visible = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio')
+    for (const clip of visible.flatMap(({ clips }) => clips)) {
+      if (clip.mediaId) shown.set(clip.mediaId, (shown.get(clip.mediaId) ?? 0) + clip.duration)
       const inner = compositionOf(clip, compositions)
       if (inner) look(inner.tracks)
     }
@@ -33,4 +34,16 @@ export function hdrFootageOf(state: Footage) {
     if (mode && shown.has(medium.id)) return { mode, lightLevels: { maxCLL, maxFALL } }
   }
   return null
+}
+
+/** What to propose for a film: HDR when most of what it shows has more light than usual. */
+export function proposedHdr(state: Footage): HdrMode | undefined {
+  const shown = shownMedia(state)
+  let [bright, all] = [0, 0]
+  for (const medium of state.media) {
+    const seconds = shown.get(medium.id) ?? 0
+    all += seconds
+    if (MODES[hdrInfoOf(medium).transferFunction]) bright += seconds
+  }
+  return bright > all / 2 ? hdrFootageOf(state)?.mode : undefined
 }

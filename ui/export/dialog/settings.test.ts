@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { findExportPreset, groupFormats, offeredPresets, presetAspectNote } from '@/common/export'
 import type { PictureTraits } from '@/common/media'
 import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
-import { hdrFootageOf } from './hdrFootage'
+import { hdrFootageOf, proposedHdr } from './hdrFootage'
 import { saveLastPreset } from './lastPreset'
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
@@ -86,6 +86,11 @@ test('a film is HDR by the footage that it shows, and tells how bright that is',
   expect(hdrFootageOf({ tracks: showing('a', 'plain'), media, compositions })).toBeNull()
   const found = hdrFootageOf({ tracks: showing('a', null, 'inner'), media, compositions })
   expect(found).toMatchObject({ mode: 'hdr10', lightLevels: { maxCLL: 777 } })
+
+  const bright = showing('a', 'bright')
+  expect(proposedHdr({ tracks: bright, media })).toBe('hdr10')
+  const others = [...showing('b', 'plain'), ...showing('c', 'plain')]
+  expect(proposedHdr({ tracks: [...bright, ...others], media })).toBeUndefined()
 })
 
 test.each([
