@@ -110,6 +110,8 @@ export interface LocalVideoOptions {
   upscale: boolean
   layoutLora: boolean
   styleLora: boolean
+  /** Lets people in clips speak like a recording. */
+  voiceLora: boolean
   /** By the engine that draws. */
   styleLoraImage: Readonly<Record<string, boolean>> | false
   vramFreeMb: number | null

@@ -6,10 +6,11 @@ import {
   waitForServerBack,
   withGpuLane,
 } from '@/making/generation'
+import { getConfig } from '@/making/world/proxy'
 import type { CardServices, LocalVideoOptions } from '../deps'
 
 /** Which of the server's optional files are there. */
-export function localVideoOptions(): LocalVideoOptions {
+export async function localVideoOptions(): Promise<LocalVideoOptions> {
   const image = {
     'comfy:qwen-image-edit': isLocalFileListed('style-lora-image'),
     'comfy:qwen-image-2.1-turbo': isLocalFileListed('style-lora-image-qwen21'),
@@ -19,6 +20,7 @@ export function localVideoOptions(): LocalVideoOptions {
     upscale: isLocalFileListed('upscale-x2'),
     layoutLora: isLocalFileListed('layout-lora'),
     styleLora: isLocalFileListed('style-lora'),
+    voiceLora: Boolean(await getConfig('LTX25_ID_LORA_FILE').catch(() => null)),
     styleLoraImage: Object.values(image).some(Boolean) ? image : false,
     vramFreeMb: localVramFreeMb(),
   }

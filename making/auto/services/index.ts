@@ -79,6 +79,6 @@ export async function createAutoDeps({ runId, signal, ...project }: DepsRequest)
       const { code = 'unreachable', message } = explainLocalModel(engineId)
       return { code, message }
     },
-    localVideoOptions: localVideoOptions(),
+    localVideoOptions: await localVideoOptions(),
   }
 }

@@ -105,6 +105,14 @@ export async function sampleVoices(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   if (isDone || people.length === 0 || !run.brief.reference?.sourcePath || !deps.extractAudioAt) return
   const characters = run.storyboard!.entities.filter(({ kind, figure }) => kind === 'character' && figure)
   if (characters.length === 0) return
+  if (!deps.localVideoOptions.voiceLora) {
+    if (people.some(({ voiceClip }) => voiceClip))
+      deps.tell({
+        phase: 'warning',
+        message: `Stimmen aus der Vorlage: ${engine.name} spricht mit eigener Stimme — wie eine Aufnahme erst, wenn LTX25_ID_LORA_FILE eine LoRA dafür nennt.`,
+      })
+    return
+  }
   await releaseEngines(deps, ctl, { chatModel: true })
   const { copies, missing } = await copyVoicesOf(characters, deps, ctl, { isPure: true })
   await ctl.keep({

@@ -84,7 +84,7 @@ async function record({ states, speak, run, deps: more }: Voices) {
   const deps = {
     tell() {},
     hasKey: () => true,
-    localVideoOptions: { distilled: false } as AutoDeps['localVideoOptions'],
+    localVideoOptions: { voiceLora: true } as AutoDeps['localVideoOptions'],
     voiceCatalogue: [{ id: 'nova', name: 'Nova', gender: 'female', provider: 'openai' }],
     tts: {
       provider: 'elevenlabs',
