@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
 import { type RunningApp, startApp } from './app'
 import { button, click, ffmpeg, foldersIn, importFilm, prepareTests, testFolder } from './helpers'
@@ -11,7 +11,6 @@ const film = join(folder, 'Zwei Orte.mp4')
 
 let app: RunningApp
 prepareTests()
-afterAll(() => app?.stop())
 
 const analyses = () => join(foldersIn(folder).projectsRoot, 'Testfilm/analysis')
 const recordOf = (medium: string) =>

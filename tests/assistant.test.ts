@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
 import { button, click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
@@ -8,15 +8,9 @@ let llm: ScriptedLlm
 let app: RunningApp
 
 prepareTests(async () => {
-  await llm?.close()
   llm = await startLlm()
   app = await startWithFilm(folder, { QWEN_BASE_URL: llm.url })
   await click(app.page, 'button ::-p-text(KI-Chat)')
-})
-
-afterAll(async () => {
-  await app?.stop()
-  await llm?.close()
 })
 
 const field = 'aside textarea[aria-label="Prompt"]'

@@ -1,6 +1,6 @@
 import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ProjectManifest, TimelineFile } from '@/common/project'
 import type { DuzRecipe } from '@/common/recipe'
 import { type RunningApp, startApp } from './app'
@@ -18,7 +18,6 @@ prepareChain(async () => {
     env: { DUZ_ROOT: resolve('platform/standins/editing'), DUZ_PYTHON: 'python3' },
   })
 })
-afterAll(() => app?.stop())
 
 const read = <T>(path: string) => JSON.parse(readFileSync(path, 'utf8')) as T
 const write = (path: string, value: unknown) => writeFileSync(path, JSON.stringify(value))

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, importFilm, prepareChain, testFolder } from './helpers'
 
@@ -17,7 +17,6 @@ prepareChain(async () => {
   ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', source)
   app = await startApp({ devPage: 'closed-projects' })
 })
-afterAll(() => app?.stop())
 
 /** A run of two waves, on the saved project: texts, their captions, what makes them readable, and the film. */
 async function runOnDisk(path: string) {

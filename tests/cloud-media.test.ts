@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type * as Generation from '@/making/generation'
 import type * as Cloud from '@/making/generation/cloud'
 import type { currentProject as openProject } from '@/making/world/projects'
@@ -21,7 +21,6 @@ let outside: Awaited<ReturnType<typeof startCloud>>
 let app: RunningApp
 
 prepareTests(async () => {
-  await outside?.close()
   outside = await startCloud()
   app = await startApp({ ...foldersIn(folder), devPage: 'generation', env: outside.env })
   await app.page.waitForSelector('body[data-generation]')
@@ -30,10 +29,6 @@ prepareTests(async () => {
     for (const service of ['fal', 'runway', 'stability', 'openai'])
       await setApiKey(service, `key of ${service}`)
   })
-})
-afterAll(async () => {
-  await app?.stop()
-  await outside?.close()
 })
 
 const media = () => app.page.evaluate(() => currentProject.get()!.state().media)

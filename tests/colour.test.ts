@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -48,7 +48,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await untilShown(RED)
 })
-afterAll(() => app?.stop())
 
 test('a wheel pulls the picture’s colours, and the whole drag is one step back', async () => {
   await openStyles()

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Composition, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import {
@@ -37,7 +37,6 @@ const openDialog = async (item: string) => {
 }
 const lane = '.track-drop-target [data-clip-id]'
 const clipCount = () => app.page.$$eval(lane, (clips) => clips.length)
-afterAll(() => app?.stop())
 
 test('a composition keeps its films, sounds, effects and masks when it is opened, changed and saved', async () => {
   const film = join(folder, 'Strand.mp4')

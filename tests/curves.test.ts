@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -13,7 +13,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-track-type=video] [data-clip-id]')
 })
-afterAll(() => app?.stop())
 
 const opacity = () =>
   app.page.$eval('input[aria-label="Deckkraft"]', (input) => Number((input as HTMLInputElement).value))

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import {
   foldersIn,
@@ -36,7 +36,6 @@ prepareChain(async () => {
   makeFilm(clip, 10)
   await open()
 })
-afterAll(() => app?.stop())
 
 test('a picked film is one click away from the timeline, and the keys play it', async () => {
   const card = await importFilm(app, clip)

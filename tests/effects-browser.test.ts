@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
@@ -11,7 +11,6 @@ prepareChain(async () => {
   makeFilm(film, 10)
   app = await startApp({ devPage: 'editor-window' })
 })
-afterAll(() => app?.stop())
 
 test('an effect reaches a clip by a click or by dragging it there, and is found again', async () => {
   const { page } = app

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -58,7 +58,6 @@ prepareTests(async () => {
   await page.reload()
   await page.waitForSelector('text/×1')
 })
-afterAll(() => app?.stop())
 
 test('a film leaves the editor with the chosen size and rate, its captions beside it', async () => {
   await pressKeys(page, 'Control+KeyE')

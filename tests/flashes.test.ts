@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { currentProject as openProject } from '@/making/world/projects'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
@@ -17,7 +17,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-clip-id]')
 })
-afterAll(() => app?.stop())
 
 const cuts = () =>
   app.page.evaluate(() =>

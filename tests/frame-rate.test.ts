@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -17,7 +17,6 @@ prepareTests(async () => {
   ffmpeg(...picture, ...sound, ...uneven, '-preset', 'ultrafast', recording)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
 })
-afterAll(() => app?.stop())
 
 test('a clip with an uneven frame rate is made even from its menu, and stays so', async () => {
   const { page } = app

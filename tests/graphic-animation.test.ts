@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { GraphicDocument, GraphicGroup, GraphicLayer, GraphicLeaf } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, prepareChain, pressKeys, testFolder } from './helpers'
@@ -19,7 +19,6 @@ prepareChain(async () => {
   await run('layer.new.null', { layerId: 'other', name: 'Andere' })
   await run('layer.new.shape', { layerId: 'box', shape: { type: 'rect' }, name: 'Kasten' })
 })
-afterAll(() => app?.stop())
 
 const run = (id: string, params: object) =>
   app.page.evaluate(

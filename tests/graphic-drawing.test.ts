@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
@@ -11,7 +11,6 @@ const start = async () => {
   await app.page.waitForSelector('[data-gfx-picture] canvas')
 }
 prepareTests(start)
-afterAll(() => app.stop())
 beforeEach(async () => {
   await app.page.keyboard.press('Escape')
 })

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { findProperty, type GraphicDocument, type GraphicLayer } from '@/common/graphics'
 import type { TimelineFile } from '@/common/project'
 import { type RunningApp, startApp } from './app'
@@ -13,7 +13,6 @@ prepareTests(async () => {
   app = await startApp(foldersIn(folder))
   await app.signIn()
 })
-afterAll(() => app.stop())
 
 const tab = (name: string) => `::-p-xpath(//*[@role="tab"][contains(., "${name}")])`
 const menuItem = (label: string) => `::-p-xpath(//*[starts-with(@role, "menuitem")][contains(., "${label}")])`

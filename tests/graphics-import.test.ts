@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Layer, writePsdUint8Array } from 'ag-psd'
 import type { ElementHandle } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import {
   button,
@@ -22,7 +22,6 @@ prepareTests(async () => {
   app = await startApp({ devPage: 'graphic-window', ...foldersIn(folder) })
   await app.page.waitForFunction('globalThis.graphicWorkbench')
 })
-afterAll(() => app.stop())
 
 const importFile = async (path: string) => {
   await app.page.locator('::-p-aria(Medien)').click()

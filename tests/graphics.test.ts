@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import type { TimelineFile } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -18,7 +18,6 @@ const start = async () => {
   await app.page.waitForFunction('globalThis.graphicWorkbench')
 }
 prepareTests(start)
-afterAll(() => app.stop())
 
 const command = (id: string, params: object) =>
   app.page.evaluate(

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, importFilm, onPicture, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -15,7 +15,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('.track-drop-target [data-clip-id]')
 })
-afterAll(() => app?.stop())
 
 async function takeUp(tool: string) {
   await app.page.locator('.track-drop-target [data-clip-id]').click({ button: 'right' })

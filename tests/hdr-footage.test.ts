@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -21,7 +21,6 @@ prepareTests(async () => {
   await (await importFilm(app, source)).click()
   await app.page.waitForSelector('[data-preview-container] video')
 })
-afterAll(() => app?.stop())
 
 test('the export dialog proposes an HDR film for HDR footage, which tells how bright that is', async () => {
   const { page } = app

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
@@ -18,7 +18,6 @@ prepareChain(async () => {
   writeFileSync(file('Untertitel.srt'), '1\n00:00:00,000 --> 00:00:01,000\nHallo\n')
   app = await startApp({ ...folders, devPage: 'editor-window' })
 })
-afterAll(() => app?.stop())
 
 const assets = (): AssetRecord[] =>
   Object.values(

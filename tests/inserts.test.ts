@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, type Sight, seeing, startLlm } from '@/platform/standins/llm'
 import { frameNumber, startVideoSite } from '@/platform/standins/videosite'
 import { startWeb } from '@/platform/standins/web'
@@ -21,9 +21,7 @@ let llm: ScriptedLlm
 let app: RunningApp
 let projectPath: string
 
-const closeServers = () => Promise.all([web?.close(), site?.close(), llm?.close()])
 prepareTests(async () => {
-  await closeServers()
   ;[web, site, llm] = await Promise.all([
     startWeb({
       photos: [
@@ -51,10 +49,6 @@ prepareTests(async () => {
   await app.page.waitForFunction('globalThis.lookups')
   const created = await app.page.evaluate(() => desktopApi!.projectAPI.create('Einblendungen', {}))
   projectPath = (created as { projectPath: string }).projectPath
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
 })
 
 type Slots = Parameters<typeof lookups.findForSlots>[0]

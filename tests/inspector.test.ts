@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -62,7 +62,6 @@ prepareTests(async () => {
   await card.click()
   await page.waitForSelector('text/×2')
 })
-afterAll(() => app?.stop())
 
 test('a drag with auto-keyframe halves the picture and is one step back', async () => {
   await selectClip(0)

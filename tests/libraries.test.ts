@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineFile } from '@/common/project'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
@@ -35,16 +35,11 @@ prepareChain(async () => {
   ffmpeg(...colours, files['moving.gif'])
   ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=2', files['sound.mp3'])
   makeFilm(join(folder, 'Strand.mp4'), 6)
-  await stock?.close()
   stock = await startStock({ files, key: KEY, slow: { query: 'langsam', ms: 2000 } })
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder), env: stock.env })
   page = app.page
   await (await importFilm(app, join(folder, 'Strand.mp4'))).click()
   await page.waitForSelector('[data-preview-container] video')
-})
-afterAll(async () => {
-  await app?.stop()
-  await stock?.close()
 })
 
 const press = (selector: string) => page.locator(selector).click()

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { ACCOUNT, APP, digestOf, startPlatforms } from '@/platform/standins/platforms'
 import { frameNumber, startVideoSite } from '@/platform/standins/videosite'
 import { type RunningApp, startApp } from './app'
@@ -23,15 +23,9 @@ const start = () =>
       PATH: `${resolve('tests/fixtures/bin')}:${process.env.PATH}`,
     },
   })
-const closeServers = () => Promise.all([site?.close(), platforms?.close()])
 prepareTests(async () => {
-  await closeServers()
   ;[site, platforms] = await Promise.all([startVideoSite(), startPlatforms()])
   app = await start()
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
 })
 
 test('a stretch of a linked video lies on this computer, and after a restart its link is still known', async () => {

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { startWeb, THINGS } from '@/platform/standins/web'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, prepareTests, testFolder } from './helpers'
@@ -10,14 +10,9 @@ const folder = testFolder('lookups')
 let web: Awaited<ReturnType<typeof startWeb>>
 let app: RunningApp
 prepareTests(async () => {
-  await web?.close()
   web = await startWeb()
   app = await startApp({ devPage: 'lookups', ...foldersIn(folder), env: web.env })
   await app.page.waitForFunction('globalThis.lookups')
-})
-afterAll(async () => {
-  await app?.stop()
-  await web?.close()
 })
 
 const HARBOUR = THINGS[0]!

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
 import { onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
@@ -13,7 +13,6 @@ prepareTests(async () => {
   await (await page.waitForSelector('[data-track-type=video] [data-clip-id]'))!.click()
   await page.locator('aside [role=tab]::-p-text(Rahmen), aside [role=tab]::-p-text(Frame)').click()
 })
-afterAll(() => app?.stop())
 
 const middleOf = async (selector: string): Promise<[number, number]> => {
   const { x, y, width, height } = (await (await page.waitForSelector(selector))!.boundingBox())!

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, makeFilm, prepareTests, testFolder } from './helpers'
 
@@ -12,7 +12,6 @@ let app: RunningApp
 prepareTests(async () => {
   app = await startApp({ env: { TMPDIR: folder } })
 })
-afterAll(() => app?.stop())
 
 test('frames that a page draws become a film with every one of them', async () => {
   const film = join(folder, 'film.mp4')

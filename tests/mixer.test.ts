@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -17,7 +17,6 @@ prepareTests(async () => {
   await app.page.locator('[role=tab][title=Mixer]').click()
   await app.page.waitForSelector('text/Audiospur-Mixer')
 })
-afterAll(() => app?.stop())
 
 const master = () =>
   app.page.$eval('section[aria-label=Master] [data-level]', (meter) =>

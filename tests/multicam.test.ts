@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Composition, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, prepareTests, pressKeys, testFolder } from './helpers'
@@ -62,7 +62,6 @@ prepareTests(async () => {
   await page.waitForFunction(() => document.querySelectorAll('[data-media-id] img').length === 2)
   for (const card of await page.$$('[data-media-id] button:first-of-type')) await card.click()
 })
-afterAll(() => app?.stop())
 
 async function selectBoth() {
   const inTimeline = '[data-clip-id]:not([data-preview-container] *)'

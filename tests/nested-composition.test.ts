@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
 
@@ -30,8 +30,6 @@ const solid = (id: string, start: number) => ({
   props: { solidColor: '#336699' },
   keyframes: {},
 })
-
-afterAll(() => app?.stop())
 
 test('a change inside a nested composition survives a killed host, and so does the main timeline', async () => {
   await open()

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
 import { button, click, prepareChain, startWithFilm, testFolder } from './helpers'
 
@@ -13,7 +13,6 @@ prepareChain(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })
-afterAll(() => app?.stop())
 
 test('a time typed into the clock ends with frames, and what is dropped for a new track lies there', async () => {
   await page.click('button[title^="Timecode"]', { count: 2 })

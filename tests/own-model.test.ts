@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp, untilAtRest } from './app'
 import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
@@ -14,13 +14,8 @@ const start = () =>
   startApp({ devPage: 'runs', env: { QWEN_BASE_URL: '', BASE_URL: '' }, ...foldersIn(folder) })
 
 prepareTests(async () => {
-  await llm?.close()
   llm = await startLlm()
   app = await start()
-})
-afterAll(async () => {
-  await app?.stop()
-  await llm?.close()
 })
 
 const field = 'textarea[aria-label="Prompt"]'

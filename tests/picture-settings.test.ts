@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
 import { onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
@@ -11,7 +11,6 @@ prepareTests(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })
-afterAll(() => app?.stop())
 
 const at = (x: number, y: number) => onPicture(page, x, y)
 const layer = (property: string) =>

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { prepareChain } from './helpers'
 import { signIn } from './signIn'
@@ -14,7 +14,6 @@ prepareChain(async () => {
   page = app.page
   await signIn(page)
 })
-afterAll(() => app?.stop())
 
 const choose = async (menu: string, entry: string) => {
   const pick = (within: string, text: string) =>

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { RunningApp } from './app'
 import { click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
@@ -8,7 +8,6 @@ let app: RunningApp
 prepareTests(async () => {
   app = await startWithFilm(folder)
 })
-afterAll(() => app?.stop())
 
 const bars = () =>
   app.page.$$eval('[data-testid=timeline-ruler] [title^="cached"]', (found) =>

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type RunningApp, startApp } from './app'
@@ -10,7 +10,6 @@ let app: RunningApp
 let silentFrom = Number.POSITIVE_INFINITY
 
 prepareTests(async () => {
-  await llm?.close()
   silentFrom = Number.POSITIVE_INFINITY
   llm = await startLlm([
     (request) => ({
@@ -23,11 +22,6 @@ prepareTests(async () => {
   await app.page.type('textarea', BAKERY.brief.prompt)
   await app.page.click('button[aria-label="Art"]')
   await app.page.locator('::-p-text(Serie)').click()
-})
-
-afterAll(async () => {
-  await app?.stop()
-  await llm?.close()
 })
 
 const press = (label: string) => app.page.locator(`button ::-p-text(${label})`).click()

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { importFilm, makeFilm, prepareTests, testFolder } from './helpers'
 import { PATIENCE } from './patience'
@@ -20,7 +20,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await page.waitForSelector('[data-preview-container] video')
 })
-afterAll(() => app?.stop())
 
 const toggle = () =>
   page.keyboard.down('Control').then(async () => {

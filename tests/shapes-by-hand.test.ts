@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
@@ -12,7 +12,6 @@ prepareTests(async () => {
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await app.page.waitForSelector('text/Noch keine Medien')
 })
-afterAll(() => app?.stop())
 
 const clips = async (): Promise<TimelineClip[]> => {
   const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))

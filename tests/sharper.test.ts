@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { chmodSync, copyFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import type { currentProject as openProject } from '@/making/world/projects'
 import { startCloud } from '@/platform/standins/cloud'
@@ -43,7 +43,6 @@ async function installEngines() {
 }
 
 prepareTests(async () => {
-  await outside?.close()
   await installEngines()
   outside = await startCloud()
   app = await startApp({
@@ -84,10 +83,6 @@ prepareTests(async () => {
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track!.id, clip: fast } },
     ])
   })
-})
-afterAll(async () => {
-  await app?.stop()
-  await outside?.close()
 })
 
 const clips = () =>

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
@@ -22,7 +22,6 @@ prepareChain(async () => {
   await card.click({ count: 2 })
   await page.waitForSelector('[aria-label=Quellmonitor]:focus')
 })
-afterAll(() => app?.stop())
 
 const timecode = (of: string) => page.$eval(`[data-testid=${of}]`, (element) => element.textContent)
 const press = async (key: KeyInput, times = 1) => {

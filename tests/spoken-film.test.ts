@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, seeing, startLlm } from '@/platform/standins/llm'
 import { startWeb } from '@/platform/standins/web'
@@ -16,9 +16,7 @@ let gateway: ScriptedGateway
 let web: Awaited<ReturnType<typeof startWeb>>
 let app: RunningApp
 
-const closeServers = () => Promise.all([llm?.close(), gateway?.close(), web?.close()])
 prepareTests(async () => {
-  await closeServers()
   ;[llm, gateway, web] = await Promise.all([
     startLlm([seeing(() => ({ shows: 'the tower', fit: 9 }))]),
     startGateway(),
@@ -31,10 +29,6 @@ prepareTests(async () => {
     ...foldersIn(folder),
     env: { ...VOICE_ENV, ...web.env, ...gateway.env, QWEN_BASE_URL: llm.url, OLLAMA_BASE_URL: llm.url },
   })
-})
-afterAll(async () => {
-  await app?.stop()
-  await closeServers()
 })
 
 const SCRIPT = {

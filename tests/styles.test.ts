@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, prepareTests, testFolder } from './helpers'
 
@@ -11,7 +11,6 @@ prepareTests(async () => {
   await app.page.waitForSelector('body[data-generation]')
   await click(app.page, 'nav[aria-label="Medienquellen"] ::-p-text(KI-Video)')
 })
-afterAll(() => app?.stop())
 
 test('a look is chosen from pictures, and the panel says which model comes of it', async () => {
   const { page } = app

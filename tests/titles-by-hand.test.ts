@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, prepareChain, testFolder } from './helpers'
 
@@ -14,7 +14,6 @@ const open = async () => {
   await page.waitForSelector('text/Noch keine Medien')
 }
 prepareChain(open)
-afterAll(() => app?.stop())
 
 const press = (label: string) => page.locator(`[aria-label="${label}"]`).click()
 const tab = (name: string) =>

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import {
@@ -21,7 +21,6 @@ prepareChain(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })
-afterAll(() => app?.stop())
 
 const at = (x: number, y: number) => onPicture(page, x, y)
 async function drag(from: [number, number], to: [number, number]) {

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
 import { button, click, onPicture, prepareChain, pressKeys, startWithFilm, testFolder } from './helpers'
 
@@ -11,7 +11,6 @@ prepareChain(async () => {
   app = await startWithFilm(folder)
   page = app.page
 })
-afterAll(() => app?.stop())
 
 async function drag(from: [number, number], to: [number, number]) {
   await page.mouse.move(...from)

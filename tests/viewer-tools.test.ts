@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
@@ -21,7 +21,6 @@ const timelineFile = timelineFileIn(folder)
 const SECONDS = 4
 let app: RunningApp
 prepareChain()
-afterAll(() => app?.stop())
 
 const open = async () => {
   app = await startApp({ devPage: 'editor-window', isSeen: true, ...folders })

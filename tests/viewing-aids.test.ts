@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { RunningApp } from './app'
 import { click, onPicture, prepareTests, startWithFilm, testFolder } from './helpers'
 
@@ -6,7 +6,6 @@ let app: RunningApp
 prepareTests(async () => {
   app = await startWithFilm(testFolder('viewing-aids'))
 })
-afterAll(() => app?.stop())
 
 const choose = async (menu: string, entry: string) => {
   await click(app.page, `button[aria-label="${menu}"]`)

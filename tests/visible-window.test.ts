@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, SCREEN, startApp } from './app'
 import { ffmpeg, importFilm, makeFilm, onPicture, prepareTests, testFolder } from './helpers'
 
@@ -18,7 +18,6 @@ prepareTests(async () => {
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-preview-container] video')
 })
-afterAll(() => app?.stop())
 
 /** What people see of the screen while something runs: greys of a coarse grid, picture by picture. */
 async function watched(

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { button, click, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
 import { PATIENCE } from './patience'
@@ -9,7 +9,6 @@ import { PATIENCE } from './patience'
 const folder = testFolder('voices')
 let app: RunningApp
 prepareTests()
-afterAll(() => app?.stop())
 
 test('a free voice is set up with progress, and speaks a text with two roles into the project', async () => {
   app = await startApp({
