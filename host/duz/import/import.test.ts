@@ -1,12 +1,16 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { pack as packTar } from 'tar-stream'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DuzOrigin, ProjectManifest } from '@/common/project'
+import { onHostEvent } from '@/host/ground'
 import { ffmpegHandler } from '@/host/media'
-import { projectManager, scanOrigins } from '@/host/projects'
+import { projectManager, scanOrigins, writeOrigin } from '@/host/projects'
 import { startServer } from '@/platform/standins/server'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { connectBackend } from '../place'
@@ -169,6 +173,27 @@ test('a copy has no counterpart; the original’s goes when nothing of it is lef
   expect(asked).toEqual([])
   await projectManager.purgeTrash({ entryName: trashed!.entryName })
   await vi.waitFor(() => expect(asked).toEqual(['DELETE /v1/dashboard/projects/14']))
+})
+
+test('an import that breaks off late leaves the project at the backend, where its only copy is', async () => {
+  const made = await projectManager.createProject('Am Meer', { aside: true })
+  if (!made.success) throw new Error(made.error)
+  await writeOrigin(made.projectPath, { duz_project_id: '15' } as DuzOrigin)
+  const hear = vi.fn()
+  onTestFinished(onHostEvent('importedProjectGone', hear))
+  expect(await projectManager.deleteProject(made.projectPath, { force: true })).toEqual({ success: true })
+  expect(hear).not.toHaveBeenCalled()
+})
+
+test('an archive that would fill the disk is given up before it does', async () => {
+  const packed = packTar()
+  const entry = packed.entry({ name: 'project/assets/film.mp4', size: 2 ** 52 })
+  entry.write('film')
+  const [head] = await once(packed, 'data')
+  archive = gzipSync(head)
+  const answer = await run('16')
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('zu wenig Platz') })
+  expect(readdirSync(place.root).filter((name) => name.startsWith('.'))).toEqual([])
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract } from 'tar-stream'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { ensureFolder, freeBytes, messageOf } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 
 /** Where an entry belongs, without the folder that all lie in; null for what would lie outside. */
@@ -12,6 +12,19 @@ export function placeInside(name: string): string | null {
   if (/^([/\\]|[a-z]:)/i.test(name)) return null
   const parts = name.split(/[/\\]/).filter((part) => part && part !== '.')
   return parts.length > 1 && !parts.includes('..') ? join(...parts.slice(1)) : null
+}
+
+/** Of the disk, for all who write there meanwhile. */
+const LEFT_FREE = 256 * 1024 ** 2
+
+/** A small archive can hold more than any disk: then no other program gets to unpack it either. */
+class TooLarge extends Error {
+  override message = 'Auf dem Datenträger ist zu wenig Platz für dieses Projekt.'
+}
+
+async function requireRoom(folder: string, bytes = 0) {
+  const free = await freeBytes(folder)
+  if (free !== null && free < bytes + LEFT_FREE) throw new TooLarge()
 }
 
 /** Links are left out: what comes behind one would be written wherever it leads. */
@@ -25,6 +38,7 @@ async function readArchive(archive: string, folder: string): Promise<void> {
     const place = placeInside(name)
     if (place && type === 'directory') await ensureFolder(join(folder, place))
     if (place && (type === 'file' || type === 'contiguous-file')) {
+      await requireRoom(folder, entry.header.size)
       await ensureFolder(dirname(join(folder, place)))
       await pipeline(entry, createWriteStream(join(folder, place)))
     } else entry.resume()
@@ -54,6 +68,7 @@ export async function extractTarGz(archive: string, folder: string, warnings: st
   try {
     return await readArchive(archive, folder)
   } catch (error) {
+    if (error instanceof TooLarge) throw error
     warnings.push(`Das Archiv wurde mit tar entpackt: ${messageOf(error)}`)
   }
   const options = ['-xzf', archive, '-C', folder, '--strip-components=1']

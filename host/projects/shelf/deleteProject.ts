@@ -7,7 +7,7 @@ import { DELETED_MARKER, DETAILS_ASSETS_DIR } from '../disk/layout'
 import { freeForRemoval, type LockStatus } from '../disk/lock'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
-import { isAbandoned } from '../disk/wholeFolder'
+import { isAbandoned, isAside } from '../disk/wholeFolder'
 import { UUID } from '../manifest/initialFiles'
 import { isManifest, readManifest } from '../manifest/manifestFile'
 import { isProjectFolder } from './folders'
@@ -68,7 +68,8 @@ export async function deleteProject(
     if (refusal) return refusal
     const origins = await originsWithin(path)
     const answer = await remove(path)
-    if (answer.success) tellGone(origins)
+    // What never got its place was no project yet: whoever made it still has the only copy.
+    if (answer.success && !isAside(path)) tellGone(origins)
     return answer
   } catch (error) {
     console.error('[ProjectManager] Error deleting project:', error)
