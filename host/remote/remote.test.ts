@@ -194,11 +194,19 @@ test('a whole request comes back as a project with its film, and later states le
   const second = await runJob()
   expect(second).toMatchObject({ projectId, projectPath: first.projectPath })
   const manifest = join(second.projectPath, 'project.json')
-  const saved = { ...JSON.parse(readFileSync(manifest, 'utf8')), last_saved_at: '2030-01-01T00:00:00.000Z' }
+  const { last_saved_at: arrived, ...known } = JSON.parse(readFileSync(manifest, 'utf8'))
+  const saved = { ...known, last_saved_at: '2030-01-01T00:00:00.000Z' }
   writeFileSync(manifest, JSON.stringify(saved))
   const third = await runJob()
   expect(third.projectPath).not.toBe(second.projectPath)
   expect(third.projectId).not.toBe(projectId)
+  expect(existsSync(second.projectPath)).toBe(true)
+
+  // Nor of one with edits that a killed application could not save any more.
+  writeFileSync(manifest, JSON.stringify({ ...saved, last_saved_at: arrived }))
+  const unsaved = { entries: [{}], timeline: { tracks: [] } }
+  writeFileSync(join(second.projectPath, 'timeline', 'unsaved.json'), JSON.stringify(unsaved))
+  expect((await runJob()).projectId).not.toBe(projectId)
   expect(existsSync(second.projectPath)).toBe(true)
 
   rmSync(footage)

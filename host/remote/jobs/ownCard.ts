@@ -24,22 +24,25 @@ const AGAIN_AFTER_MS = 3000
 
 const answerPath = (job: string, { id }: Wish) => `${job}/wishes/${encodeURIComponent(id)}`
 
-/** Has the device's own server answer, and sends back what it says. */
-async function grant(pc: PcPlace, job: string, server: string, wish: Wish) {
-  const { method, path, type, body } = wish
+async function ask(server: string, { method, path, type, body }: Wish) {
+  // Anything else could name another server of this network in front of its path.
+  if (!path.startsWith('/')) throw new Error(`No path: ${path}`)
   const answer = await send({
     url: server + path,
     method,
     headers: type ? { 'Content-Type': type } : {},
     body: body === undefined ? undefined : Buffer.from(body, 'base64'),
-  }).then(
-    async ({ status, headers, body }) => ({
-      status,
-      type: headers['content-type'],
-      bytes: await readBytes({ body }),
-    }),
-    () => ({ status: 502, type: undefined, bytes: Buffer.alloc(0) }),
-  )
+  })
+  return { status: answer.status, type: answer.headers['content-type'], bytes: await readBytes(answer) }
+}
+
+/** Has the device's own server answer, and sends back what it says. */
+async function grant(pc: PcPlace, job: string, server: string, wish: Wish) {
+  const answer = await ask(server, wish).catch(() => ({
+    status: 502,
+    type: undefined,
+    bytes: Buffer.alloc(0),
+  }))
   const headers = { 'X-ZQ-Status': answer.status, 'Content-Type': answer.type ?? 'application/octet-stream' }
   const { body: told } = await askPc(pc, answerPath(job, wish), {
     method: 'POST',

@@ -8,7 +8,14 @@ import type { DesktopApi, OpenRecord } from '@/host/bridge'
 import { writeProjectCover } from '@/host/covers'
 import { extractTarGz, validateStaged } from '@/host/duz'
 import { messageOf, readJsonFile, writeJsonFile } from '@/host/ground'
-import { fillAside, getCurrentProjectPath, manifestPath, openRoot, projectManager } from '@/host/projects'
+import {
+  fillAside,
+  getCurrentProjectPath,
+  manifestPath,
+  openRoot,
+  projectManager,
+  readJournal,
+} from '@/host/projects'
 import { fetchTo } from '../fetchFile'
 import type { PcPlace } from '../place'
 import { filmOf } from './film'
@@ -45,11 +52,14 @@ async function earlierCopy(projectId: string) {
   const path = projects.find(({ id }) => id === projectId)?.path
   if (!path) return null
   const isOpen = resolve(getCurrentProjectPath() ?? '/') === resolve(path)
-  const [{ arrivedAt }, { last_saved_at }] = await Promise.all([
+  const [{ arrivedAt }, { last_saved_at }, unsaved] = await Promise.all([
     readJsonFile<Arrival>(join(path, PACK_MANIFEST)).catch((): Arrival => ({})),
     readJsonFile<ProjectManifest>(manifestPath(path)),
+    // Of a process that was killed before it could save.
+    readJournal(path),
   ])
-  return { path, isReplaced: !isOpen && arrivedAt === last_saved_at }
+  const isUntouched = arrivedAt !== undefined && arrivedAt === last_saved_at && !unsaved
+  return { path, isReplaced: !isOpen && isUntouched }
 }
 
 /** What the user did here since stays: then the new state becomes a project of its own. */
