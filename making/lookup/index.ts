@@ -1,4 +1,4 @@
-export { type ArchiveAnswer, type ArchivePicture, type FoundPhoto, picturesAmong } from './archive'
+export { type ArchiveAnswer, type ArchivePicture, picturesAmong } from './archive'
 export { COMMONS_API, lookupCommons } from './commons'
 export * from './context'
 export * from './entities'

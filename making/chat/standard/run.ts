@@ -23,7 +23,7 @@ const HEADLESS_GRACE_MS = 3000
 /** Somebody who sends videos without a word wants to see them. */
 const ONLY_VIDEOS = 'Put the attached videos on the timeline, one after the other.'
 
-interface Services {
+interface Deps {
   api?: ProjectApi
   transport?: QwenTransport
   graceMs?: number
@@ -35,7 +35,7 @@ const isStuck = (result: AgentLoopResult) => result.kind === 'final' && result.s
 /** Carries out one request of a chat, in the open editor or in the saved project. */
 export async function runBackgroundStandard(
   run: RunnerArguments,
-  { api, transport, graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Services = {},
+  { api, transport, graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Deps = {},
 ): Promise<Partial<RunOutcome>> {
   const { job, turn: given, io, ctl } = run
   const { chatId } = job

@@ -36,14 +36,14 @@ function film(
     if (startS > 100) throw new Error('gesperrt')
     return { path: `/part-${startS}` }
   })
-  const services = { analyse, step, loadSection, durationOf: async () => referenceS }
+  const deps = { analyse, step, loadSection, durationOf: async () => referenceS }
   const done = runDirector({
     chat: run.chat,
     reference: file('r.mp4'),
     targets: [file('a.mp4')],
     sourceUrls: { reference: 'https://film.example', targets: [null] },
     prompt: 'Schneide',
-    services: services as never,
+    deps: deps as never,
   })
   return { ...run, done, seen, told, loadSection }
 }

@@ -4,7 +4,7 @@ import type { ReadRequest } from '@/making/pro/gateway'
 import { abortError, isAbort, type RunChat } from '../progress'
 import { askAhead, startEarlyLooks } from './early'
 import { type EdgeLook, startEdgeLook } from './edge'
-import { type DirectorServices, look, realServices, type Sight } from './look'
+import { type DirectorDeps, look, realDeps, type Sight } from './look'
 import { recordOf } from './records'
 import { firstState, type StyleSeed } from './state'
 import type { Analysed, DirectorMove, DirectorResults, DirectorState } from './types'
@@ -26,7 +26,7 @@ interface DirectorOptions {
   seed?: StyleSeed | null
   request?: ReadRequest | null
   referenceFull?: Promise<Analysed | null> | null
-  services?: Partial<DirectorServices>
+  deps?: Partial<DirectorDeps>
 }
 
 export interface Directed {
@@ -40,7 +40,7 @@ export interface Directed {
 export async function runDirector(options: DirectorOptions): Promise<Directed> {
   const { chat, reference, targets, prompt, timeline = null, referenceFull = null } = options
   const { signal } = chat
-  const services = { ...realServices(), ...options.services }
+  const deps = { ...realDeps(), ...options.deps }
   const isFresh = !options.state
   let state =
     options.state ??
@@ -48,7 +48,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
       prompt,
       reference,
       targets,
-      durationOf: services.durationOf,
+      durationOf: deps.durationOf,
       request: options.request,
       seed: options.seed,
     }))
@@ -59,7 +59,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
     targets,
     results,
     referenceFull,
-    services,
+    deps,
     sourceUrls: options.sourceUrls,
     referenceSeconds: state.reference.duration_s,
   }
@@ -68,7 +68,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
   const ask = async (seen: object | null): Promise<DirectorMove> => {
     if (signal.aborted) throw abortError()
     chat.label(timeline ? 'Der Schnitt wird geprüft…' : 'Es wird überlegt, worauf es ankommt…')
-    const answer = await services.step({ state, look: seen, timeline }, { signal })
+    const answer = await deps.step({ state, look: seen, timeline }, { signal })
     state = answer.state ?? state
     return answer
   }

@@ -6,13 +6,13 @@ import type { Analysed, DirectorMove, DirectorState } from './types'
 
 /** What the director would want to see of a target, if it were its turn; null when it can't be told. */
 export async function askAhead(
-  { chat: { signal }, services }: Sight,
+  { chat: { signal }, deps }: Sight,
   state: DirectorState,
   index: number,
   wants: readonly string[],
 ): Promise<DirectorMove | null> {
   try {
-    const answer = await services.step(
+    const answer = await deps.step(
       { state: probeState(state, index, wants), look: null, timeline: null, probe: true },
       { signal },
     )

@@ -25,17 +25,17 @@ export interface Sight {
   /** Everything about the reference, still being found out. */
   referenceFull: Promise<Analysed | null> | null
   referenceSeconds: number
-  services: DirectorServices
+  deps: DirectorDeps
 }
 
-export interface DirectorServices {
+export interface DirectorDeps {
   step: typeof fetchDirectorStep<DirectorMove>
   analyse: typeof analyseForUpload
   durationOf: typeof clipDurationOf
   loadSection(url: string, section: Section, signal: AbortSignal): Promise<{ path: string }>
 }
 
-export const realServices = (): DirectorServices => ({
+export const realDeps = (): DirectorDeps => ({
   step: fetchDirectorStep,
   analyse: analyseForUpload,
   durationOf: clipDurationOf,
@@ -65,7 +65,7 @@ const isShort = (seconds: number) => seconds > 0 && seconds <= SHORT_REFERENCE_S
 
 /** Looks at one video as the director asks for, and shows it as a step. */
 export async function look(sight: Sight, move: DirectorMove, options: LookOptions = {}): Promise<Analysed> {
-  const { chat, reference, targets, sourceUrls, results, referenceFull, services } = sight
+  const { chat, reference, targets, sourceUrls, results, referenceFull, deps } = sight
   const { signal } = chat
   const { index = 0, windows = [], wants = [], say } = move
   const isReference = move.video !== 'target'
@@ -91,7 +91,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     }
   const before = isReference ? results.reference : results.targets[index]
   const analyse = (order: AnalysisOrder['vdm2']) =>
-    services.analyse(file, {
+    deps.analyse(file, {
       label,
       signal,
       order: { vdm2: order },
@@ -110,9 +110,9 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
       const place = `Stelle ${at + 1}/${wanted.length}`
       chat.patch(id, { statusText: `${title}: ${place} wird scharf geladen…` })
       try {
-        const { path } = await services.loadSection(url, { startS, endS }, signal)
+        const { path } = await deps.loadSection(url, { startS, endS }, signal)
         const { ranges: _, ...order } = move.vdm2 ?? {}
-        const { record } = await services.analyse(
+        const { record } = await deps.analyse(
           { path, name: `${file!.name || 'video'} ${startS.toFixed(1)}-${endS.toFixed(1)}` },
           {
             label: `${label} ${Math.round(startS)}–${Math.round(endS)} s`,
