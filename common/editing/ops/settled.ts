@@ -7,6 +7,7 @@ import {
 } from '@/common/project'
 import { type FoundClip, findClip, mapKeeping, withClips } from './find'
 import { isHeld } from './locks'
+import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
 
 /** A gap below this is none. */
@@ -35,8 +36,10 @@ function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): Timel
 }
 
 /** What follows from an edit once it is done; on the way of a drag it would come too early. */
-export function settled(before: EditorState, after: EditorState): EditorState {
-  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
+export function settled(before: EditorState, edited: EditorState): EditorState {
+  if (before.activeCompositionId !== edited.activeCompositionId) return edited
+  const after = masksWithPicture(before, edited)
+  if (before.tracks === after.tracks) return after
   const apart = soundsApart(before, after)
   const known = new Set(before.tracks)
   const tracks = mapKeeping(apart.tracks, (track) =>

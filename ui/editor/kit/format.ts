@@ -7,17 +7,18 @@ import { defaultTextMeasure, fitFontString, type TextMeasure } from '@/ui/render
 /** Percent of the frame's width that a title may take, which leaves a margin on both sides. */
 const WIDEST = 0.9
 
-/** Those with a box or a place of their own follow the frame by themselves, or are meant to stay. */
+/** Those with a frame or a place of their own follow the frame by themselves, or are meant to stay. */
 const isFree = ({ type, captionData, keyframes = {}, props = {} }: TimelineClip) =>
   type === 'text' &&
   !captionData &&
   !props.responsive &&
   !props.textFit &&
-  !props.paragraphMode &&
   !['posX', 'posY', 'scale'].some((key) => keyframes[key]?.length)
 
 /** Widths of the longest line and of the longest word, which can't be broken. */
 function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: number; word: number } {
+  const box = Number(props.textBoxWidth)
+  if (box > 0) return { line: box, word: box }
   const font = fitFontString(
     props.fontStyle === 'italic',
     props.fontWeight,

@@ -1,10 +1,10 @@
 import { fitInto, type Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { partShift } from '@/common/timeline'
 import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
-import { partShift } from './shownPart'
 import { clipTimeOf, pictureTimeOf } from './style'
 
 /** Masks lie on the frame, wherever the part of the picture is that fills it. */

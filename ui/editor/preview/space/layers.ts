@@ -9,11 +9,11 @@ import {
   type Vec3,
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
+import { partShift } from '@/common/timeline'
 import type { LayerPicture } from '@/ui/render/space'
 import { fitOf, isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
-import { partShift } from '../layers/shownPart'
 import { type ClipLayerStyle, clipLayerStyle, clipPropertyAt, expressionOffsetsOf } from '../layers/style'
 import type { PictureElement, PreviewElements } from '../panel/previewScope'
 import { modelPlacement, transformMatrix } from './placement'

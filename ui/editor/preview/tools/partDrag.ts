@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { ClipProps, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { hiddenRoom, shownPart } from '../layers/shownPart'
+import { hiddenRoom, shownPart } from '@/common/timeline'
 
 interface Size {
   width: number

@@ -7,10 +7,10 @@ import {
   frameIndexAt,
   mediaFrameRate,
   mediumTime,
+  partShift,
   timeRemapAt,
 } from '@/common/timeline'
 import { fitOf } from '../../layers/effectFrame'
-import { partShift } from '../../layers/shownPart'
 import { placementOf } from '../../layers/style'
 
 interface Size {

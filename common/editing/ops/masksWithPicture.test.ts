@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { masksWithPicture } from './masksWithPicture'
+
+const corner = { x: 20, y: 60, outX: 5, outY: 5 }
+const clip = {
+  id: 'car',
+  type: 'video',
+  mediaId: 'film',
+  bezierMasks: [
+    {
+      id: 'm',
+      name: 'Kennzeichen',
+      feather: 10,
+      vertices: [corner],
+      keyframes: { vertices: [{ time: 1, vertices: [corner] }] },
+    },
+  ],
+} as TimelineClip
+const state = (canvasWidth: number, canvasHeight: number, clips: TimelineClip[]) =>
+  ({
+    canvasWidth,
+    canvasHeight,
+    media: [{ id: 'film', width: 1920, height: 1080 }],
+    tracks: [{ id: 't', clips }],
+  }) as EditorState
+const cornerOf = ({ tracks }: EditorState) => tracks[0]!.clips[0]!.bezierMasks![0]!
+
+test('a mask stays on what it covers when the film gets another format and is filled, and comes back', () => {
+  const wide = state(1920, 1080, [clip])
+  const upright = masksWithPicture(wide, state(1080, 1920, [clip]))
+  // The picture is 1080 × 607.5 in the middle of the frame.
+  const [x, y] = [20, 50 + (100 * 0.1 * 607.5) / 1920]
+  expect(cornerOf(upright).vertices[0]).toMatchObject({ x, y: expect.closeTo(y), outX: 5 })
+  expect(cornerOf(upright).keyframes!.vertices![0]!.vertices[0]!.y).toBeCloseTo(y)
+  expect(cornerOf(upright).feather).toBeCloseTo(5.625)
+
+  const filled = { ...upright.tracks[0]!.clips[0]!, props: { fitMode: 'cover', fitX: 10 } }
+  const full = masksWithPicture(upright, state(1080, 1920, [filled]))
+  // 3413 pixels wide, of which the tenth part of the hidden ones lies to the left.
+  const width = (1920 * 1920) / 1080
+  expect(cornerOf(full).vertices[0]!.x).toBeCloseTo((100 * (0.2 * width - 0.1 * (width - 1080))) / 1080)
+  expect(cornerOf(full).vertices[0]!.y).toBeCloseTo(60)
+
+  const back = masksWithPicture(full, state(1920, 1080, [{ ...full.tracks[0]!.clips[0]!, props: {} }]))
+  expect(cornerOf(back).vertices[0]!.x).toBeCloseTo(corner.x)
+  expect(cornerOf(back).vertices[0]!.y).toBeCloseTo(corner.y)
+})

@@ -1,0 +1,73 @@
+import { fitInto, type Size } from '@/common/geometry'
+import type { BezierMask, EditorState, MaskVertex, TimelineClip } from '@/common/project'
+import { partShift } from '@/common/timeline'
+import { mapKeeping, withClips } from './find'
+
+const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
+
+/** Where a clip's picture lies in its frame, in shares of the frame, and how large it is drawn. */
+function placeOf(clip: TimelineClip, medium: Size, frame: Size) {
+  const { width, height } = fitInto(medium, frame, clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
+  const { x, y } = partShift(clip, medium, frame)
+  return {
+    width: width / frame.width,
+    height: height / frame.height,
+    left: 0.5 + (x - width / 2) / frame.width,
+    top: 0.5 + (y - height / 2) / frame.height,
+    zoom: width / medium.width,
+  }
+}
+
+type Place = ReturnType<typeof placeOf>
+
+function movedMask(mask: BezierMask, from: Place, to: Place): BezierMask {
+  const [wide, high, zoom] = [to.width / from.width, to.height / from.height, to.zoom / from.zoom]
+  const part = (value: number | undefined, factor: number) => value && value * factor
+  const moved = (vertex: MaskVertex): MaskVertex => ({
+    ...vertex,
+    x: 100 * to.left + (vertex.x - 100 * from.left) * wide,
+    y: 100 * to.top + (vertex.y - 100 * from.top) * high,
+    ...(vertex.inX !== undefined && { inX: part(vertex.inX, wide), inY: part(vertex.inY, high) }),
+    ...(vertex.outX !== undefined && { outX: part(vertex.outX, wide), outY: part(vertex.outY, high) }),
+    ...(vertex.feather !== undefined && { feather: part(vertex.feather, zoom) }),
+  })
+  const path = mask.keyframes?.vertices
+  return {
+    ...mask,
+    vertices: mask.vertices.map(moved),
+    ...(mask.feather && { feather: mask.feather * zoom }),
+    ...(mask.expansion && { expansion: mask.expansion * zoom }),
+    ...(path && {
+      keyframes: {
+        ...mask.keyframes,
+        vertices: path.map((key) => ({ ...key, vertices: key.vertices.map(moved) })),
+      },
+    }),
+  }
+}
+
+/** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */
+export function masksWithPicture(before: EditorState, after: EditorState): EditorState {
+  const [old, frame] = [frameOf(before), frameOf(after)]
+  const isSameFrame = old.width === frame.width && old.height === frame.height
+  const known = new Set(isSameFrame ? before.tracks : [])
+  const masked = (tracks: EditorState['tracks']) =>
+    tracks.flatMap(({ clips }) => clips.filter(({ bezierMasks }) => bezierMasks?.length))
+  if (!masked(after.tracks.filter((track) => !known.has(track))).length) return after
+  const clipsBefore = new Map(masked(before.tracks).map((clip) => [clip.id, clip]))
+  const moved = (clip: TimelineClip): TimelineClip => {
+    const own = clipsBefore.get(clip.id)
+    const medium = after.media.find(({ id }) => id === clip.mediaId)
+    if (!own || own.bezierMasks !== clip.bezierMasks || own.mediaId !== clip.mediaId) return clip
+    if (!medium?.width || !medium.height) return clip
+    const size = { width: medium.width, height: medium.height }
+    const [from, to] = [placeOf(own, size, old), placeOf(clip, size, frame)]
+    if (Object.keys(from).every((key) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6))
+      return clip
+    return { ...clip, bezierMasks: clip.bezierMasks!.map((mask) => movedMask(mask, from, to)) }
+  }
+  const tracks = mapKeeping(after.tracks, (track) =>
+    known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),
+  )
+  return tracks === after.tracks ? after : { ...after, tracks }
+}
