@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { downloadToBuffer, downloadToFile, MAX_DOWNLOAD_SIZE } from './download'
 
 const answers: Record<string, RequestListener> = {
@@ -41,6 +41,15 @@ test('five redirects are followed, a sixth is not', async () => {
   const { buffer, contentType } = await downloadToBuffer(`${address}/redirect/5`)
   expect([buffer.toString(), contentType]).toEqual(['film', 'video/mp4'])
   await expect(downloadToBuffer(`${address}/redirect/6`)).rejects.toThrow('Too many redirects')
+})
+
+test('what a search has found leads nowhere into the own network', async () => {
+  vi.stubEnv('ZQ_OWN_NETWORK', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await expect(downloadToBuffer(`${address}/file`, { isFound: true })).rejects.toThrow('im eigenen Netz')
+  const named = address.replace('127.0.0.1', 'localhost')
+  await expect(downloadToBuffer(`${named}/file`, { isFound: true })).rejects.toThrow('im eigenen Netz')
+  expect((await downloadToBuffer(`${named}/file`)).buffer.toString()).toBe('film')
 })
 
 test('a body may be as large as the limit', async () => {

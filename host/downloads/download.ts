@@ -2,7 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { openDownload, replaceFile } from '@/host/ground'
-import { placeOf } from '@/host/ground/http'
+import { outsideOnly, placeOf } from '@/host/ground/http'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
@@ -13,14 +13,23 @@ interface Limits {
   idleMs?: number
   /** A page is what is wanted; else it stands for a file that is gone. */
   acceptsPages?: boolean
+  /** Somebody else chose the address: it must not lead into the own network. */
+  isFound?: boolean
 }
 
 const EMPTY = 'Der Server hat eine leere Datei geschickt.'
 const PAGE =
   'Statt der Datei kam eine Webseite: Vielleicht gibt es die Datei nicht mehr, oder das Netz verlangt eine Anmeldung.'
 
-async function ask(url: string, { idleMs = DOWNLOAD_IDLE_MS, acceptsPages = false }: Limits) {
-  const answer = await openDownload(placeOf(url), { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
+async function ask(
+  wanted: string,
+  { idleMs = DOWNLOAD_IDLE_MS, acceptsPages = false, isFound = false }: Limits,
+) {
+  const url = placeOf(wanted)
+  // A server that is set in place of a service may be one of this machine.
+  const limits = isFound && url === wanted ? outsideOnly(url) : {}
+  const headers = { 'User-Agent': 'Zerquillworks/1.0' }
+  const answer = await openDownload(url, { headers, idleMs, ...limits })
   if (acceptsPages || !/^text\/html\b/i.test(answer.headers['content-type'] ?? '')) return answer
   answer.on('error', () => {}).destroy()
   throw new Error(PAGE)

@@ -18,6 +18,7 @@ export function registerDownloadHandlers() {
     try {
       const { buffer, contentType } = await downloadToBuffer(url, {
         acceptsPages: options?.acceptsPages === true,
+        isFound: options?.isFound === true,
       })
       return { success: true as const, data: buffer, size: buffer.length, contentType }
     } catch (error) {

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
-import { send } from './http'
+import { type HttpRequest, send } from './http'
 
-interface DownloadOptions {
+interface DownloadOptions extends Pick<HttpRequest, 'permit' | 'lookup'> {
   headers?: Record<string, string>
   signal?: AbortSignal
   /** Redirects that are followed, the first request not counted. */
@@ -13,9 +13,9 @@ interface DownloadOptions {
 /** Asks for an address and follows its redirects; answers once a body with status 200 begins. */
 export async function openDownload(
   url: string,
-  { headers, signal, maxRedirects = 5, idleMs = 30_000 }: DownloadOptions = {},
+  { maxRedirects = 5, idleMs = 30_000, ...request }: DownloadOptions = {},
 ): Promise<IncomingMessage> {
-  const answer = await send({ url, headers, signal, redirects: maxRedirects, silence: idleMs })
+  const answer = await send({ ...request, url, redirects: maxRedirects, silence: idleMs })
   if (answer.status === 200) return answer.body
   answer.body.on('error', () => {}).destroy()
   throw new Error(`Download failed: HTTP ${answer.status}`)

@@ -11,7 +11,7 @@ export function defaultFetchBytes(): FetchBytes | null {
   const api = globalThis.desktopApi?.download
   if (!api?.url) return null
   return async (address) => {
-    const answer = await api.url(address, { acceptsPages: true })
+    const answer = await api.url(address, { acceptsPages: true, isFound: true })
     if (!answer.success) return { ok: false, error: answer.error || 'download failed' }
     const { data, contentType = '' } = answer
     return { ok: true, bytes: data as Uint8Array<ArrayBuffer>, contentType }

@@ -39,8 +39,12 @@ export const download = {
     of<
       (
         url: string,
-        /** A page is refused otherwise: it comes in place of files that are gone. */
-        options?: { acceptsPages?: boolean },
+        options?: {
+          /** A page is refused otherwise: it comes in place of files that are gone. */
+          acceptsPages?: boolean
+          /** By a search, or on a page of others: then it leads nowhere into the own network. */
+          isFound?: boolean
+        },
       ) => HandlerResult<{ data: Uint8Array; size: number; contentType: string }>
     >(),
   ),

@@ -1,6 +1,5 @@
 import { commonsPngFor, pictureKind } from '@/common/media'
-import { placeOf, readBytes, send } from '@/host/ground/http'
-import { outsideOnly } from '../network'
+import { outsideOnly, placeOf, readBytes, send } from '@/host/ground/http'
 
 const WITHIN_MS = 30_000
 const MOST_BYTES = 30 * 1024 ** 2

@@ -3,9 +3,8 @@ import { extname } from 'node:path'
 import { FILE_TYPES, mediaKindOf } from '@/common/media'
 import type { Section } from '@/host/bridge'
 import { streamDownload } from '@/host/downloads'
-import { type HttpAnswer, send } from '@/host/ground/http'
+import { type HttpAnswer, outsideOnly, send } from '@/host/ground/http'
 import { ffmpegHandler } from '@/host/media'
-import { outsideOnly } from '../network'
 import { safeTitle } from './names'
 
 /** A connection that says nothing for so long is broken. */

@@ -1,6 +1,6 @@
 import type { Storyboard } from '@/host/bridge'
+import { requireOutside } from '@/host/ground/http'
 import { type Page, readPage } from '../downloader'
-import { requireOutside } from '../network'
 import { isYoutube } from './site'
 
 /** The sheets with the largest pictures. */

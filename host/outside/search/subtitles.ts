@@ -1,9 +1,9 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readJsonFile } from '@/host/ground'
+import { requireOutside } from '@/host/ground/http'
 import { inTempFolder } from '@/host/media'
 import { type Page, runDownloader } from '../downloader'
-import { requireOutside } from '../network'
 import { isYoutube } from './site'
 
 interface Subtitles {

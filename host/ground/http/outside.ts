@@ -22,7 +22,7 @@ for (const [net, bits] of IPV4) own.addSubnet(net, bits, 'ipv4')
 for (const [net, bits] of IPV6) own.addSubnet(net, bits, 'ipv6')
 
 /** Whether an address belongs to this machine or to the network that it stands in. */
-export const isOwnAddress = (address: string) => own.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4')
+const isOwnAddress = (address: string) => own.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4')
 
 const REFUSED = 'Adressen im eigenen Netz werden nicht geladen'
 
@@ -40,7 +40,7 @@ const lookupOutside: LookupFunction = (hostname, options, answer) =>
   })
 
 /** Fails for what is no web address or names a machine of the own network by its number. */
-export function permitOutside(url: URL) {
+function permitOutside(url: URL) {
   if (!/^https?:$/.test(url.protocol)) throw new Error('Das ist kein Link.')
   const address = url.hostname.replace(/^\[|\]$/g, '')
   if (isIP(address) && isOwnAddress(address) && !isNamed(url)) throw new Error(`${REFUSED}: ${url.host}`)
