@@ -204,3 +204,17 @@ test('the sound of a film is found where it plays, also in a part of the timelin
     ['Video', 1],
   ])
 })
+
+test('where the main track is empty, a list has the lowest film, without the sound that is muted', () => {
+  const sounding = media.map((medium) => ({ ...medium, hasAudio: true }))
+  const tracks = [
+    track('over', 'video', [clip('B', 3, 1)]),
+    track('cut', 'video', [clip('A', 0, 6)], { muted: true }),
+    track('main', 'video', [], { isMainTrack: true }),
+  ]
+  const list = exportEDL({ tracks, media: sounding, fps: 25 })
+  expect(list.match(/^\d{3} .*$/gm)).toEqual([
+    expect.stringMatching(/^001 BEACHDAY V .* 00:00:00:00 00:00:06:00$/),
+    expect.stringMatching(/^002 BEACHDAY A .* 00:00:03:00 00:00:04:00$/),
+  ])
+})

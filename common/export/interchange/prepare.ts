@@ -28,7 +28,7 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
 export function soundsApart({ tracks, media }: InterchangeProject): TimelineTrack[] {
   const byId = new Map(media.map((medium) => [medium.id, medium]))
   return tracks
-    .filter(({ type, hidden }) => type !== 'audio' && !hidden)
+    .filter(({ type, hidden, muted }) => type !== 'audio' && !hidden && !muted)
     .flatMap((track) => {
       const clips = track.clips.filter((clip) => clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')))
       if (clips.length === 0) return []

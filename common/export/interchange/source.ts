@@ -79,8 +79,8 @@ const PICTURES = new Set(['video', 'text', 'sticker', 'shape', 'overlay', 'capti
 /** The tracks with pictures: the one that carries the film first, then what lies over it, from below. */
 export function pictureTracks(tracks: readonly TimelineTrack[]): TimelineTrack[] {
   const pictures = tracks.filter(({ type, hidden }) => PICTURES.has(type) && !hidden).toReversed()
-  const main =
-    pictures.find(isMainTrack) ?? pictures.find(({ type, clips }) => type === 'video' && clips.length > 0)
+  const films = pictures.filter(({ type, clips }) => type === 'video' && clips.length > 0)
+  const main = films.find(isMainTrack) ?? films[0]
   return main ? [main, ...pictures.filter((track) => track !== main)] : pictures
 }
 
