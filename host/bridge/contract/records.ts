@@ -45,6 +45,17 @@ export interface OAuthCallback {
   error: string | null
 }
 
+/** A project that a PC has worked on, as it lies on this device by then. */
+export interface RemoteProject {
+  projectPath: string
+  projectId: string
+  projectName: string
+  outputPath: string | null
+  /** Files of this device that are gone. */
+  missing: unknown[]
+  chatMessages: unknown[]
+}
+
 export interface RemoteState {
   online?: boolean
   uploading?: { name: string; sent: number; total: number }

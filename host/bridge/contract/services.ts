@@ -10,6 +10,7 @@ import type {
   LocalEngines,
   OpenRecord,
   RemoteConfig,
+  RemoteProject,
   ServerChanges,
   ServerSettings,
   StreamEnd,
@@ -61,19 +62,7 @@ export const remote = {
     fetchVideo: request('remote:job.fetchVideo', of<(id: string, result: OpenRecord) => string | null>()),
     fetchProject: request(
       'remote:job.fetchProject',
-      of<
-        (
-          id: string,
-          result: OpenRecord,
-        ) => {
-          projectPath: string
-          projectId: string
-          projectName: string
-          outputPath: string | null
-          missing: unknown[]
-          chatMessages: unknown[]
-        } | null
-      >(),
+      of<(id: string, result: OpenRecord) => RemoteProject | null>(),
     ),
   },
   jobDesk: request('remote:jobDesk', of<(urlPath: string, body?: unknown) => unknown>()),

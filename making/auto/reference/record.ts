@@ -24,7 +24,7 @@ export interface AnalysedReference {
   transport: string
 }
 
-export const SAVED = 'gespeichert'
+const SAVED = 'gespeichert'
 
 /** What the rhythm and the story of a film are read from. */
 const NEEDED = ['shots', 'flow', 'color', 'music', 'ocr', 'scene']

@@ -1,3 +1,4 @@
+import type { RemoteProject } from '@/host/bridge'
 import type { ChatMessage } from '../messages'
 import type { RemoteJob } from './job'
 
@@ -9,16 +10,6 @@ const SILENT =
   'Der PC antwortet seit 2 Minuten nicht. Er rechnet vielleicht weiter; ich frage weiter nach, bis du den Lauf stoppst.'
 const FAILED = 'Der Lauf auf dem PC ist fehlgeschlagen.'
 
-interface Project {
-  projectPath: string
-  projectId: string
-  projectName: string
-  outputPath: string | null
-  /** Files of this device that are gone. */
-  missing: unknown[]
-  chatMessages: unknown[]
-}
-
 export type RemoteOutcome =
   | {
       cancelled: true
@@ -26,7 +17,7 @@ export type RemoteOutcome =
       /** Nobody waits any more; the PC has not said that it stopped. */
       isGivenUp?: boolean
     }
-  | ({ cancelled?: undefined; id: string; videoPath: string | null } & Partial<Project>)
+  | ({ cancelled?: undefined; id: string; videoPath: string | null } & Partial<RemoteProject>)
 
 interface Listeners {
   /** What to do, or the id of what the PC does already. */

@@ -42,7 +42,7 @@ export async function canvasRasterize(
 }
 
 /** A picture that is small enough to be looked at, with the size it really has. */
-export interface SmallPicture extends Picture {
+interface SmallPicture extends Picture {
   width: number
   height: number
 }
