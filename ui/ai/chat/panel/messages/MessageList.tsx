@@ -74,7 +74,9 @@ function useNewestInSight(messages: unknown, text: string) {
     if (!element) return
     let height = element.clientHeight
     let isAtEnd = true
+    let length = element.scrollHeight
     const follow = () => {
+      length = element.scrollHeight
       isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
     }
     const watch = new ResizeObserver(() => {
@@ -85,7 +87,11 @@ function useNewestInSight(messages: unknown, text: string) {
     watch.observe(element)
     element.addEventListener('scroll', follow, { passive: true })
     // Pictures and films only get their height once they are loaded.
-    const stay = () => isAtEnd && element.scrollTo({ top: element.scrollHeight })
+    const stay = () => {
+      const hasGrown = element.scrollHeight > length
+      length = element.scrollHeight
+      if (isAtEnd && hasGrown) element.scrollTo({ top: length })
+    }
     const loads = ['load', 'loadedmetadata']
     for (const event of loads) element.addEventListener(event, stay, true)
     return () => {
