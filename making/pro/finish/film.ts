@@ -70,12 +70,12 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
     for (let round = 1; requestId && film.video; round++) {
       const outcome = await lookedAt(film.video.outputPath, work)
       if (!outcome?.checked) break
-      const { ok, actions, faults } = outcome
+      const { ok, actions, actionsFor, faults } = outcome
       if (ok || actions.length === 0 || round > CORRECTION_ROUNDS) {
         report.push(verdict(outcome))
         break
       }
-      await project.change(() => actions)
+      await project.change(actionsFor)
       report.push(
         `Bildprüfung, Runde ${round}: ${faults} Abweichung(en) korrigiert, das Video wird neu erzeugt.`,
       )

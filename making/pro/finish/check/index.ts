@@ -1,3 +1,4 @@
+import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { askResultCheck, gatewayBase } from '@/making/pro/gateway'
 import { frameOf } from '@/making/world/frames'
@@ -11,12 +12,21 @@ export interface ResultCheckOutcome extends Corrections {
   ok: boolean
   /** Whether anybody has looked. */
   checked: boolean
+  /** The same edits for the film as it is by now: looking takes minutes, in which the user may work on. */
+  actionsFor(now: EditorState): EditorAction[]
   /** What the film has to look at. */
   kinds?: ReadonlySet<string>
   answer?: ResultAnswer
 }
 
-const UNCHECKED: ResultCheckOutcome = { ok: true, actions: [], notes: [], faults: 0, checked: false }
+const UNCHECKED: ResultCheckOutcome = {
+  ok: true,
+  actions: [],
+  actionsFor: () => [],
+  notes: [],
+  faults: 0,
+  checked: false,
+}
 
 interface Film {
   /** As it was rendered. */
@@ -42,7 +52,12 @@ async function readFrames(videoPath: string, state: EditorState, signal?: AbortS
 }
 
 /** Has a finished film looked at: who is in its pictures, and whether its captions look like the reference's. */
-export async function checkFinishedEdit({ state, videoPath, requestId, signal }: Film) {
+export async function checkFinishedEdit({
+  state,
+  videoPath,
+  requestId,
+  signal,
+}: Film): Promise<ResultCheckOutcome> {
   const isSetUp = await gatewayBase().then(
     () => true,
     () => false,
@@ -61,6 +76,7 @@ export async function checkFinishedEdit({ state, videoPath, requestId, signal }:
   const kinds = new Set(frames.map(({ kind }) => kind))
   return {
     ...correctionsOf(answer, state, subtitleClips),
+    actionsFor: (now) => correctionsOf(answer, now, framesToCheck(now).subtitleClips).actions,
     ok: Boolean(answer.ok),
     checked: true,
     kinds,

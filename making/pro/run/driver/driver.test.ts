@@ -243,6 +243,14 @@ test("the gateway's questions go to the user, and their answers back", async () 
   expect(world.asked[1]).toMatchObject({ prompt: 'ok', parentRequestId: 'q', answers: {}, auto: true })
 })
 
+test('a gateway that only ever asks is not paid for ever', async () => {
+  for (let time = 0; time < 20; time++)
+    world.answers.push([{ event: 'questions', data: { request_id: `q${time}`, questions: [] } }])
+  const run = start({ director: false })
+  expect(await run.done).toMatchObject({ outcome: 'error', error: expect.stringContaining('keinen Schnitt') })
+  expect(world.asked).toHaveLength(6)
+})
+
 test('while a run waits for its user, others pass', async () => {
   world.answers.push([{ event: 'questions', data: { request_id: 'q' } }], [plan('other')], [plan('asked')])
   let answer = (_: unknown) => {}

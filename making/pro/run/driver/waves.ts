@@ -23,10 +23,13 @@ export interface End {
   resumed?: true
 }
 
+/** Answers without a cut that the run may go on from by itself: each next request is paid for. */
+const MOST_UNASKED = 5
+
 const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
 
-/** The gateway goes on with what the user has answered. */
-async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork): Promise<ProWaveInput> {
+/** The gateway goes on with what the user has answered, or with what it suggests. */
+async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) {
   const { chat, craft, runId } = work
   chat.label('Wartet auf deine Antworten …')
   const given = await work.away<{ answers: Record<string, unknown>; auto?: boolean; text: string } | null>(
@@ -34,7 +37,7 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork):
   )
   chat.label('')
   if (!given) throw abortError()
-  return {
+  const next: ProWaveInput = {
     ...input,
     ...ANSWERED,
     text: given.text.trim() || 'ok',
@@ -45,6 +48,7 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork):
     narration: null,
     research: '',
   }
+  return { next, isDecided: !given.auto }
 }
 
 /** Asks for cuts and builds them until one is the film. */
@@ -60,6 +64,7 @@ export async function runWaves(
   let input = first
   let wave = 0
   let waiting: ProBuiltCut | null = null
+  let unasked = 0
   if (direction && point?.from === 'finish') {
     onBuilt(point.built)
     return { ...ended(await finish(point.built, direction, work)), resumed: true }
@@ -79,6 +84,12 @@ export async function runWaves(
       ? ({ outcome: 'done', built: waiting, videoError: null } as const)
       : await runWave(input, work, { number: wave, finishLater: direction !== null })
     waiting = null
+    if (result.outcome === 'done') unasked = 0
+    else if (++unasked > MOST_UNASKED)
+      return {
+        outcome: 'error',
+        error: `Das Gateway hat ${unasked}-mal nachgefragt und keinen Schnitt geplant. Der Lauf endet, damit er nicht immer weiter kostet.`,
+      }
     switch (result.outcome) {
       case 'done': {
         const { built, videoError } = result
@@ -92,9 +103,12 @@ export async function runWaves(
         input = next
         break
       }
-      case 'waiting':
-        input = await answered(input, result.card, work)
+      case 'waiting': {
+        const { next, isDecided } = await answered(input, result.card, work)
+        input = next
+        if (isDecided) unasked = 0
         break
+      }
       case 'error':
         return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
       case 'narration': {
