@@ -1,10 +1,10 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
 import { say, section, startChat, untilIdle } from './chat'
-import { click, prepareTests, testFolder } from './helpers'
+import { button, click, ffmpeg, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('project-folders')
 let llm: ScriptedLlm
@@ -47,4 +47,38 @@ test('season folders come by asking, projects go into them, and what else was as
 
   await click(page, section('Startseite'))
   await page.waitForSelector('text/Staffel 3')
+})
+
+test('what somebody looks like, and whom they know, is kept with a folder', async () => {
+  const { page } = app
+  const picture = join(folder, 'Vera.png')
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=40x60', '-frames:v', '1', picture)
+  await click(page, section('Startseite'))
+  await click(page, 'button ::-p-text(Neuer Ordner)')
+  await page.keyboard.type('Backstube')
+  await page.keyboard.press('Enter')
+  await click(page, 'button[title="Backstube öffnen"]')
+  await click(page, button('Projekt-Details'))
+  await click(page, '[role=dialog] button ::-p-text(Bearbeiten)')
+  await click(page, button('+ Figur'))
+  const field = (label: string) =>
+    `::-p-xpath(//*[@id=//details//label[starts-with(normalize-space(.), "${label}")]/@for])`
+  const write = async (label: string, text: string) => {
+    await click(page, field(label))
+    await page.keyboard.type(text)
+  }
+  await write('Name', 'Vera')
+  await write('Beziehungen', 'Toni: Schwester\nKurt')
+  app.chooseFiles([picture])
+  await click(page, button('+ Bild'))
+  await page.waitForSelector('details img[alt=Vera]')
+  await click(page, button('Speichern'))
+
+  const seen = await page.waitForSelector('[role=dialog] figure img[alt=Vera]')
+  expect((await seen!.boundingBox())!.height).toBeGreaterThan(50)
+  expect((await (await page.$('[role=dialog] div:has(> figure)'))!.boundingBox())!.height).toBeGreaterThan(50)
+  const stored = readFileSync(join(app.projectsRoot, 'Backstube/project_details.json'), 'utf8')
+  expect(JSON.parse(stored).characters).toMatchObject([
+    { name: 'Vera', relationships: [{ with: 'Toni', relation: 'Schwester' }] },
+  ])
 })
