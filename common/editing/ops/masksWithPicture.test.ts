@@ -23,7 +23,9 @@ const state = (canvasWidth: number, canvasHeight: number, clips: TimelineClip[])
     canvasHeight,
     media: [{ id: 'film', width: 1920, height: 1080 }],
     tracks: [{ id: 't', clips }],
-  }) as EditorState
+    activeCompositionId: 'film',
+    compositions: [{ id: 'inner', tracks: [{ id: 'i', clips }] }],
+  }) as unknown as EditorState
 const cornerOf = ({ tracks }: EditorState) => tracks[0]!.clips[0]!.bezierMasks![0]!
 
 test('a mask stays on what it covers when the film gets another format and is filled, and comes back', () => {
@@ -33,6 +35,7 @@ test('a mask stays on what it covers when the film gets another format and is fi
   const [x, y] = [20, 50 + (100 * 0.1 * 607.5) / 1920]
   expect(cornerOf(upright).vertices[0]).toMatchObject({ x, y: expect.closeTo(y), outX: 5 })
   expect(cornerOf(upright).keyframes!.vertices![0]!.vertices[0]!.y).toBeCloseTo(y)
+  expect(upright.compositions[0]!.tracks[0]!.clips[0]!.bezierMasks).toEqual([cornerOf(upright)])
   expect(cornerOf(upright).feather).toBeCloseTo(5.625)
 
   const filled = { ...upright.tracks[0]!.clips[0]!, props: { fitMode: 'cover', fitX: 10 } }

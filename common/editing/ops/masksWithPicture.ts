@@ -1,5 +1,5 @@
 import { fitInto, type Size } from '@/common/geometry'
-import type { BezierMask, EditorState, MaskVertex, TimelineClip } from '@/common/project'
+import type { BezierMask, EditorState, MaskVertex, TimelineClip, TimelineTrack } from '@/common/project'
 import { partShift } from '@/common/timeline'
 import { mapKeeping, withClips } from './find'
 
@@ -46,28 +46,43 @@ function movedMask(mask: BezierMask, from: Place, to: Place): BezierMask {
   }
 }
 
+type Tracks = readonly TimelineTrack[]
+
+const masked = (tracks: Tracks) =>
+  tracks.flatMap(({ clips }) => clips.filter(({ bezierMasks }) => bezierMasks?.length))
+
 /** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */
 export function masksWithPicture(before: EditorState, after: EditorState): EditorState {
   const [old, frame] = [frameOf(before), frameOf(after)]
   const isSameFrame = old.width === frame.width && old.height === frame.height
-  const known = new Set(isSameFrame ? before.tracks : [])
-  const masked = (tracks: EditorState['tracks']) =>
-    tracks.flatMap(({ clips }) => clips.filter(({ bezierMasks }) => bezierMasks?.length))
-  if (!masked(after.tracks.filter((track) => !known.has(track))).length) return after
-  const clipsBefore = new Map(masked(before.tracks).map((clip) => [clip.id, clip]))
-  const moved = (clip: TimelineClip): TimelineClip => {
-    const own = clipsBefore.get(clip.id)
-    const medium = after.media.find(({ id }) => id === clip.mediaId)
-    if (!own || own.bezierMasks !== clip.bezierMasks || own.mediaId !== clip.mediaId) return clip
-    if (!medium?.width || !medium.height) return clip
-    const size = { width: medium.width, height: medium.height }
-    const [from, to] = [placeOf(own, size, old), placeOf(clip, size, frame)]
-    if (Object.keys(from).every((key) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6))
-      return clip
-    return { ...clip, bezierMasks: clip.bezierMasks!.map((mask) => movedMask(mask, from, to)) }
+  const refitted = (tracksBefore: Tracks, tracksAfter: TimelineTrack[]): TimelineTrack[] => {
+    const known = new Set(isSameFrame ? tracksBefore : [])
+    if (!masked(tracksAfter.filter((track) => !known.has(track))).length) return tracksAfter
+    const clipsBefore = new Map(masked(tracksBefore).map((clip) => [clip.id, clip]))
+    const moved = (clip: TimelineClip): TimelineClip => {
+      const own = clipsBefore.get(clip.id)
+      const medium = after.media.find(({ id }) => id === clip.mediaId)
+      if (!own || own.bezierMasks !== clip.bezierMasks || own.mediaId !== clip.mediaId) return clip
+      if (!medium?.width || !medium.height) return clip
+      const size = { width: medium.width, height: medium.height }
+      const [from, to] = [placeOf(own, size, old), placeOf(clip, size, frame)]
+      const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
+      if (Object.keys(from).every(isKept)) return clip
+      return { ...clip, bezierMasks: clip.bezierMasks!.map((mask) => movedMask(mask, from, to)) }
+    }
+    return mapKeeping(tracksAfter, (track) =>
+      known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),
+    )
   }
-  const tracks = mapKeeping(after.tracks, (track) =>
-    known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),
-  )
-  return tracks === after.tracks ? after : { ...after, tracks }
+  const tracks = refitted(before.tracks, after.tracks)
+  // All compositions are shown in the film's frame.
+  const compositions = isSameFrame
+    ? after.compositions
+    : mapKeeping(after.compositions, (composition) => {
+        if (composition.id === after.activeCompositionId) return composition
+        const own = refitted(composition.tracks, composition.tracks)
+        return own === composition.tracks ? composition : { ...composition, tracks: own }
+      })
+  if (tracks === after.tracks && compositions === after.compositions) return after
+  return { ...after, tracks, compositions }
 }
