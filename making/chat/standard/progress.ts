@@ -34,7 +34,7 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 
 /** Turns what the assistant does into messages of its chat. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
-  let step: { id: string; tools: ToolCallLine[]; detail: string[] } | null = null
+  let step: { id: string; label: string; tools: ToolCallLine[]; detail: string[] } | null = null
   let hasMadeProject = false
   /** Why the last change that was tried did not come about. */
   let refusal = ''
@@ -69,11 +69,11 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     switch (event.kind) {
       case 'status':
         closeStep('done')
-        step = { id: io.nextMsgId(), tools: [], detail: [] }
+        step = { id: io.nextMsgId(), label: event.text || 'Qwen arbeitet…', tools: [], detail: [] }
         return io.pushMessage({
           id: step.id,
           role: 'run_step',
-          label: event.text || 'Qwen arbeitet…',
+          label: step.label,
           status: 'running',
           tools: [],
         })
@@ -116,12 +116,17 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     return {
       ...transport,
       async chatBlocking(request) {
-        const tell = () => step && io.patchMessage(step.id, { label: STILL_WAITING })
-        const silence = setTimeout(tell, SILENT_FOR_MS)
+        const waiting = step
+        let isTold = false
+        const silence = setTimeout(() => {
+          isTold = true
+          if (waiting) io.patchMessage(waiting.id, { label: STILL_WAITING })
+        }, SILENT_FOR_MS)
         try {
           return await transport.chatBlocking(request)
         } finally {
           clearTimeout(silence)
+          if (isTold && waiting) io.patchMessage(waiting.id, { label: waiting.label })
         }
       },
     }
