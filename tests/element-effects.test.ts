@@ -30,7 +30,8 @@ beforeAll(async () => {
   const folder = join(app.projectsRoot, 'film')
   mkdirSync(folder, { recursive: true })
   film = join(folder, 'red.mp4')
-  ffmpeg('-f', 'lavfi', '-i', 'color=0xff0000:s=640x360:r=30:d=2', '-pix_fmt', 'yuv420p', film)
+  // A film is rarely as large as the frame that it fills.
+  ffmpeg('-f', 'lavfi', '-i', 'color=0xff0000:s=160x90:r=30:d=2', '-pix_fmt', 'yuv420p', film)
 })
 afterAll(() => app.stop())
 
@@ -88,7 +89,8 @@ const media = (): MediaItem[] => [
     type: 'video',
     fps: 30,
     duration: 2,
-    ...canvas,
+    width: 160,
+    height: 90,
     url: toLocalMediaUrl(film),
   } as MediaItem,
 ]

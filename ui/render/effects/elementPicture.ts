@@ -1,3 +1,5 @@
+import { fitInto } from '@/common/geometry'
+
 /** What browsers don't tell the compiler yet: a canvas can hold elements and draw them as they are painted. */
 interface ElementDrawing {
   /** Fills the canvas as the element fills the canvas's box. */
@@ -16,3 +18,57 @@ export const askForPaint = (canvas: HTMLCanvasElement) => (canvas as ElementCanv
 
 export const drawElement = (context: CanvasRenderingContext2D, element: Element) =>
   (context as unknown as ElementDrawing).drawElementImage(element, 0, 0)
+
+/** The transform that puts a canvas's pixels where its box shows them, and what of them it shows. */
+function placeIn(
+  { width, height, offsetWidth, offsetHeight }: HTMLCanvasElement,
+  style: CSSStyleDeclaration,
+) {
+  const { objectFit, objectPosition } = style
+  const box = { width: offsetWidth, height: offsetHeight }
+  const isFitted = objectFit === 'contain' || objectFit === 'cover'
+  const shown = isFitted ? fitInto({ width, height }, box, objectFit) : box
+  const [partX = 50, partY = 50] = objectPosition.split(' ').map(Number.parseFloat)
+  const x = ((box.width - shown.width) * partX) / 100
+  const y = ((box.height - shown.height) * partY) / 100
+  const [scaleX, scaleY] = [shown.width / width, shown.height / height]
+  const insets = [-y / scaleY, box.width - (box.width - x) / scaleX, box.height - (box.height - y) / scaleY]
+  return {
+    transform: `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY})`,
+    clipPath:
+      objectFit === 'cover' ? `inset(${[...insets, -x / scaleX].map((side) => `${side}px`).join(' ')})` : '',
+  }
+}
+
+const placed = new WeakMap<HTMLCanvasElement, string>()
+
+/** Deeper ones belong to the canvas that holds them. */
+const canvasesIn = (root: Element) =>
+  [...root.querySelectorAll('canvas')].filter(
+    (canvas) => canvas.parentElement!.closest('canvas') === root.closest('canvas'),
+  )
+
+/**
+ * Canvases inside of a canvas are painted pixel by pixel from where their coordinates begin, whatever their boxes are:
+ * only a transform brings them to their place. Answers whether one wasn't there.
+ */
+export function placeCanvases(root: Element): boolean {
+  let hasMoved = false
+  for (const canvas of canvasesIn(root)) {
+    if (!canvas.width || !canvas.height) continue
+    const place = placeIn(canvas, getComputedStyle(canvas))
+    const key = JSON.stringify(place)
+    if (placed.get(canvas) === key) continue
+    hasMoved = true
+    placed.set(canvas, key)
+    Object.assign(canvas.style, { transformOrigin: '0 0', ...place })
+  }
+  return hasMoved
+}
+
+/** For canvases that go back to where the page shows them itself. */
+export function releaseCanvases(root: Element): void {
+  for (const canvas of canvasesIn(root))
+    if (placed.delete(canvas))
+      Object.assign(canvas.style, { transformOrigin: '', transform: '', clipPath: '' })
+}

@@ -6,6 +6,7 @@ import {
   drawElement,
   hasNoCard,
   movedMasks,
+  placeCanvases,
   readPixels,
   renderClipEffects,
 } from '@/ui/render/effects'
@@ -22,9 +23,6 @@ interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
   children(place: ClipLayerStyle): ReactNode
 }
 
-/** Canvases in a canvas are painted only from where their own coordinates begin. */
-const SHOWN_INSIDE = '[&_canvas]:[transform:translate(0)]'
-
 /** Effects over what the page itself draws: titles, shapes, compositions. They work on the frame around the clip. */
 export function EffectedLayer({ clip, scene, style, effects, children }: Props) {
   const { elements, exportMode, undrawnEffects } = usePreviewScope()
@@ -39,7 +37,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const surface = canvas.current
     if (!surface || !source.current || (!exportMode && scene.playing && pace.isTooSoon())) return
     const started = performance.now()
-    const seen = surface.getBoundingClientRect().width / width || 1
+    // The canvas itself is scaled where it lies in another one.
+    const seen = surface.parentElement!.getBoundingClientRect().width / width || 1
     const longest = Math.max(width, height)
     const scale = exportMode ? seen : Math.min(seen, pace.longestSide(scene.playing) / longest)
     surface.width = Math.max(1, Math.round(width * scale))
@@ -68,24 +67,30 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     pace.drawn(started)
   }
   const latest = useRef(draw)
+  const ask = () => {
+    if (!canvas.current || !source.current) return
+    placeCanvases(source.current)
+    askForPaint(canvas.current)
+  }
   useLayoutEffect(() => {
     latest.current = draw
-    askForPaint(canvas.current!)
+    ask()
   })
   useLayoutEffect(() => {
     const surface = canvas.current!
-    const onPaint = () => latest.current()
+    // One that has changed its size is painted in its place only the next time.
+    const onPaint = () => (placeCanvases(source.current!) ? askForPaint(surface) : latest.current())
     surface.addEventListener('paint', onPaint)
     return () => surface.removeEventListener('paint', onPaint)
   }, [])
   // What comes late inside of it is painted in the same frame, before the canvas is asked.
-  useLatePicture(clip.id, () => () => canvas.current && askForPaint(canvas.current), 'copy')
+  useLatePicture(clip.id, () => ask, 'copy')
 
   return (
     <canvas
       ref={canvas}
       {...{ layoutsubtree: '' }}
-      className={`absolute inset-0 h-full w-full ${SHOWN_INSIDE}`}
+      className="absolute inset-0 h-full w-full"
       style={{ opacity, filter }}
     >
       <div
