@@ -121,6 +121,7 @@ try {
   const came = await page.evaluate(() => globalThis.keptPictures.length)
   console.log(`played: ${came} of ${FRAMES} pictures`)
   await goTo(20)
+  await page.waitForSelector('[data-testid=ram-preview]', { hidden: true })
   const { mean, most, index } = await page.evaluate(compare)
   console.log(
     `kept and live picture differ by ${mean.toFixed(2)} of 255 on average, ${most} at most (the ${index + 1}th that was played, of frame 20)`,

@@ -14,6 +14,24 @@ const bars = () =>
     found.map((bar) => bar.getAttribute('title')),
   )
 
+/** How far the kept picture that was shown last is from what the preview itself shows, of 255 on average. */
+const differenceToPreview = () =>
+  app.page.evaluate(async () => {
+    const kept = document.querySelector<HTMLCanvasElement>('[data-testid=ram-preview]')!
+    const box = kept.parentElement!.getBoundingClientRect()
+    const shot = await desktopApi!.displayAPI.captureWindow()
+    if (!shot.success) throw new Error(shot.error)
+    const window = await createImageBitmap(new Blob([shot.data as Uint8Array<ArrayBuffer>]))
+    const context = new OffscreenCanvas(kept.width, kept.height).getContext('2d')!
+    const codesOf = (picture: CanvasImageSource, x = 0, y = 0) => {
+      context.drawImage(picture, -x, -y)
+      // Above the buttons that lie on the preview.
+      return context.getImageData(0, 0, kept.width, kept.height / 2).data
+    }
+    const [ours, theirs] = [codesOf(kept), codesOf(window, Math.round(box.x), Math.round(box.y))]
+    return ours.reduce((sum, code, i) => sum + Math.abs(code - theirs[i]!), 0) / ours.length
+  })
+
 const chooseRamPreview = async () => {
   await click(app.page, 'button[title^="More tools"]')
   await click(app.page, '[role^=menuitem]::-p-text(RAM Preview)')
@@ -40,6 +58,8 @@ test('a stretch is kept as pictures and plays from them until something in it ch
   await page.keyboard.press('Space')
   await page.waitForSelector('[data-testid=ram-preview][data-seen]')
   await page.keyboard.press('KeyK')
+  await page.waitForSelector('[data-testid=ram-preview]', { hidden: true })
+  expect(await differenceToPreview()).toBeLessThan(8)
 
   await page.click('[data-clip-id]')
   await pressKeys(page, 'Delete')

@@ -35,7 +35,10 @@ interface Run {
 }
 
 /** Neighbours of one side go together, so that the picture changes sides as seldom as possible. */
-export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean): Run[] {
+export function runsOf(
+  instances: readonly EffectInstance[],
+  areShadersSlow?: Parameters<typeof effectSide>[1],
+): Run[] {
   const runs: Run[] = []
   for (const instance of inDrawingOrder(instances)) {
     const side = effectSide(instance.effectId, instance.maskIds?.length ? undefined : areShadersSlow)
@@ -69,7 +72,7 @@ export function renderClipEffects(
   frame: EffectFrame,
 ): DrawnEffects {
   const { width, height } = sizeOf(source)
-  const runs = runsOf(instances, () => hasSlowShaders(width, height))
+  const runs = runsOf(instances, (standIn) => hasSlowShaders(width, height, standIn))
   const undrawn = runs.flatMap(({ side, instances }) =>
     side === 'nobody' ? instances.map(({ effectId }) => effectId) : [],
   )

@@ -4,6 +4,7 @@ import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/ren
 import { drawEffectMasks } from './masks'
 import { type ClipPicture, plainPixels } from './picture'
 import { copyPixels } from './pixels'
+import type { StandIn } from './registry'
 import { type ColourTable, colourTable, entriesPicture } from './software/colourTable'
 import { runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
@@ -93,11 +94,11 @@ function sharedRenderer(): GLRenderer | null {
 /** Without a graphics card the processor draws everything, also videos. */
 export const hasNoCard = () => sharedRenderer()?.isSoftware !== false
 
-/** Below this, shaders in software take less than what stands in for them. */
-const SMALL_PICTURE = 80_000
+/** Pixels below which shaders in software take little, or less than it takes to work out a new table. */
+const SMALL_PICTURE = { canvas: 10_000, table: 80_000 }
 
-export const hasSlowShaders = (width: number, height: number) =>
-  width * height > SMALL_PICTURE && sharedRenderer()?.isSoftware === true
+export const hasSlowShaders = (width: number, height: number, standIn: StandIn) =>
+  width * height > SMALL_PICTURE[standIn] && sharedRenderer()?.isSoftware === true
 
 /** The last used values by their keys. */
 function kept<Value>(most: number) {

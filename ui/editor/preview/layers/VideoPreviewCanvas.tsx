@@ -49,7 +49,8 @@ export const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
   100
 
 /** A clip that is shown small needs no more pixels than that; one that follows another may be enlarged by it. */
-const shownPartOf = (clip: ActiveClip) => (parentIdOf(clip) ? 1 : clamp(mostScaleOf(clip), 0.05, 1))
+const shownPartOf = (clip: ActiveClip, { seen = 1 }: Scene) =>
+  parentIdOf(clip) ? 1 : clamp(mostScaleOf(clip) * Math.min(1, seen), 0.05, 1)
 
 const stillAddress = (source: ClipPicture) => (source instanceof HTMLImageElement ? source.currentSrc : null)
 
@@ -88,7 +89,9 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
       { frame: scene, fit: fitOf(clip), zoom: exportMode ? mostScaleOf(clip) : 1 },
     )
     const longest = Math.max(film.width, film.height)
-    const smaller = exportMode ? 1 : Math.min(shownPartOf(clip), pace.longestSide(scene.playing) / longest)
+    const smaller = exportMode
+      ? 1
+      : Math.min(shownPartOf(clip, scene), pace.longestSide(scene.playing) / longest)
     const width = Math.max(1, Math.round(film.width * smaller))
     const height = Math.max(1, Math.round(film.height * smaller))
     if (

@@ -17,7 +17,8 @@ function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps
     <div className="absolute inset-0" style={{ opacity: picture.weight }}>
       <LayerList
         entries={parts.filter(({ clip }) => !scene.exportMode || !clip.guideLayer)}
-        scene={{ ...scene, clips: picture.clips }}
+        // It may be enlarged as a whole.
+        scene={{ ...scene, seen: undefined, clips: picture.clips }}
       />
     </div>
   )

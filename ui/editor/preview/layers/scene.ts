@@ -14,6 +14,8 @@ export interface Scene {
   composited?: ReadonlySet<string>
   width: number
   height: number
+  /** Pixels of the screen for each of the frame, where that is known: more needn't be drawn in the editor. */
+  seen?: number
   fps: number
   duration: number
   /** The visible clips of the same timeline or nested composition; parents are looked up here. */

@@ -181,6 +181,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     exportMode,
     width,
     height,
+    seen: scale * devicePixelRatio,
     fps,
     duration: state.duration,
     clips: visible,

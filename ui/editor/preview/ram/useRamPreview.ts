@@ -6,6 +6,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { animationFrames } from '../frames/presented'
 import type { PreviewScope } from '../panel/previewScope'
+import { Camera } from './camera'
 import {
   beginRange,
   forgetFrames,
@@ -16,7 +17,7 @@ import {
   readyStretches,
   timeOfFrame,
 } from './frames'
-import { photographPreview, withBarePreview } from './photograph'
+import { withBarePreview } from './photograph'
 import { type PictureSettings, pictureKey } from './pictureKey'
 
 /** Frames between two looks at how far it is. */
@@ -68,6 +69,7 @@ export function useRamPreview(options: RamPreviewOptions) {
     const { frameByFrame, late, elements } = scope
     const fail = (index: number, error: unknown) =>
       console.warn('[RAMPreview] Frame render failed:', index, error)
+    const camera = new Camera()
     frameByFrame.set(true)
     await withBarePreview(async () => {
       await animationFrames(2)
@@ -76,13 +78,13 @@ export function useRamPreview(options: RamPreviewOptions) {
         if (hasFrame(index, timeline, settings)) continue
         const time = timeOfFrame(range, index)
         try {
+          camera.turnTo(timeline, time)
           flushSync(() => onSeek?.(time))
           await Promise.all([
             late.settle(),
             ...[...elements.graphicHandles.values()].map((graphic) => graphic.settle()),
           ])
-          // Taking it draws the page once more, with all that has been put on it.
-          const picture = await photographPreview()
+          const picture = await camera.take()
           if (picture) keepFrame(index, picture, pictureKey(timeline, time, settings))
         } catch (error) {
           fail(index, error)
@@ -90,6 +92,7 @@ export function useRamPreview(options: RamPreviewOptions) {
         const next = timeOfFrame(range, index + 1)
         if (index % TOLD_EVERY === 0) publish([{ start: next, end: range.end, status: 'rendering' }])
       }
+      camera.close()
     }).finally(() => frameByFrame.set(false))
     const ready = publish()
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
