@@ -25,7 +25,9 @@ export const commit: AutoStep = {
     const { captionClips } = materialOf(run)
     if (captionClips) deps.tell({ phase: 'subtitles', status: 'done', count: captionClips.length })
     ctl.throwIfStopped()
-    await ctl.waitForUser(() => deps.beforeCommit(() => deps.tell({ phase: 'commit', status: 'waiting' })))
+    // Some seconds at most: whoever gave up its turn for that would wait for a whole other film.
+    await deps.beforeCommit(() => deps.tell({ phase: 'commit', status: 'waiting' }))
+    ctl.throwIfStopped()
     deps.tell({ phase: 'commit', status: 'running' })
     await ctl.keep({ assets: await registerAssets(deps.projectPath, run.assets, await deps.projectState()) })
     ctl.throwIfStopped()
