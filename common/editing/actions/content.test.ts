@@ -310,6 +310,16 @@ test('a camera that was mute in its sequence stays mute when that dissolves', ()
   ])
 })
 
+test('a clip of a composition that is not open can be changed', () => {
+  const inner = [track('x1', [clip('title', 0, 9)])]
+  const state = project([track('v2', [clip('P', 0, 9)])])
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+  const payload = { clipId: 'title', compositionId: 'c', props: { posX: 7 } }
+  const next = run({ ...state, compositions }, { type: 'UPDATE_CLIP_PROPS', payload })
+  expect(next.compositions[1]!.tracks[0]!.clips[0]!.props?.posX).toBe(7)
+  expect(next.tracks).toBe(state.tracks)
+})
+
 test('it dissolves at its own speed, and its clips go on naming each other', () => {
   const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead' }), clip('lead', 6, 2)])]
   const speed = { mode: 'standard' as const, rate: 2 }

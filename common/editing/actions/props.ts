@@ -3,7 +3,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
-import { findClip, mapAllClips, updateClipById } from '../ops/find'
+import { findClip, mapAllClips, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
 
@@ -23,6 +23,8 @@ export function withProps(clip: TimelineClip, patch: ClipProps): TimelineClip {
 
 interface PropsChange {
   clipId: string
+  /** Where the clip lies, when that isn't the open composition. */
+  compositionId?: string
   property?: string
   value?: unknown
   props?: ClipProps
@@ -40,8 +42,18 @@ function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorSt
   return labelled('Clip-Eigenschaft', title)
 }
 
-const changeProps = (state: EditorState, payload: PropsChange) =>
-  updateClipById(state, payload.clipId, (clip) => withProps(clip, patchOf(payload)))
+function changeProps(state: EditorState, payload: PropsChange): EditorState {
+  const { clipId, compositionId } = payload
+  const change = (clip: TimelineClip) => withProps(clip, patchOf(payload))
+  if (!compositionId || compositionId === state.activeCompositionId)
+    return updateClipById(state, clipId, change)
+  const compositions = mapKeeping(state.compositions, (composition) => {
+    if (composition.id !== compositionId) return composition
+    const { tracks } = updateClipById({ ...state, tracks: composition.tracks }, clipId, change)
+    return tracks === composition.tracks ? composition : { ...composition, tracks }
+  })
+  return compositions === state.compositions ? state : { ...state, compositions }
+}
 
 /** What auto-keyframe also keys when it is changed on the canvas. */
 const PLACEMENT = new Set(['posX', 'posY', 'scale', 'rotation'])

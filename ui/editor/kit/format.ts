@@ -34,15 +34,18 @@ function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: n
 
 /** Titles keep their place in a frame of another format. Lines that would stick out of it break, long words grow smaller. */
 export function titlesInFormat(
-  { tracks, canvasWidth, canvasHeight }: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'>,
+  state: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'> &
+    Partial<Pick<EditorState, 'compositions' | 'activeCompositionId'>>,
   { width, height }: Size,
   measure: TextMeasure,
 ): EditorAction[] {
+  const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId } = state
   if (width === canvasWidth && height === canvasHeight) return []
-  return tracks
-    .flatMap(({ clips }) => clips)
-    .filter(isFree)
-    .map((clip) => {
+  const others = compositions.filter(({ id }) => id !== activeCompositionId)
+  return [{ id: undefined, tracks }, ...others]
+    .flatMap(({ id, tracks }) => tracks.flatMap(({ clips }) => clips.map((clip) => [clip, id] as const)))
+    .filter(([clip]) => isFree(clip))
+    .map(([clip, compositionId]) => {
       const { posX = 0, posY = 0, scale = 100, wrapToWidth, textWidth } = clip.props ?? {}
       const { line, word } = widthsOf(clip, measure)
       const fitting = Math.floor(Math.min(scale, (100 * WIDEST * width) / word) * 10) / 10
@@ -56,7 +59,7 @@ export function titlesInFormat(
         scale: fitting,
         ...(wide > widest && { textWidth: widest, wrapToWidth: true, textHeight: undefined }),
       }
-      return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }
+      return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }
     })
 }
 
