@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import {
+  clock,
   formatSamples,
   formatTimecode,
   formatTimeDisplay,
@@ -35,6 +36,10 @@ describe('ticks', () => {
 })
 
 describe('timecode', () => {
+  test('minutes and seconds are whole, never less than none and not wrapped into hours', () => {
+    expect([74.6, -3, 4500].map((seconds) => clock(seconds))).toEqual(['1:15', '0:00', '75:00'])
+  })
+
   test.each([
     [3661.5, 30, '01:01:01:15'],
     [1 / 3, 29.97, '00:00:00:09'],

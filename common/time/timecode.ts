@@ -7,16 +7,22 @@ const FRAME_TOLERANCE = 1e-4
 
 const sign = (seconds: number) => (seconds < 0 ? '-' : '')
 
+/** Minutes and seconds: 2:05, and 75:00 beyond an hour. */
+export function clock(seconds = 0): string {
+  const whole = Math.max(0, Math.round(seconds))
+  return `${Math.floor(whole / 60)}:${padded(whole % 60)}`
+}
+
 /** HH:MM:SS:FF, or HH:MM:SS.cc without a frame rate. */
 export function formatTimecode(seconds: number, fps?: number): string {
   const rate = fps || 100
   const time = Math.abs(seconds) + FRAME_TOLERANCE / rate
   const whole = Math.floor(time)
   const rest = Math.floor((time - whole) * rate)
-  const clock = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60]
+  const parts = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60]
     .map((part) => padded(part))
     .join(':')
-  return `${sign(seconds)}${clock}${fps ? ':' : '.'}${padded(rest)}`
+  return `${sign(seconds)}${parts}${fps ? ':' : '.'}${padded(rest)}`
 }
 
 /** SMPTE drop-frame timecode: skips frame numbers, not frames, to keep up with the clock. */

@@ -1,5 +1,6 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { clock } from '@/common/time'
 import type { OlderProjectEntry } from '@/host/bridge'
 import { messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
@@ -67,5 +68,4 @@ async function readMetadata(path: string, folder: string): Promise<OlderMetadata
   })
 }
 
-const labelOf = (seconds: number) =>
-  seconds > 0 ? `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}` : '00:00'
+const labelOf = (seconds: number) => (seconds > 0 ? clock(Math.floor(seconds)) : '00:00')

@@ -1,4 +1,5 @@
 import { inWords } from '@/common/reasons'
+import { clock } from '@/common/time'
 import type { AutoPhaseEvent } from '../events'
 import { seriesNote } from './series'
 import type { StepCards } from './steps'
@@ -25,12 +26,6 @@ const REVIEWS: Readonly<Record<string, string>> = {
   sheets: 'Bögen prüfen',
   script: 'Skript prüfen',
   sketch: 'Skizze prüfen',
-}
-
-/** Minutes and seconds. */
-export function clock(length: number): string {
-  const seconds = Math.max(0, Math.round(length))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
 
 const STAGES: Readonly<Record<string, string>> = {

@@ -1,4 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
+import { clock } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import {
   type AnalysisEvent,
@@ -52,11 +53,6 @@ export const canAnalyse = (): Promise<boolean> =>
       () => false,
     )
 
-const clock = (ms: number) => {
-  const seconds = Math.floor(ms / 1000)
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}
-
 /** Analyses a file where it lies, and tells how far it is. */
 export function analysed(
   file: UploadFile,
@@ -65,7 +61,7 @@ export function analysed(
 ): Promise<UploadAnalysis> {
   const began = Date.now()
   const onProgress = ({ stage, summary, progress }: AnalysisEvent) =>
-    onEvent({ stage, summary: `${summary} · ${clock(Date.now() - began)}`, progress })
+    onEvent({ stage, summary: `${summary} · ${clock(Math.floor((Date.now() - began) / 1000))}`, progress })
   return analyseForUpload(file, { label, skip: ['depth'], signal, onProgress })
 }
 

@@ -1,5 +1,6 @@
 import { editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { clock } from '@/common/time'
 import { layMusic } from '@/making/music'
 import { buildAutoCommit, type CommitSummary } from '../commit/build'
 import { checkWhole, closingWarnings, materialOf } from '../commit/material'
@@ -54,7 +55,5 @@ export const commit: AutoStep = {
 function describe(summary: CommitSummary | null): string {
   if (!summary) return ''
   const { shotCount, totalSeconds } = summary as CommitSummary
-  const seconds = Math.round(totalSeconds)
-  const length = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-  return `${shotCount} ${shotCount === 1 ? 'Clip' : 'Clips'}, ${length}`
+  return `${shotCount} ${shotCount === 1 ? 'Clip' : 'Clips'}, ${clock(totalSeconds)}`
 }

@@ -1,3 +1,4 @@
+import { clock } from '@/common/time'
 import { escaped } from '../words/values'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
@@ -23,11 +24,6 @@ import type { ReferencePerson, ReferenceStory, SpeechTurn } from './types'
 function block(header: string, items: readonly string[], { inline = false } = {}): string {
   const lines = items.filter(Boolean)
   return lines.length > 0 ? `${header}${inline ? ' ' : '\n'}${lines.join('\n')}` : ''
-}
-
-const clock = (seconds: number) => {
-  const whole = Math.round(seconds)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
 const shotLines = (record: Loose): string[] =>

@@ -1,3 +1,4 @@
+import { clock } from '@/common/time'
 import { hasKey, setApiKey } from './keyStatus'
 import { hostProxy } from './types'
 
@@ -67,5 +68,5 @@ export async function saveApiKeys(keys: StockKeys): Promise<void> {
 export function formatDuration(value: number | string): string {
   const seconds = typeof value === 'number' ? value : Number.parseFloat(value)
   if (!Number.isFinite(seconds) || seconds < 0) return '0:00'
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+  return clock(Math.floor(seconds))
 }

@@ -1,3 +1,4 @@
+import { clock } from '@/common/time'
 import { oneLine, slotQueries, slotWant, subjectTerms } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
@@ -25,11 +26,6 @@ export function slotLines(slot: InsertSlot): string[] {
     `Search phrases: ${slotQueries(slot).join(' | ')}`,
     `Preferred kind: ${kind}; length on screen: ${Number(seconds) || 0} s`,
   ].filter((line): line is string => Boolean(line))
-}
-
-const clock = (seconds: number) => {
-  const whole = Math.max(0, Math.round(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
 function describe(title: string, description: string): string {

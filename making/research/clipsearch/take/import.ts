@@ -1,3 +1,4 @@
+import { clock } from '@/common/time'
 import type { SearchDeps } from '../deps/types'
 import { withPictureRetry } from '../session'
 import type { ClipCandidate, InsertSlot, PickedMedia, VideoSection } from '../types'
@@ -7,11 +8,6 @@ import { fetchSection } from '../video'
 export interface Imported {
   media: Omit<PickedMedia, 'webSource' | 'marks' | 'subjectBox' | 'keepBox' | 'graphic' | 'textWords'>
   where: string
-}
-
-const clock = (seconds: number) => {
-  const whole = Math.round(seconds)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
 async function importStock(

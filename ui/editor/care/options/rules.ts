@@ -5,6 +5,7 @@ import {
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
+import { clock } from '@/common/time'
 
 export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
@@ -151,5 +152,5 @@ export function inSequenceOrder(items: readonly MediaItem[], order: string): Med
 export function estimatedLength(items: readonly MediaItem[], overlap: number): string {
   const sum = items.reduce((sum, item) => sum + (item.duration || 5), 0)
   const seconds = Math.max(0, sum - (overlap > 0 ? overlap * Math.max(0, items.length - 1) : 0))
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+  return clock(Math.floor(seconds))
 }

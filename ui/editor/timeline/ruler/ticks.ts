@@ -1,4 +1,4 @@
-import { formatSamples } from '@/common/time'
+import { clock, formatSamples } from '@/common/time'
 
 /** Steps in seconds for zooms below each number of pixels per second. */
 const STEPS: [below: number, major: number, minor: number][] = [
@@ -20,7 +20,7 @@ export function tickSteps(pxPerSec: number): { major: number; minor: number } {
 /** Minutes are not wrapped into hours: 75 minutes read 75:00. */
 export function tickLabel(seconds: number, mode: string): string {
   if (mode === 'samples') return formatSamples(seconds)
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+  return clock(Math.floor(seconds))
 }
 
 /** Multiples of a step between two times. */

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { styleById, VIDEO_STYLES } from '@/common/generation'
+import { clock } from '@/common/time'
 import { type AutoBrief, autoBrief, changeAutoBrief } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { formatClipLength } from '../cards/steps'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
 import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
 import { FolderRow } from './FolderRow'
@@ -22,7 +22,7 @@ function summary({ targetSeconds, reference, styleId, ratioId }: AutoBrief, { en
   const look = reference
     ? `Referenz: ${reference.name}${reference.saved ? ' (gespeichert)' : ''}`
     : (styleById(styleId) ?? VIDEO_STYLES[0]!).label
-  return [formatClipLength(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell'].join(' · ')
+  return [clock(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell'].join(' · ')
 }
 
 interface FieldsProps extends RowProps {

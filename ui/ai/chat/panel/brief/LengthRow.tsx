@@ -1,6 +1,6 @@
 import type { VideoEngine } from '@/common/generation'
+import { clock } from '@/common/time'
 import { InlineNumberField, Slider } from '@/ui/shell/kit'
-import { formatClipLength } from '../cards/steps'
 import { clipCount, LONG_FILM_S } from './engines'
 import type { RowProps } from './rows'
 
@@ -22,9 +22,7 @@ export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { en
         value={Math.min(targetSeconds, LONG_FILM_S)}
         disabled={disabled}
         onChange={change}
-        valueSlot={
-          <span className="w-10 text-right text-xs tabular-nums">{formatClipLength(targetSeconds)}</span>
-        }
+        valueSlot={<span className="w-10 text-right text-xs tabular-nums">{clock(targetSeconds)}</span>}
         valueAfter={
           <InlineNumberField
             value={targetSeconds}

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
+import { clock } from '@/common/time'
 import type { MessageOf, RunEstimate } from '@/making/chat/messages'
 import { Button, cx, Icon } from '@/ui/shell/kit'
 import { CardFrame } from './CardFrame'
-import { formatClipLength, formatWallClock, isInterruptedByRestart } from './steps'
+import { formatWallClock, isInterruptedByRestart } from './steps'
 
 const RESTART_NOTE =
   'Durch den Neustart der App unterbrochen — es wurde nichts erzeugt. „/continue“ macht weiter.'
@@ -31,7 +32,7 @@ const Fields = ({ estimate }: { estimate: RunEstimate }) => (
   <dl className="grid grid-cols-3 gap-x-3 gap-y-2">
     <EstimateField label="Szenen">{estimate.sceneCount ?? '—'}</EstimateField>
     <EstimateField label="Clips">{estimate.shotCount ?? '—'}</EstimateField>
-    <EstimateField label="Länge">{formatClipLength(estimate.outputSeconds)}</EstimateField>
+    <EstimateField label="Länge">{clock(estimate.outputSeconds)}</EstimateField>
     <EstimateField label="Modell">{estimate.engineName ?? '—'}</EstimateField>
     <EstimateField label="Dauer">{formatWallClock(estimate.wallClockSeconds)}</EstimateField>
     <EstimateField label="Kosten" isDear={estimate.overBudget}>
@@ -44,7 +45,7 @@ const Fields = ({ estimate }: { estimate: RunEstimate }) => (
 function otherLength({ outputSeconds = 0, targetSeconds = 0 }: RunEstimate): string | null {
   const share = targetSeconds > 0 ? outputSeconds / targetSeconds : 1
   if (Math.abs(share - 1) < 0.1) return null
-  return `Das Video wird etwa ${formatClipLength(outputSeconds)} lang statt der bestellten ${formatClipLength(targetSeconds)}.`
+  return `Das Video wird etwa ${clock(outputSeconds)} lang statt der bestellten ${clock(targetSeconds)}.`
 }
 
 interface CostConfirmCardProps {

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { formatClipLength, formatWallClock, stepDisplayLabel } from './steps'
+import { formatWallClock, stepDisplayLabel } from './steps'
 
 vi.mock('@/making/runs', () => ({ runRegistry: {} }))
 
@@ -17,7 +17,6 @@ describe('the name of a step', () => {
 })
 
 test('lengths and times of an estimate', () => {
-  expect([75, -3].map(formatClipLength)).toEqual(['1:15', '0:00'])
   expect([29, 30, 5340, 5400].map(formatWallClock)).toEqual([
     'unter 1 Min.',
     'ca. 1 Min.',

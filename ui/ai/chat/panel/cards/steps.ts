@@ -25,12 +25,6 @@ export function stepDisplayLabel(label = ''): string {
   return label.replace(/^SCHRITT\s+\d+\s*[—-]\s*/i, '').replaceAll('_', ' ')
 }
 
-/** "1:15" for 75 s. */
-export function formatClipLength(seconds = 0): string {
-  const whole = Math.max(0, Math.round(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
-}
-
 export function formatWallClock(seconds = 0): string {
   const minutes = Math.round(seconds / 60)
   if (minutes < 1) return 'unter 1 Min.'

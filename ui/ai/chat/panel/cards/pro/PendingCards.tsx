@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
+import { clock } from '@/common/time'
 import type { MessageOf } from '@/making/chat/messages'
 import { Icon, ProgressBar, useSecondTicker } from '@/ui/shell/kit'
-import { formatClipLength } from '../steps'
 import { percentIn, remainingText, secondsSince } from './progress'
 
 interface PendingProps {
@@ -40,7 +40,7 @@ const Pending = ({ title, time, badge, percent, line }: PendingProps) => (
 )
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
-const since = (seconds: number) => `seit ${formatClipLength(seconds)}`
+const since = (seconds: number) => `seit ${clock(seconds)}`
 
 function renderTitle({ statusText = '', restored, step }: MessageOf<'pro_render_pending'>): string {
   if (restored || /gerendert|exportiert/i.test(statusText)) return 'Schritt 5 — Render läuft'

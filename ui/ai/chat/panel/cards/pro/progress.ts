@@ -1,4 +1,4 @@
-import { formatClipLength } from '../steps'
+import { clock } from '@/common/time'
 
 /** The share that a step names in its own words, such as "Schnitt wird gerendert… 42 %". */
 export function percentIn(statusText?: string | null): number | null {
@@ -13,5 +13,5 @@ export const secondsSince = (start?: number): number =>
 /** What is left if it goes on like this; nothing while that would be a guess. */
 export function remainingText(elapsed: number, percent: number | null): string {
   if (percent === null || percent < 3 || percent >= 100 || elapsed < 10) return ''
-  return `noch ca. ${formatClipLength((elapsed * (100 - percent)) / percent)}`
+  return `noch ca. ${clock((elapsed * (100 - percent)) / percent)}`
 }
