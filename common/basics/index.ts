@@ -33,6 +33,10 @@ export const padded = (value: number, digits = 2): string => String(value).padSt
 /** With the comma that people write: 2,5. */
 export const withComma = (value: number, digits: number): string => value.toFixed(digits).replace('.', ',')
 
+/** One of a thing, or so many: "1 Clip", "3 Clips". */
+export const counted = (count: number, one: string, many: string): string =>
+  `${count} ${count === 1 ? one : many}`
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1,5 KB. */
@@ -55,6 +59,9 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /** What is text in an answer of a model or another program; nothing for all else. */
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/** What should be a list, as a model or another program may have written it. */
+export const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** Addresses come with and without a slash at their end. */
 export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, listIn, textIn } from '@/common/basics'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
 import type { CraftCatalog, CraftVoice } from './catalog'
 
@@ -25,10 +25,8 @@ const USUAL_QUESTIONS: Readonly<Record<CraftDecision, string>> = {
 /** Percent of the picture's height. */
 const TEXT_SIZE_SLIDER = { min: 2, max: 14, step: 0.5, value: 5 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 const optionsOf = (given: unknown): CraftOption[] =>
-  listOf(given)
+  listIn(given)
     .map((option, index) => ({
       id: `o${index + 1}`,
       label: textIn(isRecord(option) ? option.label : option),
@@ -39,7 +37,7 @@ const optionsOf = (given: unknown): CraftOption[] =>
 
 /** What the model has named, as far as it exists. */
 function named<Entry extends { id: string }>(ids: unknown, entries: readonly Entry[]): Entry[] {
-  const wanted = [...new Set(listOf(ids))]
+  const wanted = [...new Set(listIn(ids))]
   return wanted.flatMap((id) => entries.find((entry) => entry.id === id) ?? [])
 }
 

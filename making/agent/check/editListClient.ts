@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { counted, messageOf } from '@/common/basics'
 import type { DryRun, DryRunStep, EditorAction, Validation } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
@@ -105,7 +105,7 @@ export function summarize({ errorCount, warningCount, findings }: Validation): s
   if (errorCount === 0 && warningCount === 0) return null
   const counts = [
     errorCount > 0 && `${errorCount} Fehler`,
-    warningCount > 0 && `${warningCount} ${warningCount === 1 ? 'Warnung' : 'Warnungen'}`,
+    warningCount > 0 && counted(warningCount, 'Warnung', 'Warnungen'),
   ]
   const worst =
     findings.find(({ severity }) => severity === 'error') ??

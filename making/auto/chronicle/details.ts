@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { listIn, messageOf } from '@/common/basics'
 import type { ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -38,8 +38,6 @@ async function copySheets(
   }
   return { packs, imagesOf: (id) => images.get(id) ?? [], count: paths.filter(Boolean).length }
 }
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** People, places and things as the film shows them. */
 function fromStoryboard(entities: readonly Entity[], imagesOf: (id: string) => string[]) {
@@ -124,10 +122,10 @@ export async function updateDetails(
       : []
     const whole = {
       ...patch,
-      characters: [...shown.characters, ...listOf(patch.characters)],
-      places: [...shown.places, ...listOf(patch.places)],
-      objects: [...shown.objects, ...listOf(patch.objects)],
-      episodes: [...before, ...listOf(patch.episodes)],
+      characters: [...shown.characters, ...listIn(patch.characters)],
+      places: [...shown.places, ...listIn(patch.places)],
+      objects: [...shown.objects, ...listIn(patch.objects)],
+      episodes: [...before, ...listIn(patch.episodes)],
       cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
     } as ProjectDetailsPatch
     const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { VideoEngine } from '@/common/generation'
 import { ClipFault } from './faults'
 
@@ -38,7 +39,7 @@ export async function withStallBudget<Value>(
         reject(
           new ClipFault(
             'stalled',
-            `${label} hat ${minutes} ${minutes === 1 ? 'Minute' : 'Minuten'} nicht geantwortet — Clip übersprungen.`,
+            `${label} hat ${counted(minutes, 'Minute', 'Minuten')} nicht geantwortet — Clip übersprungen.`,
           ),
         )
       }, budgetMs)

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
 import { scheduleStartFrames } from '../waves'
 import { stillsToDraw } from './late'
@@ -13,7 +14,7 @@ export async function runInWaves(
   tell({
     phase: 'warning',
     level: 'info',
-    message: `${count} ${count === 1 ? 'Startbild wird' : 'Startbilder werden'} erst direkt vor ihrem Clip gezeichnet — aus dem letzten Bild des Clips davor, damit niemand an seinen Anfangsplatz zurückspringt. Alle Szenen laufen dabei nebeneinander in Runden, damit die Modelle nicht bei jedem Schnitt wechseln.`,
+    message: `${counted(count, 'Startbild wird', 'Startbilder werden')} erst direkt vor ihrem Clip gezeichnet — aus dem letzten Bild des Clips davor, damit niemand an seinen Anfangsplatz zurückspringt. Alle Szenen laufen dabei nebeneinander in Runden, damit die Modelle nicht bei jedem Schnitt wechseln.`,
   })
 
   const stillWaves = await scheduleStartFrames(chains, {

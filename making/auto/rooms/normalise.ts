@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { FloorPosition, RoomObject, RoomPerson, RoomPlan } from '@/making/script'
 import { centimetres, standingPlace, within } from './measures'
 
@@ -26,8 +26,7 @@ const STEPS_ASIDE = 0.6
 const SHELL = /(?<!\p{L})(?:floor|ground|ceiling|walls?|room|hall)(?!\p{L})/iu
 const ON_THE_SHELL = /(?<!\p{L})(?:door|window|banner|torch|painting|shield|flag)(?:e?s)?(?!\p{L})/iu
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const recordsIn = (value: unknown) => listOf(value).filter(isRecord)
+const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
 const textIn = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? `${value}`.trim() : ''
 const colourIn = (value: unknown, usual: string) =>
@@ -51,7 +50,7 @@ function roomOf(answer: unknown): RoomPlan['room'] {
 
 function sizeOf(given: unknown, largest: number): [number, number, number] {
   const side = (index: number) =>
-    centimetres(within(0.05, Math.abs(numberIn(listOf(given)[index], 1)) || 1, largest))
+    centimetres(within(0.05, Math.abs(numberIn(listIn(given)[index], 1)) || 1, largest))
   return [side(0), side(1), side(2)]
 }
 
@@ -62,7 +61,7 @@ function objectsOf(answer: unknown, { width, depth, height }: RoomPlan['room']):
   })
   return named.map(({ id, name, shape, size, pos, y, rotY, colour }, index) => {
     const [w, h, d] = sizeOf(size, Math.max(width, depth, height))
-    const [x, z] = listOf(pos)
+    const [x, z] = listIn(pos)
     const ownId = textIn(id) || `obj${index + 1}`
     return {
       id: ownId,
@@ -103,7 +102,7 @@ function peopleOf(answer: unknown, room: RoomPlan['room'], cast?: readonly RoomC
     const id = textIn(given)
     const member = cast?.find((one) => one.id === id)
     if (!id || people.has(id) || (cast && !member)) continue
-    const [x, z] = listOf(pos)
+    const [x, z] = listIn(pos)
     people.set(id, {
       id,
       name: textIn(name) || member?.name || id,

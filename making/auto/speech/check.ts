@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { counted, messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
 import { RunFault } from '../events'
@@ -53,7 +53,7 @@ export async function checkRecordings(
     const texts = failures.map((failure) => failureText(failure, hints)).join(' | ')
     tell({
       phase: 'warning',
-      message: `Vertonung geprüft — ${again.length} ${again.length === 1 ? 'Zeile wird' : 'Zeilen werden'} neu aufgenommen (Versuch ${round}/${ROUNDS}): ${texts}`,
+      message: `Vertonung geprüft — ${counted(again.length, 'Zeile wird', 'Zeilen werden')} neu aufgenommen (Versuch ${round}/${ROUNDS}): ${texts}`,
     })
     for (const { id } of again) delete probes[id]
     Object.assign(hints, await speak(again, round))

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { clock } from '@/common/time'
@@ -55,5 +56,5 @@ export const commit: AutoStep = {
 function describe(summary: CommitSummary | null): string {
   if (!summary) return ''
   const { shotCount, totalSeconds } = summary as CommitSummary
-  return `${shotCount} ${shotCount === 1 ? 'Clip' : 'Clips'}, ${clock(totalSeconds)}`
+  return `${counted(shotCount, 'Clip', 'Clips')}, ${clock(totalSeconds)}`
 }

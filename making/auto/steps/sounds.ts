@@ -1,4 +1,4 @@
-import { clamp, messageOf } from '@/common/basics'
+import { clamp, counted, messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { AutoStep } from '../deps'
 import { factsOf, plannedShots } from '../facts'
@@ -35,7 +35,7 @@ export const sounds: AutoStep = {
     if (total > 0 && !tts?.soundEffect)
       tell({
         phase: 'warning',
-        message: `${total} ${total === 1 ? 'Geräusch' : 'Geräusche'} im Skript, aber kein ElevenLabs-Key — die Clips bleiben ohne Ton.`,
+        message: `${counted(total, 'Geräusch', 'Geräusche')} im Skript, aber kein ElevenLabs-Key — die Clips bleiben ohne Ton.`,
       })
     else if (total > 0) {
       tell({ phase: 'sounds', status: 'running', done: 0, total })

@@ -1,7 +1,6 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { SpokenWord } from './request'
 
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const member = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined)
 
 function wordOf(raw: unknown): SpokenWord[] {
@@ -20,9 +19,9 @@ export function wordsOfAnalysis(record: unknown): SpokenWord[] {
   const inner = member(record, 'analysis')
   const audio = member(isRecord(inner) ? inner : record, 'audio')
   const places = [
-    list(member(audio, 'asr_segments')).flatMap((segment) => list(member(segment, 'words'))),
-    list(member(audio, 'words')),
-    list(member(member(member(record, 'stages'), 'asr'), 'words')),
+    listIn(member(audio, 'asr_segments')).flatMap((segment) => listIn(member(segment, 'words'))),
+    listIn(member(audio, 'words')),
+    listIn(member(member(member(record, 'stages'), 'asr'), 'words')),
   ]
   const found = places.map((words) => words.flatMap(wordOf)).find((words) => words.length > 0)
   return (found ?? []).sort((a, b) => a.start - b.start)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import { type ProjectDetails, type ProjectDetailsPatch, projectDetailsForPrompt } from '@/common/details'
 import type { ScriptBrief, Storyboard } from '../records'
 import { cleanText } from '../words/values'
@@ -73,14 +73,12 @@ export function detailsUpdateUserPrompt(
   ].join('\n')
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, 'entities'>): string[] {
   if (!isRecord(answer)) return ['The answer is not a JSON object.']
   const hasPeople = entities.some(({ kind }) => kind === 'character')
   const summary = isRecord(answer.episode) ? cleanText(answer.episode.summary) : ''
   return [
-    ...(hasPeople && listOf(answer.characters).length === 0
+    ...(hasPeople && listIn(answer.characters).length === 0
       ? ['"characters" is empty — list every person of this video.']
       : []),
     ...(summary ? [] : ['"episode.summary" is missing.']),
@@ -96,13 +94,13 @@ export function detailsPatchFromAnswer(
 ): ProjectDetailsPatch {
   if (!isRecord(answer)) return {}
   const { overview, world } = answer
-  const [open, resolved] = [listOf(answer.open_threads), listOf(answer.resolved_threads)]
+  const [open, resolved] = [listIn(answer.open_threads), listIn(answer.resolved_threads)]
   const episode = isRecord(answer.episode) ? answer.episode : {}
   return {
     ...(isRecord(overview) && { overview }),
     ...(isRecord(world) && { world }),
     ...Object.fromEntries(
-      LISTS.flatMap((name) => (listOf(answer[name]).length > 0 ? [[name, answer[name]]] : [])),
+      LISTS.flatMap((name) => (listIn(answer[name]).length > 0 ? [[name, answer[name]]] : [])),
     ),
     ...(open.length > 0 && { openThreads: open }),
     ...(resolved.length > 0 && { resolvedThreads: resolved.map(String) }),

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { allFaults } from '../checks/check'
 import { quoted, type StorySpine } from '../kinds'
 import type { Entity } from '../records'
@@ -176,7 +177,7 @@ export function screenplayCheck(screenplay: Screenplay, options: ScreenplayCheck
     ...(silence.isHard ? silence.many : []),
     ...(speakers.size < fewest
       ? [
-          `Only ${speakers.size} ${speakers.size === 1 ? 'character speaks' : 'characters speak'}. At least two must, and answer each other.`,
+          `Only ${counted(speakers.size, 'character speaks', 'characters speak')}. At least two must, and answer each other.`,
         ]
       : []),
   ]

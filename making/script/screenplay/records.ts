@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { Entity } from '../records'
 import { slugId } from '../words/ids'
 import { cleanText } from '../words/values'
@@ -28,9 +28,8 @@ export interface Screenplay {
   scenes: ScreenplayScene[]
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const textsOf = (value: unknown) =>
-  listOf(value)
+  listIn(value)
     .map((item) => cleanText(item))
     .filter(Boolean)
 
@@ -56,13 +55,13 @@ function readBeat(raw: unknown): ScreenplayBeat {
 
 /** A screenplay as a model wrote it, with everything in its place. */
 export const readScreenplay = (raw: unknown): Screenplay => ({
-  scenes: listOf(isRecord(raw) ? raw.scenes : null)
+  scenes: listIn(isRecord(raw) ? raw.scenes : null)
     .filter(isRecord)
     .map((scene) => ({
       title: cleanText(scene.title),
       environment_id: cleanText(scene.environment_id),
       goal: cleanText(scene.goal),
-      beats: listOf(scene.beats).map(readBeat),
+      beats: listIn(scene.beats).map(readBeat),
     })),
 })
 

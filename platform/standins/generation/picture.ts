@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { counted } from '@/common/basics'
 
 interface Order {
   width: number
@@ -52,7 +53,7 @@ export function picture({ width, height, seed = 0, prompt = '', references = [],
     `drawtext=font=Sans:text='${text}':fontsize=${size}:fontcolor=black:x=${x}:y=${y! + line * size * 1.3}`
   const label = (x: number, y: number) => [
     write(`${seed}`, [x, y], 0),
-    write(`${references.length} ${references.length === 1 ? 'Bild' : 'Bilder'}`, [x, y], 1),
+    write(counted(references.length, 'Bild', 'Bilder'), [x, y], 1),
   ]
   if (sheet) {
     const boxes = sheet.figures.map(

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { withComma } from '@/common/basics'
+import { counted, withComma } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
@@ -233,7 +233,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
     dispatch(action)
     if (lost > 0)
       globalToast.warning(
-        `${lost} ${lost === 1 ? 'Clip zeigt' : 'Clips zeigen'} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
+        `${counted(lost, 'Clip zeigt', 'Clips zeigen')} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
       )
   }
   return (

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import { Button, ErrorBanner, Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
 import { InlineNameForm } from './InlineNameForm'
@@ -78,7 +79,7 @@ export function FolderList({ folders, onOpen, onCreate, error, onRestored }: Fol
 
 function FolderTile({ folder, onOpen }: { folder: ListedProjectFolder; onOpen: () => void }) {
   const { name, projectCount, hasDetails } = folder
-  const count = `${projectCount} ${projectCount === 1 ? 'Projekt' : 'Projekte'}`
+  const count = counted(projectCount, 'Projekt', 'Projekte')
   return (
     <button
       type="button"

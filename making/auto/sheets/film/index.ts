@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
 import type { Entity } from '@/making/script'
@@ -49,7 +50,7 @@ async function readRooms(film: Film, places: readonly Entity[]): Promise<Record<
     deps.tell({
       phase: 'packs',
       status: 'reference',
-      message: `${place.name}: ${views.length} ${views.length === 1 ? 'Ansicht' : 'Ansichten'} aus der Vorlage (bei ${views.map(({ t }) => atSecond(t)).join(', ')}).`,
+      message: `${place.name}: ${counted(views.length, 'Ansicht', 'Ansichten')} aus der Vorlage (bei ${views.map(({ t }) => atSecond(t)).join(', ')}).`,
     })
   }
   return rooms

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { pickLookFrames } from '@/making/script'
 import { loadReferenceImage } from '../../manifest'
@@ -65,7 +66,7 @@ export async function readLook(film: Film, shelf: Shelf, notes: string[]): Promi
     deps.tell({
       phase: 'packs',
       status: 'reference',
-      message: `${looks.length} ${looks.length === 1 ? 'Bild' : 'Bilder'} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ role }) => role).join(', ')}).`,
+      message: `${counted(looks.length, 'Bild', 'Bilder')} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ role }) => role).join(', ')}).`,
     })
   if (unused.length > 0)
     deps.tell({

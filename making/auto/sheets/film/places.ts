@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { describeLook } from '@/making/lookup'
 import { type Entity, referenceFrameForPlace } from '@/making/script'
@@ -45,7 +46,7 @@ export async function readPlaces(
     deps.tell({
       phase: 'packs',
       status: 'reference',
-      message: `${found} ${found === 1 ? 'Ort wird' : 'Orte werden'} aus Bildern der Referenz gezeichnet (${room.length} ${room.length === 1 ? 'Ansicht' : 'Ansichten'} des Hauptraums).`,
+      message: `${counted(found, 'Ort wird', 'Orte werden')} aus Bildern der Referenz gezeichnet (${counted(room.length, 'Ansicht', 'Ansichten')} des Hauptraums).`,
     })
   return looks
 }

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { type Entity, type ReferenceItem, sceneFrameForPlaceName } from '@/making/script'
 import { labelled } from '../../prompts/words'
@@ -45,7 +46,7 @@ export async function readThings(
     deps.tell({
       phase: 'packs',
       status: 'reference',
-      message: `${found} ${found === 1 ? 'Gegenstand wird' : 'Gegenstände werden'} aus Bildern der Referenz gezeichnet.`,
+      message: `${counted(found, 'Gegenstand wird', 'Gegenstände werden')} aus Bildern der Referenz gezeichnet.`,
     })
   return looks
 }

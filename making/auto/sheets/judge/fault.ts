@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { JudgeExpectation } from './expectation'
 import { otherObjects } from './question'
 import type { JudgeVerdict } from './verdict'
@@ -25,7 +26,7 @@ export function judgeFault(
   const seen = verdict.people
   if (people !== undefined && seen !== null && seen !== people)
     return {
-      reason: `zeigt ${seen} ${seen === 1 ? 'Person' : 'Personen'} statt ${people}`,
+      reason: `zeigt ${counted(seen, 'Person', 'Personen')} statt ${people}`,
       fix: peopleFix(people),
     }
   if (noText !== false && verdict.text)

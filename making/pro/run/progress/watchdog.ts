@@ -1,3 +1,5 @@
+import { counted } from '@/common/basics'
+
 /** How long a run may show no sign of life. */
 const STALL_MS = 30 * 60 * 1000
 const LOOK_EVERY_MS = 30 * 1000
@@ -65,8 +67,6 @@ export function createStallWatchdog(options: WatchdogOptions) {
 }
 
 export type StallWatchdog = ReturnType<typeof createStallWatchdog>
-
-const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`
 
 export function describeSilence(ms: number): string {
   const minutes = Math.max(1, Math.round(ms / 60_000))

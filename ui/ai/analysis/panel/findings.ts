@@ -1,4 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
+import { counted } from '@/common/basics'
 import { deriveEditorialSuggestions } from '@/making/analysis'
 import { listOf, moment, number } from './forms'
 import { peopleWords, thingWords } from './sightings'
@@ -68,8 +69,7 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
   const people = (faces as { faces?: unknown[] } | undefined)?.faces
   if (people) rows.push(['Gesichter', people.length > 0 ? String(people.length) : 'Keine'])
   const masks = segment?.masks?.length
-  if (masks)
-    rows.push(['Ausgeschnitten', `Menschen in ${masks} ${masks === 1 ? 'Einstellung' : 'Einstellungen'}`])
+  if (masks) rows.push(['Ausgeschnitten', `Menschen in ${counted(masks, 'Einstellung', 'Einstellungen')}`])
   if (quality) rows.push(['Bildqualität', QUALITY[quality.verdict ?? '']])
   const best = deriveEditorialSuggestions(record).thumbnail_candidates.map(({ time_s }) => time_s)
   rows.push([

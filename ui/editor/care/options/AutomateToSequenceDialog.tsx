@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '@/common/basics'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import {
@@ -71,7 +72,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   return (
     <Modal
       title="Automate to Sequence"
-      subtitle={`${items.length} ${items.length === 1 ? 'clip' : 'clips'} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
+      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
       footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}

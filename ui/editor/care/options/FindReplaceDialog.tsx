@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '@/common/basics'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
@@ -58,7 +59,7 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       <p role="status" className="mt-3 text-muted text-xs">
         {isFaulty({ search, caseSensitive, useRegex })
           ? 'Der reguläre Ausdruck ist unvollständig oder falsch.'
-          : `${matches.length} ${matches.length === 1 ? 'Clip' : 'Clips'}`}
+          : counted(matches.length, 'Clip', 'Clips')}
       </p>
       <ul className="max-h-56 overflow-y-auto text-xs">
         {matches.map(({ clipId, title, fields }) => (

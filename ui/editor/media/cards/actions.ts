@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { askConfirm } from '@/ui/editor/kit'
@@ -61,7 +62,7 @@ export async function deleteMedia(editor: Editor, mediaIds: readonly string[]) {
     count === 0 ||
     (await askConfirm({
       title: isOne ? 'Medium entfernen?' : `${mediaIds.length} Medien entfernen?`,
-      text: `${what} in ${count} ${count === 1 ? 'Clip' : 'Clips'} verwendet. Diese Clips bleiben auf der Timeline, ${rest} aus der Liste.`,
+      text: `${what} in ${counted(count, 'Clip', 'Clips')} verwendet. Diese Clips bleiben auf der Timeline, ${rest} aus der Liste.`,
       confirmLabel: 'Entfernen',
     }))
   if (isSure) await removeMedia(editor, mediaIds)

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
@@ -23,7 +24,7 @@ export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: M
       width={224}
       onClose={onClose}
       entries={[
-        { heading: `${items.length} ${items.length === 1 ? 'Element' : 'Elemente'} ausgewählt` },
+        { heading: `${counted(items.length, 'Element', 'Elemente')} ausgewählt` },
         openAutomateToSequence && {
           label: 'Automatisch in Sequenz…',
           icon: 'playlist_add',

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { elapsedOf, type MessageOf } from '@/making/chat/messages'
 import { Button, copyToClipboard, cx, formatElapsed, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -15,7 +16,7 @@ function summaryLine(message: MessageOf<'run_summary'>): string {
   return [
     `Gesamt ${elapsed === null ? '' : formatElapsed(elapsed)}`,
     Number.isFinite(gpuMean) ? `GPU ⌀ ${gpuMean} %${peak}` : '',
-    steps ? `${steps} ${steps === 1 ? 'Schritt' : 'Schritte'}` : '',
+    steps ? counted(steps, 'Schritt', 'Schritte') : '',
   ]
     .filter(Boolean)
     .join(' · ')

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { takesEffects, takesLayerStyles } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
@@ -32,7 +33,7 @@ export function EffectControlsPanel() {
       subtitle={
         isOne
           ? 'Effekteinstellungen'
-          : `${able.length} ${able.length === 1 ? 'Ebene' : 'Ebenen'}${lockedCount ? `, ${lockedCount} gesperrt` : ''}`
+          : `${counted(able.length, 'Ebene', 'Ebenen')}${lockedCount ? `, ${lockedCount} gesperrt` : ''}`
       }
       isLayerLocked={isOne && free.length === 0}
       form={{ ...graphic, compId, fps: comp.fps, seekTicks, locked }}

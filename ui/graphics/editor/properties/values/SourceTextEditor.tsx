@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { counted } from '@/common/basics'
 import { Button, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
 import { editKey } from './editKey'
 import type { EditorProps } from './types'
@@ -8,7 +9,7 @@ import { ValueLabel } from './ValueLabel'
 /** The first line, and how many more there are. */
 export function sourceTextSummary(text: string): string {
   const [first = '', ...more] = text.split('\n')
-  return more.length === 0 ? first : `${first} (+${more.length} ${more.length === 1 ? 'Zeile' : 'Zeilen'})`
+  return more.length === 0 ? first : `${first} (+${counted(more.length, 'Zeile', 'Zeilen')})`
 }
 
 export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
