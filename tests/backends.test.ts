@@ -150,7 +150,7 @@ test('the card is marked as taken until the page that works on it goes', async (
 test('the assistant says which services are missing', async () => {
   await click(app.page, 'aside ::-p-text(KI-Chat)')
   await click(app.page, 'button ::-p-text(Systemstatus)')
-  await app.page.waitForSelector('text/VITE_MGW_BASE_URL und VITE_MGW_API_KEY nicht gesetzt')
+  await app.page.waitForSelector('text/Nicht eingerichtet. Adresse und Schlüssel nehmen die Einstellungen.')
 })
 
 test('a backend that somebody runs by hand is left alone', async () => {
