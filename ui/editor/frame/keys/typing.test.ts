@@ -28,3 +28,13 @@ test.each([
   time += 2000
   expect(watch.press(press('q'))).toBe('first')
 })
+
+test('what short words before a longer one did counts as written too', () => {
+  let time = 0
+  const watch = createTypingWatch(() => time)
+  const answers = [...'Am Mark'].map((key) => {
+    time += 110
+    return watch.press(press(key))
+  })
+  expect(answers).toEqual(['first', 'no', 'no', 'no', 'no', 'no', 'begins'])
+})

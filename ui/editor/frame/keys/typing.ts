@@ -12,7 +12,7 @@ export function createTypingWatch(now: () => number = () => performance.now()) {
   let last = Number.NEGATIVE_INFINITY
   let isTyping = false
   return {
-    /** 'begins' with the key that makes it a word; from then on 'goes on' until the hands rest. */
+    /** 'first' after a pause, 'begins' with the key that makes it a word, then 'goes on' until the hands rest. */
     press({ key, ctrlKey, metaKey, altKey }: KeyPress): 'no' | 'first' | 'begins' | 'goes on' {
       const at = now()
       const pause = at - last
@@ -21,14 +21,15 @@ export function createTypingWatch(now: () => number = () => performance.now()) {
       last = at
       if (isTyping && pause < REST_MS) return 'goes on'
       isTyping = false
-      if (pause > QUICK_MS || !/\p{L}/u.test(key)) letters = []
+      const isFirst = pause > QUICK_MS
+      if (isFirst || !/\p{L}/u.test(key)) letters = []
       letters.push(key.toLowerCase())
       if (letters.length >= WORD && new Set(letters).size >= DIFFERENT) {
         isTyping = true
         letters = []
         return 'begins'
       }
-      return letters.length === 1 ? 'first' : 'no'
+      return isFirst ? 'first' : 'no'
     },
   }
 }
