@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
 import { hasKeyAsync } from '@/making/world/proxy'
-import { askGateway } from './askGateway'
 import { gatewayBaseUrl } from './gateway'
 import { answersAtAll, ask, failedProbe, type Probe, type ProbeRecord, probeWithKey } from './probe'
+import { reachGateway } from './reachGateway'
 
 const CACHE_MS = 30_000
 const DUZ = 'Video Editing (DUZ)'
@@ -70,7 +70,7 @@ async function probeGateway(): Promise<ProbeRecord> {
   const probe = await probeWithKey({
     baseUrl: gatewayBaseUrl(),
     hasKey: await hasKeyAsync('gateway'),
-    ask: askGateway,
+    ask: reachGateway,
     settings: { baseUrl: 'VITE_MGW_BASE_URL', apiKey: 'VITE_MGW_API_KEY' },
   })
   return { ...probe, label: MGW }

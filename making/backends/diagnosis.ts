@@ -1,8 +1,8 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { hasKeyAsync } from '@/making/world/proxy'
-import { askGateway } from './askGateway'
 import { readGatewayBaseUrl } from './gateway'
 import { type Answer, isOk, type Probe } from './probe'
+import { reachGateway } from './reachGateway'
 
 export interface GatewayDiagnosis {
   ok: boolean
@@ -50,7 +50,7 @@ export async function probeGatewayDiagnose({
     return failure('unconfigured', 'VITE_MGW_API_KEY nicht gesetzt (.env).')
   let response: Answer
   try {
-    response = await askGateway(`${baseUrl}/v1/pro/diagnose`, signal)
+    response = await reachGateway(`${baseUrl}/v1/pro/diagnose`, signal)
   } catch (error) {
     if (signal?.aborted) throw error
     return failure('unreachable', `Gateway nicht erreichbar: ${messageOf(error)}`)

@@ -6,7 +6,7 @@ import type { ShotAsset } from '../records'
 import { alternativeTo, faultOf } from '../setup/engines'
 import { makeClip } from './clip'
 import { codeOf, isBillingFault } from './faults'
-import { type ChainIdentity, drawnStill, frameOf } from './pictures'
+import { type ChainIdentity, drawnStill, frameOfShot } from './pictures'
 import { stillInstead } from './substitute'
 import type { ClipWork } from './work'
 
@@ -101,7 +101,7 @@ export function createChains(work: ClipWork) {
           previous = known ?? (await withRestart(shot, () => makeClip(shot, before, identity, work)))
           if (!known) stalls = 0
           if (!identity && chain.length > 1 && seamless && engine.referenceImages) {
-            const picture = (await drawnStill(shot.id, work)) ?? (await frameOf(previous, 'first', work))
+            const picture = (await drawnStill(shot.id, work)) ?? (await frameOfShot(previous, 'first', work))
             identity = picture && { shotId: shot.id, picture }
           }
         } catch (error) {

@@ -3,7 +3,7 @@ import { saveReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import { releaseEngines } from '../room'
 import { bestTake } from './best'
-import { type ChainIdentity, drawnStill, frameOf, picturesFor } from './pictures'
+import { type ChainIdentity, drawnStill, frameOfShot, picturesFor } from './pictures'
 import { voiceFor } from './recording'
 import { tellWaiting } from './take'
 import type { ClipWork } from './work'
@@ -11,7 +11,7 @@ import type { ClipWork } from './work'
 /** Later shots are drawn after the last picture of this one. */
 async function remember(shot: PlannedShot, asset: ShotAsset, work: ClipWork): Promise<void> {
   const { deps, ctl } = work
-  const picture = await frameOf(asset, 'last', work)
+  const picture = await frameOfShot(asset, 'last', work)
   const frame =
     picture &&
     (await saveReferenceImage(deps.fs, deps.projectPath, ctl.state().runId, `world__${shot.id}`, picture))

@@ -4,7 +4,7 @@ import type { PlannedShot } from '@/making/script'
 import type { AutoVideoManifest, StartPicture } from '../records'
 import { createShelf } from '../sheets'
 import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
-import { drawnStill, frameOf } from './pictures'
+import { drawnStill, frameOfShot } from './pictures'
 import type { ClipWork } from './work'
 
 /** Shots whose first picture comes with their clip; of a clip that is made again it is there. */
@@ -39,7 +39,7 @@ export function createLateStills(
   async function drawPicture(shot: PlannedShot) {
     tried.add(shot.id)
     const before = ctl.state().assets.shots[beforeOf(shot)?.id ?? '']
-    const lastFrame = before ? await frameOf(before, 'last', work) : null
+    const lastFrame = before ? await frameOfShot(before, 'last', work) : null
     tell({
       phase: 'video',
       status: 'waiting',

@@ -12,7 +12,7 @@ export interface ChainIdentity {
 }
 
 /** The first or last picture of a clip as it was made, before its movement was smoothed; null when it can't be had. */
-export const frameOf = async (
+export const frameOfShot = async (
   { raw, path }: ShotAsset,
   position: 'first' | 'last',
   { deps, frameSize }: Pick<ClipWork, 'deps' | 'frameSize'>,
@@ -64,7 +64,7 @@ export async function picturesFor(
   let start: Picture | null = null
   let startKind: ShotPictures['startKind'] = null
   if (shot.continuity.chainFromShotId && previous && keepsFirstFrame(engine) && !isFixed) {
-    start = await frameOf(previous, 'last', work)
+    start = await frameOfShot(previous, 'last', work)
     if (start) startKind = 'chain'
     else if (!still) warn(shot.id, 'Kein Anschlussbild — harter Schnitt.')
   }

@@ -2,7 +2,7 @@ import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
 import type { ShotAsset } from '../records'
 import { drawShotStill, memoryOf } from '../stills'
-import { drawnStill, frameOf } from './pictures'
+import { drawnStill, frameOfShot } from './pictures'
 import type { ClipWork } from './work'
 
 /** Other attempts have had the numbers before. */
@@ -27,7 +27,7 @@ export async function stillInstead(
       what: 'mit dem Bildmodell des Laufs und seinen Referenzen gezeichnet',
     },
     {
-      picture: async () => previous && frameOf(previous, 'last', work),
+      picture: async () => previous && frameOfShot(previous, 'last', work),
       what: 'das letzte Bild des vorigen Clips wurde eingefroren',
     },
   ]

@@ -1,7 +1,6 @@
 import { isRecord, textIn } from '@/common/basics'
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
-import { refuse } from './input'
 
 function optionsOf(given: unknown): CraftOption[] {
   const options = (Array.isArray(given) ? given : []).map((option, index) => {

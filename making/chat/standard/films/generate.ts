@@ -1,9 +1,8 @@
 import { textIn } from '@/common/basics'
 import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
-import { refuse } from '../input'
 import { asksForGeneratedFootage, FILM_WANTED } from './wishes'
 
 const OVERRIDES = ['targetSeconds', 'styleId', 'ratioId', 'videoTypeId', 'subtitles', 'cuts'] as const

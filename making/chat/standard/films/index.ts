@@ -1,4 +1,4 @@
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
 import { findLatestProRun } from '@/making/pro'
@@ -8,7 +8,6 @@ import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handof
 import { pipelineForChatType } from '../../modes'
 import { patchChatRun } from '../../records'
 import type { Footage } from '../context'
-import { refuse } from '../input'
 import { generateVideoTool } from './generate'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'

@@ -1,7 +1,6 @@
 import { textIn } from '@/common/basics'
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
-import { refuse } from '../input'
 import { RECUT_ASKS, RECUT_CLAIMS, RECUT_WANTED } from './wishes'
 
 const NO_FOOTAGE =

@@ -2,9 +2,8 @@ import { textIn } from '@/common/basics'
 import { type EditorAction, newSourceOf } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, ShotAsset } from '@/making/auto'
-import { refuse } from '../input'
 import { REWORK_WANTED } from './wishes'
 
 interface Selector {

@@ -1,8 +1,7 @@
 import { textIn } from '@/common/basics'
-import type { RunTool } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
-import { refuse } from '../input'
 
 type Clip = ProAttachments['targets'][number]
 

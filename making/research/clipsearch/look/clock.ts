@@ -45,7 +45,7 @@ const MOST_UNANSWERED = 3
 export const isBlind = ({ unanswered }: LookClock): boolean => unanswered >= MOST_UNANSWERED
 
 /** Notes a question with its answer, and passes a failure on. */
-export async function counted(
+export async function timed(
   clock: LookClock,
   kind: 'overviews' | 'close',
   question: Promise<VisionAnswer>,

@@ -4,7 +4,7 @@ import { principlesHead } from '../rank'
 import { candidateAddress } from '../session'
 import { listOf } from '../slot'
 import type { ClipCandidate, Look } from '../types'
-import { counted } from './clock'
+import { timed } from './clock'
 import type { Looking } from './looking'
 import { lookFields, parseCloseLook, parseLooks } from './parse'
 import type { Batch } from './prepare'
@@ -45,7 +45,7 @@ export async function overview({ named, sheets }: Batch, looking: Looking): Prom
     plain: sheets !== null,
     signal: deps.signal,
   })
-  const answer = await counted(clock, 'overviews', asked).catch(failed('vision look'))
+  const answer = await timed(clock, 'overviews', asked).catch(failed('vision look'))
   if (!answer) return
   const known = sheets ? keys : keys.filter((key) => answer.included.includes(key))
   const looks = parseLooks(answer.answer, known, lookFields(listOf(slot) !== null))
@@ -65,7 +65,7 @@ export async function compare(candidates: readonly ClipCandidate[], looking: Loo
     plain: true,
     signal: deps.signal,
   })
-  const answer = await counted(clock, 'overviews', asked).catch(failed('vision look (the first few)'))
+  const answer = await timed(clock, 'overviews', asked).catch(failed('vision look (the first few)'))
   const looks = parseLooks(answer?.answer, keys, lookFields(listOf(slot) !== null))
   for (const { key, candidate } of named) if (looks.has(key)) note(looking, candidate, looks.get(key)!)
 }
@@ -89,7 +89,7 @@ export async function lookClosely(candidate: ClipCandidate, looking: Looking): P
   if (own.length === 0) return
   const prompt = principlesHead(deps.principles) + closeLookPrompt(candidate, tagsFor(own))
   const asked = deps.askVision!(prompt, own, { format: CLOSE_LOOK_SCHEMA, signal: deps.signal })
-  const answer = await counted(clock, 'close', asked).catch(failed('close look'))
+  const answer = await timed(clock, 'close', asked).catch(failed('close look'))
   const look = answer && parseCloseLook(answer.answer, candidate.key)
   if (!look) return
   const { marks = [], subjectBox, keepBox, textBox, graphic = false, textWords } = look
