@@ -8,7 +8,20 @@ import {
   resolveTextOutline,
   TEXT_EFFECT_PRESETS,
   textStyleCss,
+  withoutMarkup,
 } from '.'
+
+test.each([
+  ['<b class="a">Meer</b> &amp; Wind', 'Meer &amp; Wind'],
+  ['3 < 4, <i>sagt er</i>', '3 < 4, sagt er'],
+  ['<'.repeat(400_000), '<'.repeat(400_000)],
+])(
+  'markup goes, and what only looks like it is read at once: %#',
+  (text, plain) => {
+    expect(withoutMarkup(text)).toBe(plain)
+  },
+  20_000,
+)
 
 test.each([
   ['Oswald, sans-serif', [400, 500, 600, 700]],

@@ -1,3 +1,4 @@
+import { withoutMarkup } from '@/common/text'
 import { askArchive, type FoundPhoto } from './archive'
 import type { FetchBytes } from './fetch'
 import { namesMatch, withoutFile } from './names'
@@ -7,7 +8,7 @@ const COMMONS = 'commons.wikimedia.org'
 /** Of the shorter side, in pixels: what is smaller shows too little. */
 const MIN_PHOTO_SIDE = 400
 
-const plain = (html = '') => html.replace(/<[^>]*>/g, '').trim()
+const plain = (html = '') => withoutMarkup(html).trim()
 
 /** A photo of the media archive whose title names exactly this, or at least also this. */
 export async function lookupCommons(

@@ -1,3 +1,4 @@
+import { withoutMarkup } from '@/common/text'
 import { type FetchBytes, textOf, withQuery } from './fetch'
 
 const SEARCH_PAGE = 'https://html.duckduckgo.com/html/'
@@ -19,8 +20,7 @@ const ENTITIES: Readonly<Record<string, string>> = {
 }
 
 const plain = (html = '') =>
-  html
-    .replace(/<[^>]*>/g, '')
+  withoutMarkup(html)
     .replace(/&(?:amp|quot|#x27|#39|lt|gt|nbsp);/g, (entity) => ENTITIES[entity]!)
     .replace(/\s+/g, ' ')
     .trim()

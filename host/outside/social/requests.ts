@@ -1,3 +1,4 @@
+import { withoutMarkup } from '@/common/text'
 import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
 
 const WITHIN_MS = 60_000
@@ -19,10 +20,7 @@ function reasonIn(text: string): string {
   } catch {
     // no JSON: the text itself
   }
-  return text
-    .replace(/<[^>]*>/g, ' ')
-    .trim()
-    .slice(0, 200)
+  return withoutMarkup(text, ' ').trim().slice(0, 200)
 }
 
 export async function refusalOf(label: string, answer: HttpAnswer): Promise<Error> {

@@ -1,3 +1,4 @@
+import { withoutMarkup } from '@/common/text'
 import { keywords, unique } from '../slot'
 
 export interface Cue {
@@ -7,7 +8,7 @@ export interface Cue {
 }
 
 function secondsOf(time: string): number {
-  const [, hours = '0', minutes, seconds] = /(?:(\d+):)?(\d{1,2}):(\d{1,2}[.,]\d+)/.exec(time) ?? []
+  const [, hours = '0', minutes, seconds] = /(?:(\d{1,4}):)?(\d{1,2}):(\d{1,2}[.,]\d+)/.exec(time) ?? []
   return minutes && seconds
     ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds.replace(',', '.'))
     : 0
@@ -24,12 +25,7 @@ export function parseVtt(vtt: string | null | undefined): Cue[] {
     const [from = '', to = ''] = all[timing]!.split('-->')
     const said = all
       .slice(timing + 1)
-      .map((line) =>
-        line
-          .replace(/<[^>]*>/g, '')
-          .replace(/\s+/g, ' ')
-          .trim(),
-      )
+      .map((line) => withoutMarkup(line).replace(/\s+/g, ' ').trim())
       .filter(Boolean)
     const text = said.filter((line) => !before.includes(line)).join(' ')
     if (text) cues.push({ start: secondsOf(from), end: secondsOf(to), text })
