@@ -1,5 +1,5 @@
 import { type RunStateFs, reusableAssets } from '../manifest'
-import type { AutoVideoManifest } from '../records'
+import type { AutoVideoManifest, StoredFile } from '../records'
 
 /** The step that makes each kind of file. */
 const MAKERS = { lines: 'speech', sfx: 'sounds', shots: 'clips' } as const
@@ -18,10 +18,22 @@ export async function withoutLostFiles(
     (kind) => countOf(assets[kind]) < countOf(run.assets[kind]),
   )
   if (lost.length === 0) return run
+  // Who agreed to pay for a file did not agree to pay for it twice.
+  const isGone = lost.some((kind) =>
+    Object.entries<StoredFile & { substituted?: boolean }>(run.assets[kind]).some(
+      ([id, { substituted }]) => !substituted && !(id in assets[kind]),
+    ),
+  )
   const again = new Set<string>([...lost.map((kind) => MAKERS[kind]), 'finish'])
   return {
     ...run,
     assets,
-    ...(steps && { steps: { ...steps, done: steps.done.filter((id) => !again.has(id)) } }),
+    ...(isGone && { costApproved: false }),
+    ...(steps && {
+      steps: {
+        done: steps.done.filter((id) => !again.has(id)),
+        approvedUsd: isGone ? 0 : steps.approvedUsd,
+      },
+    }),
   }
 }

@@ -131,8 +131,9 @@ test('clips whose files are gone are made again, unless the film stands already'
   const [lost, ...kept] = Object.keys(run.assets.shots)
   const { fs } = filesInMemory(Object.fromEntries(kept.map((id) => [`${path}/${id}.mp4`, 'clip'])))
   const after = (...done: string[]) =>
-    withoutLostFiles(fs, { ...run, steps: { done: ['speech', 'clips', 'finish', ...done], approvedUsd: 0 } })
-  expect((await after()).steps!.done).toEqual(['speech'])
+    withoutLostFiles(fs, { ...run, steps: { done: ['speech', 'clips', 'finish', ...done], approvedUsd: 9 } })
+  // They cost once more: that is asked for, too.
+  expect((await after()).steps).toEqual({ done: ['speech'], approvedUsd: 0 })
   expect(Object.keys((await after()).assets.shots)).toEqual(kept)
   expect(Object.keys((await after('commit')).assets.shots)).toContain(lost)
 })
