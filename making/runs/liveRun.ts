@@ -18,6 +18,7 @@ interface Surroundings {
 /** One run that works: what the registry can do to it, and what its runner gets. */
 export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surroundings) {
   const stopping = new AbortController()
+  const cancelling = new AbortController()
   const timing = withStepTiming(writer, now)
   const patchJob = (fields: Parameters<RunJobs['patch']>[1]) => jobs.patch(id, fields)
   const waits = createRunWaits(writer, patchJob)
@@ -59,6 +60,7 @@ export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surro
 
   const ctl: RunControl = {
     signal: stopping.signal,
+    cancelled: cancelling.signal,
     isCancelled: () => isCancelled,
     isOrphaned: () => isOrphaned,
     stopStuck: () => stopping.abort(),
@@ -107,6 +109,7 @@ export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surro
       isCancelled = true
       isOrphaned ||= orphan
       stopping.abort()
+      cancelling.abort()
       if (orphan) jobs.remove((job) => job.id === id)
       else patchJob({ cancelling: true })
       waits.cancel()

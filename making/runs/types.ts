@@ -196,6 +196,8 @@ export interface RunControl {
   /** Its chat or project is gone: nothing that it writes is kept. */
   isOrphaned(): boolean
   readonly signal: AbortSignal
+  /** Tells the user's stop alone, also once `stopStuck` has ended the rest. */
+  readonly cancelled: AbortSignal
   startChild(options: Partial<StartRunOptions>): StartedRun | null
   getAgent(): EditorAgent | null
   /** Null when the run ends first. */

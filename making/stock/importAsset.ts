@@ -27,10 +27,12 @@ const EXTENSIONS = {
   video: [/\.(mp4|mov|webm|avi)/i, '.mp4'],
 } as const
 
+/** Several may come at the same moment, and titles are often alike. */
 function stockFileName({ type, title, downloadUrl }: StockItem, now: number): string {
   const [known, fallback] = EXTENSIONS[type]
   const name = (title || 'stock').replace(/[^a-z0-9]/gi, '_').slice(0, 40)
-  return `stock_${name}_${now}${known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback}`
+  const own = Math.random().toString(36).slice(2, 8)
+  return `stock_${name}_${now}_${own}${known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback}`
 }
 
 const LICENSES: Partial<Record<StockItem['source'], string>> = {

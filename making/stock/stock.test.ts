@@ -117,12 +117,15 @@ test('a hit is written into the project by the host, under a name of its own', a
     downloadUrl: 'https://a.de/track.MP3?x=1',
   } as const
   const asset = await stock.importStockAsset(item, '/p')
-  expect(streamed[0]![1]).toMatch(/^\/p\/assets\/media\/audio\/stock_Sunset___Sea__x{26}_\d+\.mp3$/)
+  expect(streamed[0]![1]).toMatch(/^\/p\/assets\/media\/audio\/stock_Sunset___Sea__x{26}_\d+_\w+\.mp3$/)
   expect(stock.mediaItemOfStock(asset)).toMatchObject({
     id: 'u1',
     url: `local-media://${encodeURIComponent('/p/assets/media/audio/a b.mp3')}`,
     attribution: { license: 'Creative Commons (Jamendo)' },
   })
+  streamed.length = 0
+  await Promise.all([1, 2, 3].map(() => stock.importStockAsset(item, '/p')))
+  expect(new Set(streamed.map(([, target]) => target)).size).toBe(3)
   await expect(stock.importStockAsset(item, null)).rejects.toThrow('Speichere das Projekt zuerst')
 })
 

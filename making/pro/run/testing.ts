@@ -6,6 +6,7 @@ import { createRunChat } from './progress'
 export function fakeRun() {
   const said = new Map<string, ChatMessage>()
   const stop = new AbortController()
+  const user = new AbortController()
   let count = 0
   let isCancelled = false
   const io = {
@@ -19,6 +20,7 @@ export function fakeRun() {
   } as unknown as RunIo
   const ctl = {
     signal: stop.signal,
+    cancelled: user.signal,
     isCancelled: () => isCancelled,
     setLabel() {},
     setProject() {},
@@ -33,6 +35,7 @@ export function fakeRun() {
     cancel() {
       isCancelled = true
       stop.abort()
+      user.abort()
     },
     /** Everything that was said, by what people read of it. */
     lines: () =>

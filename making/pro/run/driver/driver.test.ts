@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { ProStreamEvent } from '@/making/pro/gateway'
@@ -16,6 +16,9 @@ const world = vi.hoisted(() => ({
   /** How often a text was to be spoken; at first nobody can. */
   spoken: 0,
   filmError: null as string | null,
+  /** What the director and the film wait for. */
+  thinking: async (_: AbortSignal) => {},
+  filming: async (_: AbortSignal) => {},
   checkpoint: null as { phase: string } | null,
   request: async (): Promise<unknown> => ({}),
   exists: true as boolean | null,
@@ -26,10 +29,11 @@ vi.mock('@/making/pro/gateway', async (original) => ({
   fetchRequestRead: () => world.request(),
   fetchRunPart: async () => ({}),
   proRunExists: async () => world.exists,
-  fetchDirectorStep: async ({ state }: { state: { waves?: unknown[] } }) => ({
-    state: { ...state, waves: [...(state.waves ?? []), {}] },
-    ...(world.director.shift() ?? { move: 'done' }),
-  }),
+  async fetchDirectorStep({ state }: { state: { waves?: unknown[] } }, { signal }: { signal: AbortSignal }) {
+    await world.thinking(signal)
+    const waves = [...(state.waves ?? []), {}]
+    return { state: { ...state, waves }, ...(world.director.shift() ?? { move: 'done' }) }
+  },
   async *runProPipeline(options: Record<string, unknown>) {
     world.asked.push(options)
     const answer = world.answers.shift() ?? []
@@ -72,7 +76,10 @@ vi.mock('@/making/world/projects', async (original) => ({
 }))
 vi.mock('@/making/pro/finish', () => ({
   sharpPrefetch: () => ({ entries: [], add: () => 0 }),
-  finishProject: async () => ({ video: null, videoError: world.filmError, report: [], unapplied: [] }),
+  async finishProject({ signal }: { signal: AbortSignal }) {
+    await world.filming(signal)
+    return { video: null, videoError: world.filmError, report: [], unapplied: [] }
+  },
 }))
 vi.mock('@/making/pro/plan', () => ({
   keepVoice: async () => '/projects/film/s.wav',
@@ -159,6 +166,8 @@ beforeEach(() => {
   Object.assign(world, {
     spoken: 0,
     filmError: null,
+    thinking: async () => {},
+    filming: async () => {},
     checkpoint: null,
     exists: true,
     request: async () => ({}),
@@ -222,6 +231,26 @@ test('a run that is stopped while its request is read was cancelled, and did not
   run.cancel()
   expect(await run.done).toMatchObject({ outcome: 'cancelled' })
   expect(run.lines()).toEqual(['Pro-Modus abgebrochen.'])
+})
+
+test('the film of a run that hung can be stopped too', async () => {
+  const untilStopped = (signal: AbortSignal) =>
+    new Promise<void>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  world.director.push({ move: 'plan' })
+  world.answers.push([plan('one')])
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const filming = vi.fn(untilStopped)
+  const thinking = vi.fn(async (signal: AbortSignal) => {
+    if (world.built.length > 0) await untilStopped(signal)
+  })
+  Object.assign(world, { thinking, filming })
+  const run = start()
+  await vi.waitFor(() => expect(thinking).toHaveBeenCalledTimes(2))
+  vi.advanceTimersByTime(31 * 60_000)
+  await vi.waitFor(() => expect(filming).toHaveBeenCalled())
+  run.cancel()
+  expect(await run.done).toMatchObject({ outcome: 'cancelled' })
 })
 
 test('videos travel again when the run that a request follows has been forgotten', async () => {

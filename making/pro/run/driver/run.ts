@@ -117,6 +117,11 @@ export async function runBackgroundPro({
     return runWaves(input, known.direction, work, noteCut)
   }
 
+  function cancelled(): Partial<RunOutcome> {
+    chat.notice('Pro-Modus abgebrochen.')
+    return { outcome: 'cancelled', error: null }
+  }
+
   /** Nothing moved any more: what was cut so far still becomes a film. */
   async function stuck({ silentMs, what }: Stall): Promise<Partial<RunOutcome>> {
     const last = what ? ` (zuletzt: ${what})` : ''
@@ -130,8 +135,10 @@ export async function runBackgroundPro({
     )
     if (!lastCut) return { outcome: 'error', error: 'stuck', stopped: true }
     replaceDraft(work)
-    const fresh = new AbortController().signal
-    const failure = await finishBuiltCut(lastCut, { chat, runId: job.id, signal: fresh }).catch(messageOf)
+    const failure = await finishBuiltCut(lastCut, { chat, runId: job.id, signal: ctl.cancelled }).catch(
+      messageOf,
+    )
+    if (ctl.isCancelled()) return cancelled()
     if (!failure) return { outcome: 'done', error: null, stopped: true }
     chat.error('pipeline', `Der letzte Schnitt ließ sich nicht fertigstellen: ${failure}`)
     return { outcome: 'error', error: 'stuck', stopped: true }
@@ -139,10 +146,7 @@ export async function runBackgroundPro({
 
   async function failed(error: unknown): Promise<Partial<RunOutcome>> {
     if (stall && !ctl.isCancelled()) return stuck(stall)
-    if (isAbort(error, signal)) {
-      chat.notice('Pro-Modus abgebrochen.')
-      return { outcome: 'cancelled', error: null }
-    }
+    if (isAbort(error, signal)) return cancelled()
     console.error('[ProPipeline] failed:', error)
     const message = messageOf(error)
     chat.error(error instanceof StepFailure ? error.step : 'pipeline', message)
