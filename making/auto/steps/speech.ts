@@ -1,8 +1,8 @@
 import { stoppable } from '@/making/model'
-import { assignShotJoins, splitLongLineShots } from '@/making/script'
+import { assignShotJoins, splitLongLineShots, timeBudgetOf } from '@/making/script'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
-import { factsOf, lineSeconds } from '../facts'
+import { factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { withVoiceSource } from '../setup/form'
@@ -29,6 +29,14 @@ function fitShots(run: AutoVideoManifest): AutoVideoManifest['storyboard'] {
   return speechInClip || engine.audioDriven ? markDialogueShots(storyboard) : storyboard
 }
 
+/** The shots that all later steps go by, and what their seconds are spent on. */
+function settled(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard' | 'lengthPlan'> {
+  const storyboard = fitShots(run)!
+  const { language, targetSeconds } = run.brief
+  const timing = { language, targetSeconds, measuredLineSeconds: lineSeconds(run) }
+  return { storyboard, lengthPlan: timeBudgetOf(plannedShots({ ...run, storyboard }), storyboard, timing) }
+}
+
 /** Speaks what the script says; what was spoken before stays. */
 export const speech: AutoStep = {
   id: 'speech',
@@ -37,7 +45,7 @@ export const speech: AutoStep = {
   async run(run, all, ctl) {
     const deps = withVoiceSource(all, run.brief.voiceSource)
     await sampleVoices(deps, ctl)
-    if (linesToSpeak(run).length === 0) return { storyboard: fitShots(run) }
+    if (linesToSpeak(run).length === 0) return settled(run)
     const isMissing = () => missingLines(ctl.state())
     let reasons: Record<string, string> = {}
     if (isMissing().length > 0) {
@@ -72,6 +80,6 @@ export const speech: AutoStep = {
       ctl.signal.addEventListener('abort', transport.stop)
       if (await fitLength(transport, deps, ctl)) ctl.goBackTo('plan')
     }
-    return { storyboard: fitShots(ctl.state()) }
+    return settled(ctl.state())
   },
 }

@@ -1,4 +1,4 @@
-import { IMAGE_ENGINES, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
+import { IMAGE_ENGINES, imageEngineSummary, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import type { MediaKind } from '@/common/project'
 import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/voices'
@@ -46,12 +46,7 @@ const AUTOMATIC_MODEL: ModelOption = {
   name: 'Automatisch',
   desc: 'Das Modell, das zu Stil und Format passt und bereit ist',
 }
-const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
-  id,
-  name,
-  desc,
-  ...(badge && { badge }),
-}))
+const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(imageEngineSummary)
 
 const LANGUAGES: Readonly<Record<string, string>> = { de: 'Deutsch', en: 'Englisch' }
 
