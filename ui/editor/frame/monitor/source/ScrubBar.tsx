@@ -20,16 +20,16 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
     const { left, width } = currentTarget.getBoundingClientRect()
     if (width > 0) transport.seek(((clientX - left) / width) * length)
   }
-  const keys: Record<string, () => void> = {
-    ArrowLeft: () => transport.step(-1),
-    ArrowRight: () => transport.step(1),
+  const keys: Record<string, (frames: number) => void> = {
+    ArrowLeft: (frames) => transport.step(-frames),
+    ArrowRight: (frames) => transport.step(frames),
     Home: () => transport.seek(0),
     End: () => transport.seek(duration),
   }
   const press = (event: KeyboardEvent) => {
     if (!keys[event.key]) return
     event.preventDefault()
-    keys[event.key]!()
+    keys[event.key]!(event.shiftKey ? 5 : 1)
   }
 
   return (
