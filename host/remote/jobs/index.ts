@@ -85,6 +85,9 @@ export function registerRemoteJobs(engines: LocalEngineStore) {
   handle('remote:job.command', async (_, id, body) =>
     askPcJson(neededPc(), `${jobPath(id)}/commands`, { json: body, within: WITHIN_MS }),
   )
-  handle('remote:job.fetchVideo', async (_, id, result) => fetchVideo(neededPc(), id, result))
-  handle('remote:job.fetchProject', async (_, id, result) => fetchProject(neededPc(), id, result))
+  // A page that is loaded anew asks for them again.
+  handle('remote:job.fetchVideo', async ({ gone }, id, result) => fetchVideo(neededPc(), id, result, gone))
+  handle('remote:job.fetchProject', async ({ gone }, id, result) =>
+    fetchProject(neededPc(), id, result, gone),
+  )
 }

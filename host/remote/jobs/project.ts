@@ -16,10 +16,10 @@ import {
   projectManager,
   readJournal,
 } from '@/host/projects'
-import { fetchTo } from '../fetchFile'
 import type { PcPlace } from '../place'
 import { filmOf } from './film'
 import { fillIn, PACK_MANIFEST, placeFilm, readPack } from './pack'
+import { fetchResult } from './result'
 import { type Moves, withPaths } from './rewrite'
 
 type Fetched = Awaited<ReturnType<DesktopApi['remote']['job']['fetchProject']>>
@@ -74,12 +74,17 @@ async function clearPlace(projectId: string): Promise<string> {
 }
 
 /** Loads the project that a job has made and gives it its place among the others; null when there is none. */
-export async function fetchProject(pc: PcPlace, id: string, { pack }: OpenRecord): Promise<Fetched | null> {
+export async function fetchProject(
+  pc: PcPlace,
+  id: string,
+  { pack }: OpenRecord,
+  signal?: AbortSignal,
+): Promise<Fetched | null> {
   if (!isRecord(pack)) return null
   const loaded = await mkdtemp(join(tmpdir(), 'zq-pack-'))
   try {
     const archive = join(loaded, 'project.tar.gz')
-    await fetchTo(pc, `/jobs/${encodeURIComponent(id)}/pack`, archive)
+    await fetchResult(pc, `/jobs/${encodeURIComponent(id)}/pack`, archive, { signal })
     return await fillAside(await openRoot(), (folder) => unpack(archive, folder, id))
   } finally {
     await rm(loaded, { recursive: true, force: true }).catch(() => {})

@@ -9,6 +9,7 @@ export { isJobRunner, sendsJobsToPc } from './mode'
 export {
   callRemoteJob,
   cancelRemoteJob,
+  LeftOnPc,
   type RemoteOutcome,
   runRemoteJob,
   sendRemoteAnswers,

@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import type { RemoteProject } from '@/host/bridge'
 import type { ChatMessage } from '../messages'
 import type { RemoteJob } from './job'
@@ -52,6 +53,9 @@ const pause = (ms: number, signal?: AbortSignal) =>
     const timer = setTimeout(end, ms)
     signal?.addEventListener('abort', end)
   })
+
+/** The run is done; what it made still lies on the PC. */
+export class LeftOnPc extends Error {}
 
 const remoteJobs = () => {
   const remote = globalThis.desktopApi?.remote
@@ -136,7 +140,10 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
       else if (event.type === 'started') say('Der PC hat den Lauf übernommen.')
       else if (event.type === 'cancelled') return { cancelled: true, id }
       else if (event.type === 'error') throw new Error(event.message || FAILED)
-      else if (event.type === 'done') return bringHome(id, event.result ?? {}, listeners)
+      else if (event.type === 'done')
+        return bringHome(id, event.result ?? {}, listeners).catch((error) => {
+          throw new LeftOnPc(messageOf(error), { cause: error })
+        })
     }
   }
   return { cancelled: true, id, isGivenUp: true }

@@ -5,6 +5,7 @@ import { newMessageId } from '@/making/chat/pieces'
 import {
   callRemoteJob,
   cancelRemoteJob,
+  LeftOnPc,
   type RemoteJob,
   remoteJobSettings,
   remoteSourceOf,
@@ -89,6 +90,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     const pc = messagesFromPc(chat, chatId, requestId)
     pc.say('Wird an den PC gesendet …')
     setPcJob(chatId, { id: null, stop })
+    let isLeft = false
     try {
       const outcome = await runRemoteJob({
         job,
@@ -111,13 +113,16 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
       if (outcome.missing?.length) pc.note(target ?? chatId, gone(outcome.missing))
     } catch (error) {
       pc.silence()
-      const reason = `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
+      isLeft = error instanceof LeftOnPc
+      const reason = isLeft
+        ? `Der PC ist fertig, aber sein Ergebnis kam nicht an: ${inWords(error)} Beim nächsten Start wird es noch einmal geholt.`
+        : `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
       if (state.get().chatId === chatId) patch({ error: reason })
       else globalToast.error(reason)
       onFailed?.()
     } finally {
       pc.end()
-      keepJob(chatId, null)
+      if (!isLeft) keepJob(chatId, null)
       setPcJob(chatId, null)
     }
   }

@@ -196,6 +196,19 @@ test('a page that is loaded anew goes on with what the PC does for it', async ()
   expect(localStorage.getItem('zq_remote_jobs')).toBe('{}')
 })
 
+test('what could not be fetched stays on the PC and is fetched after the next start', async () => {
+  const pc = pcThatSays()
+  const fetchVideo = vi.fn().mockRejectedValueOnce(new Error('Die Verbindung ist abgebrochen.'))
+  Object.assign(desktopApi!.remote.job, { fetchVideo: fetchVideo.mockResolvedValue('/here/film.mp4') })
+  const { chat, sendPrompt } = open()
+  pc.say({ type: 'done', result: { video: '/pc/film.mp4' } })
+  await sendPrompt('Schneide das')
+  expect(chat.state.get().error).toMatch(/^Der PC ist fertig.*abgebrochen/)
+  open().remote.takeUp()
+  await vi.waitFor(() => expect(localStorage.getItem('zq_remote_jobs')).toBe('{}'))
+  expect([fetchVideo.mock.calls.length, pc.submit.mock.calls.length]).toEqual([2, 1])
+})
+
 test('a request can be stopped while its videos are on their way', async () => {
   const pc = pcThatSays()
   let stop = () => {}

@@ -1,0 +1,27 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { codeOf } from '@/host/ground'
+import { PcAway } from '../ask'
+import { fetchTo } from '../fetchFile'
+import type { PcPlace } from '../place'
+
+const AGAIN_AFTER_MS = [2000, 5000, 15_000, 60_000]
+
+const BROKEN = new Set(['ECONNRESET', 'EPIPE', 'ETIMEDOUT', 'ERR_STREAM_PREMATURE_CLOSE'])
+const isLineBroken = (error: unknown) => error instanceof PcAway || BROKEN.has(codeOf(error) ?? '')
+
+/** Loads what a run has made. It may have taken hours: a line that breaks gets further chances. */
+export async function fetchResult(
+  pc: PcPlace,
+  path: string,
+  target: string,
+  { signal, pauses = AGAIN_AFTER_MS }: { signal?: AbortSignal; pauses?: readonly number[] } = {},
+): Promise<void> {
+  for (const pause of pauses)
+    try {
+      return await fetchTo(pc, path, target, signal)
+    } catch (error) {
+      if (signal?.aborted || !isLineBroken(error)) throw error
+      await sleep(pause, undefined, { signal, ref: false })
+    }
+  return fetchTo(pc, path, target, signal)
+}
