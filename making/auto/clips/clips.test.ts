@@ -169,6 +169,13 @@ test('a card without room ends the run at once, with another engine to offer', a
   expect(seeds).toHaveLength(1)
 })
 
+test('a disk without room ends the run before more is made that nobody can keep', async () => {
+  const persist = () => Promise.reject(new Error('ENOSPC: no space left on device, write'))
+  const { end, seeds } = await makeClips({ takes: [], more: { persist } })
+  expect(end).toMatchObject({ fault: { faultCode: 'disk' } })
+  expect(seeds).toHaveLength(1)
+})
+
 test('a server that hangs is started anew once', async () => {
   const hangs = () => Object.assign(new Error('keine Antwort'), { faultCode: 'stalled' })
   const restartLocalServer = vi.fn(async () => true)

@@ -17,16 +17,23 @@ interface BlockedEngineCardProps {
   starting: boolean
 }
 
+/** What is wrong when the engine itself runs. */
+const TITLES: Readonly<Record<string, string>> = {
+  vram: 'Die Grafikkarte ist voll',
+  incomplete: 'Zu viele Clips fehlen',
+}
+
 /** A video that can't be made because its model doesn't run, and the ways on. */
 export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngineCardProps) {
   const { id, engineName, engineIsLocal, alternative, decision, faultCode } = message
   /** The server runs, but has no room on the card. */
   const isFull = faultCode === 'vram'
+  const title = TITLES[faultCode ?? '']
   const decide = (next: BlockedDecision) => () => onDecision(id, next)
   return (
     <CardFrame
       icon="videocam_off"
-      title={`${engineName || 'Das Videomodell'} ist nicht bereit`}
+      title={title ?? `${engineName || 'Das Videomodell'} ist nicht bereit`}
       failed={!decision}
     >
       <p className="whitespace-pre-wrap select-text wrap-anywhere">{message.message}</p>
@@ -42,7 +49,7 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
         </p>
       ) : (
         <div className="flex flex-wrap gap-2">
-          {engineIsLocal && !isFull && (
+          {engineIsLocal && !title && (
             <Button size="xs" loading={starting} onClick={decide('start')}>
               Server starten
             </Button>
@@ -50,10 +57,10 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
           {engineIsLocal && (
             <Button
               size="xs"
-              variant={isFull ? 'primary' : 'secondary'}
+              variant={title ? 'primary' : 'secondary'}
               title="Den lokalen Server neu starten und den Auftrag fortsetzen"
               disabled={starting}
-              loading={isFull && starting}
+              loading={Boolean(title) && starting}
               onClick={decide('restart')}
             >
               Neu starten
