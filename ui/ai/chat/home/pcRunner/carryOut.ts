@@ -15,6 +15,8 @@ const JOB_CHAT_KEY_PREFIX = 'zq_job_chat_'
 /** One piece of work may begin a moment after another has ended. */
 const JOB_SETTLE_MS = 4000
 const LOOKS_EVERY_MS = 500
+/** As long as whoever has stopped a request waits for it. */
+const MOST_LOOKS_AT_END = 5
 
 /** The chat in which earlier requests for this key ran, while its project is there. */
 export function chatOfJob({ chatKey }: DeskJob): string | null {
@@ -49,6 +51,16 @@ const isAtWork = (chat: AIChat) =>
   chat.preparedRequest !== null ||
   chat.renderingMsgId !== null ||
   runRegistry.getSnapshot().jobs.some(({ finishedAt }) => finishedAt === null)
+
+/** Ends all that works for a request, also what was only just beginning when it was stopped. */
+async function endWork(chatOf: () => AIChat) {
+  for (let looks = 0; looks < MOST_LOOKS_AT_END; looks++) {
+    for (const run of runRegistry.getSnapshot().jobs) if (run.finishedAt === null) runRegistry.cancel(run.id)
+    chatOf().stopStreaming()
+    await sleep(LOOKS_EVERY_MS)
+    if (!isAtWork(chatOf())) return
+  }
+}
 
 /** Tells the device what is new in the chat, until nothing is done there any more. */
 async function follow(jobId: string, chatOf: () => AIChat, signal: AbortSignal) {
@@ -87,23 +99,24 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     (command) => {
       if (command.type !== 'cancel') return obey(chatOf(), command)
       stop.abort()
-      for (const run of runRegistry.getSnapshot().jobs)
-        if (run.finishedAt === null) runRegistry.cancel(run.id)
-      chatOf().stopStreaming()
     },
     over.signal,
   )
+  const cancelled = async () => {
+    await endWork(chatOf)
+    await tellDesk(id, { type: 'cancelled' })
+  }
   try {
     if (!chatOfJob(job)) chatOf().newChat()
     takeSettings(job, chatOf())
     setJobEngines(job.engines ?? [])
-    const attachments = await videosOf(job)
+    const attachments = await videosOf(job, stop.signal)
     const before = new Set(chatOf().messages.map((message) => message.id))
     // A device may not know how its videos are worked on here.
     const isOpen = mode === 'standard' && attachments.length > 0
     void chatOf().sendPrompt(prompt, false, { ...(!isOpen && { mode }), attachments })
     await follow(id, chatOf, stop.signal)
-    if (stop.signal.aborted) return void (await tellDesk(id, { type: 'cancelled' }))
+    if (stop.signal.aborted) return await cancelled()
 
     const { chatId, error } = chatOf()
     const project = loadChatList().find((entry) => entry.id === chatId)?.projectPath
@@ -117,7 +130,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
       void chatOf().renderPreview('')
       await follow(id, chatOf, stop.signal)
     }
-    if (stop.signal.aborted) return void (await tellDesk(id, { type: 'cancelled' }))
+    if (stop.signal.aborted) return await cancelled()
     // Stored ones lack the steps of plans, which the device still has to carry out.
     const chatMessages = chatOf()
       .messages.filter(({ ephemeral }) => !ephemeral)
@@ -125,6 +138,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     const video = filmIn(chatMessages)?.outputPath ?? null
     await tellDesk(id, { type: 'done', result: { project, video, chatMessages } })
   } catch (error) {
+    if (stop.signal.aborted) return await cancelled()
     await tellDesk(id, { type: 'error', message: inWords(error) })
   } finally {
     setJobEngines([])
