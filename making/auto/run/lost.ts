@@ -1,10 +1,11 @@
+import { missingShots } from '../facts'
 import { type RunStateFs, reusableAssets } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
 
 /** The step that makes each kind of file. */
 const MAKERS = { lines: 'speech', sfx: 'sounds', shots: 'clips' } as const
 
-/** A run as it can go on: files that are gone by now, and clips that a still stood in for, are made again. */
+/** A run as it can go on: files that are gone by now, and clips that failed, are made again. */
 export async function withoutLostFiles(
   fs: RunStateFs | null,
   run: AutoVideoManifest,
@@ -17,17 +18,25 @@ export async function withoutLostFiles(
   const lost = (['lines', 'sfx', 'shots'] as const).filter(
     (kind) => countOf(assets[kind]) < countOf(run.assets[kind]),
   )
-  if (lost.length === 0) return run
+  // Their step has ended all the same, and the film failed for want of them.
+  const isShort = run.storyboard !== null && steps?.done.includes('clips') && missingShots(run).length > 0
+  if (lost.length === 0 && !isShort) return run
   // Who agreed to pay for a file did not agree to pay for it twice.
   const isGone = lost.some((kind) =>
     Object.entries<StoredFile & { substituted?: boolean }>(run.assets[kind]).some(
       ([id, { substituted }]) => !substituted && !(id in assets[kind]),
     ),
   )
-  const again = new Set<string>([...lost.map((kind) => MAKERS[kind]), 'finish'])
+  const again = new Set<string>([
+    ...lost.map((kind) => MAKERS[kind]),
+    'finish',
+    ...(isShort ? ['clips', 'music'] : []),
+  ])
   return {
     ...run,
     assets,
+    // It was as long as the film was then.
+    ...(isShort && { music: undefined }),
     ...(isGone && { costApproved: false }),
     ...(steps && {
       steps: {

@@ -137,3 +137,17 @@ test('clips whose files are gone are made again, unless the film stands already'
   expect(Object.keys((await after()).assets.shots)).toEqual(kept)
   expect(Object.keys((await after('commit')).assets.shots)).toContain(lost)
 })
+
+test('a film that failed for want of clips makes them when it goes on', async () => {
+  const { assets, ...run } = interrupted()
+  const [[id, shot]] = Object.entries(assets.shots) as [[string, (typeof assets.shots)[string]]]
+  const { fs } = filesInMemory({ [shot.path]: 'clip' })
+  const steps = { done: ['speech', 'clips', 'finish', 'music'], approvedUsd: 0 }
+  const resumed = await withoutLostFiles(fs, {
+    ...run,
+    assets: { shots: { [id]: shot }, lines: {}, sfx: {} },
+    steps,
+  })
+  expect(resumed.steps!.done).toEqual(['speech'])
+  expect(Object.keys(resumed.assets.shots)).toEqual([id])
+})
