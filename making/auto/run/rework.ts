@@ -74,6 +74,10 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
     onQueue: (ahead) =>
       tellers.queue?.({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }, cards),
     onStep: ({ label }) => ctl.setLabel(label),
+  }).catch(async (error) => {
+    // The clip that stands in the film would count as missing, and be made with the next one.
+    await keep(manifest)
+    throw error
   })
   if (declined) throw new Error('Die Kosten wurden abgelehnt. Der Clip bleibt, wie er ist.')
   const made = state.assets.shots[shotId]

@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { RunControl, RunIo, StepControl } from '@/making/runs'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoDeps } from '../deps'
+import { createManifest, loadManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+import type { AutoVideoManifest } from '../records'
+import { runRework } from './rework'
+
+vi.mock('./server', () => ({ startLocalServer: async () => {} }))
+vi.mock('@/making/world/proxy', async (original) => ({
+  ...(await original<object>()),
+  initKeyStatus: async () => {},
+}))
+vi.mock('../steps', () => ({
+  AUTO_STEPS: [
+    {
+      id: 'clips',
+      label: () => 'Clips',
+      async run(_run: object, _deps: object, ctl: StepControl<AutoVideoManifest>) {
+        await ctl.keep({ failures: [] })
+        throw new Error('Die Karte ist voll.')
+      },
+    },
+  ],
+}))
+
+test('a clip that could not be made again still counts as the film’s', async () => {
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', {
+    fs: {
+      exists: async (path: string) => ({ exists: await fs.exists(path) }),
+      readFile: async (path: string) => ({ success: true, data: await fs.readFile(path) }),
+      async writeFile(path: string, data: string) {
+        await fs.writeFile(path, data)
+        return { success: true }
+      },
+      mkdir: async () => ({ success: true }),
+    },
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const shot = { mediaId: 'm', path: '/p/a.mp4', url: '', kind: 'video', durationS: 4, engineId: null }
+  const manifest = {
+    ...createManifest({ runId: 'r', brief: DEFAULT_AUTO_BRIEF }),
+    assets: { shots: { s1: shot }, lines: {}, sfx: {} },
+  } as unknown as AutoVideoManifest
+  const work = runRework({
+    projectPath: '/p',
+    manifest,
+    shotId: 's1',
+    note: 'Mehr Dampf',
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    createDeps: async () => ({}) as AutoDeps,
+  })
+  await expect(work).rejects.toThrow('Die Karte ist voll.')
+  expect(Object.keys((await loadManifest(fs, '/p', 'r'))!.assets.shots)).toEqual(['s1'])
+})
