@@ -42,9 +42,11 @@ function shadowFilter(id: string, { effectInstances }: TimelineClip): string {
     opacity = 50,
   } = (shadow?.params ?? {}) as Record<string, number>
   const strength = shadow ? opacity / 100 : 0
+  // A project may come from anybody, and this becomes a part of the page.
+  const [dx, dy] = [offsetX, offsetY].map((offset) => Number(offset) || 0)
   return (
     `<filter id="${id}" x="-50%" y="-50%" width="200%" height="200%" color-interpolation-filters="sRGB">` +
-    `<feOffset in="SourceAlpha" dx="${offsetX}" dy="${offsetY}"/><feGaussianBlur stdDeviation="${blur / 2}"/>` +
+    `<feOffset in="SourceAlpha" dx="${dx}" dy="${dy}"/><feGaussianBlur stdDeviation="${blur / 2}"/>` +
     `<feColorMatrix values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 ${strength} 0"/></filter>`
   )
 }

@@ -65,7 +65,12 @@ const script = (count: number, more = {}) => ({
 
 test('pauses and speed are the script’s, and whoever replaces the wished voice is named', async () => {
   const free = around({ states: { piper: { ok: true } } })
-  const lines = [{ id: 'x', text: 'Eins' }, { text: '  ' }, { text: 'Drei', pause_after_s: 1.25 }]
+  const lines = [
+    { id: 'x', text: 'Eins' },
+    { text: '  ' },
+    { text: 'Drei', pause_after_s: 1.25 },
+    { text: 'Vier', pause_after_s: 1e9 },
+  ]
   const { narration, notes, mp4File } = await produceNarration({
     ...free,
     prompt: 'Die Stimme von Serena soll sprechen',
@@ -75,10 +80,12 @@ test('pauses and speed are the script’s, and whoever replaces the wished voice
     lines: [
       { id: 'x', pauseAfterS: 0 },
       { id: 'L3', pauseAfterS: 1.25 },
+      { id: 'L4', pauseAfterS: 60 },
     ],
     leadInS: 0.15,
   })
   expect(free.spoken.map(({ provider, speed }) => [provider, speed])).toEqual([
+    ['piper', 1.1],
     ['piper', 1.1],
     ['piper', 1.1],
   ])

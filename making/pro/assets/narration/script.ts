@@ -1,7 +1,9 @@
-import { isRecord } from '@/common/basics'
+import { clamp, isRecord } from '@/common/basics'
 import { baseLanguage, normalizeGender } from '@/common/voices'
 
 const DEFAULT_PAUSE_S = 0.35
+/** Silence is made in memory. */
+const LONGEST_PAUSE_S = 60
 
 export interface NarrationLine {
   id: string
@@ -26,10 +28,12 @@ function numberOr(value: unknown, fallback: number): number {
   return Number.isFinite(number) ? number : fallback
 }
 
+const pauseOr = (value: unknown, fallback: number) => clamp(numberOr(value, fallback), 0, LONGEST_PAUSE_S)
+
 /** A script with everything that it leaves open, and without lines that say nothing. */
 export function normaliseScript(script: Record<string, unknown>): NarrationScript {
   const voice = isRecord(script.voice) ? script.voice : {}
-  const pauseS = numberOr(voice.pause_s, DEFAULT_PAUSE_S)
+  const pauseS = pauseOr(voice.pause_s, DEFAULT_PAUSE_S)
   const taken = new Set<string>()
   const lines = (Array.isArray(script.lines) ? script.lines : []).flatMap((line, index): NarrationLine[] => {
     const text = isRecord(line) ? textIn(line.text).trim() : ''
@@ -37,7 +41,7 @@ export function normaliseScript(script: Record<string, unknown>): NarrationScrip
     const given = textIn(line.id) || `L${index + 1}`
     const id = taken.has(given) ? `${given} (${index + 1})` : given
     taken.add(id)
-    const pauseAfterS = numberOr(line.pause_after_s, pauseS)
+    const pauseAfterS = pauseOr(line.pause_after_s, pauseS)
     return [{ id, text, speaker: textIn(line.speaker) || 'narrator', pauseAfterS }]
   })
   return {
