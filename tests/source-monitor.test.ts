@@ -70,4 +70,6 @@ test('the picture drags the same range, and a source opened again is where it wa
   expect(await clips()).toHaveLength(2)
   await page.click('[aria-label^=Einfügen]')
   await expect.poll(clips).toHaveLength(3)
+  // On to the next one, also behind what was the film's end.
+  await expect.poll(() => timecode('monitor-timecode')).toBe('00:00:09:00')
 })

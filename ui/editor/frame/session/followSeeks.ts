@@ -4,7 +4,7 @@ import type { PlayheadClock } from '@/ui/editor/state'
 /** Edits ask for another place in the project's state; the clock goes there, whoever asked. */
 export function followSeeks({ getState, subscribe }: EditorHistory, playhead: PlayheadClock) {
   let followed = getState().seekRequest
-  subscribe(() => {
+  return subscribe(() => {
     const { seekRequest } = getState()
     if (seekRequest === followed) return
     followed = seekRequest

@@ -95,7 +95,6 @@ export function createEditorSession(): EditorSession {
   )
   const { dispatch, getState } = history
   const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
-  followSeeks(history, playhead)
   keepPlace(history, playhead, leavePlace)
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
@@ -339,6 +338,8 @@ export function createEditorSession(): EditorSession {
     start(projectPath, leave) {
       ended = new AbortController()
       const stopFollowing = history.subscribe(followProject)
+      // Behind the film's length: what was just added at its end can be gone to.
+      const stopSeeking = followSeeks(history, playhead)
       const stopKeepingLists = keepEffectLists(history)
       const stopAutosave = startAutosave({
         subscribe: history.subscribe,
@@ -362,6 +363,7 @@ export function createEditorSession(): EditorSession {
         currentProject.set(null)
         stopFollowers()
         stopFollowing()
+        stopSeeking()
         stopKeepingLists()
         stopAutosave()
         playhead.dispose()
