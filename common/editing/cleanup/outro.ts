@@ -1,10 +1,14 @@
 import { clipEnd, type EditorState, isMainTrack } from '@/common/project'
 import type { EditorAction } from '../reducer/table'
+import type { MayChange } from './seams'
 
 const TINY_S = 0.02
 
 /** All that shows when the film's last clip leaves, leaves with it in the same way. */
-export function outroLayerActions({ tracks }: Pick<EditorState, 'tracks'>): { actions: EditorAction[] } {
+export function outroLayerActions(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  { mayChange = () => true }: { mayChange?: MayChange } = {},
+): { actions: EditorAction[] } {
   const main = tracks.find(isMainTrack)
   const latest = Math.max(...(main?.clips ?? []).map(clipEnd))
   const last = main?.clips.find((clip) => clipEnd(clip) === latest)
@@ -15,7 +19,7 @@ export function outroLayerActions({ tracks }: Pick<EditorState, 'tracks'>): { ac
   const actions = tracks
     .filter(({ type }) => type !== 'audio')
     .flatMap(({ clips }) => clips)
-    .filter((clip) => clip !== last && clip.type !== 'audio')
+    .filter((clip) => clip !== last && clip.type !== 'audio' && mayChange(clip))
     .filter((clip) => clip.start < end - TINY_S && clipEnd(clip) > start + TINY_S)
     .flatMap((clip): EditorAction[] => {
       const exit = { ...out, delayMs: Math.round((clipEnd(clip) - end) * 1000) }

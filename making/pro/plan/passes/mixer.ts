@@ -1,4 +1,5 @@
 import { mixerRequestActions, outroLayerActions } from '@/common/editing'
+import type { TimelineClip } from '@/common/project'
 import type { Pass } from './types'
 
 export const mixer: Pass = {
@@ -16,8 +17,11 @@ export const mixer: Pass = {
   },
 }
 
-/** All layers leave together with the last clip. */
+/** All layers that a run has laid leave together with the last clip. */
 export const endFade: Pass = {
   name: 'end fade',
-  run: async ({ project }) => void (await project.change((state) => outroLayerActions(state).actions)),
+  async run({ project }) {
+    const mayChange = ({ runId }: TimelineClip) => runId !== undefined
+    await project.change((state) => outroLayerActions(state, { mayChange }).actions)
+  },
 }
