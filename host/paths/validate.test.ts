@@ -51,9 +51,10 @@ test('keys, accounts and page storage are out of reach, also by another name of 
   symlinkSync(userData, link)
   vi.stubEnv('ZRQ_USER_DATA', link)
   const secrets = ['secret.key', 'api-keys.enc.unreadable-1', 'accounts.json.bak', 'browser/Default/Cookies']
+  secrets.push('pro-runs/0123456789abcdef.json')
   for (const folder of [userData, link]) {
     for (const name of secrets) expect(() => validatePath(join(folder, name)), name).toThrow(denied)
-    for (const name of ['cache/frames/1.jpg', 'cache', ''])
+    for (const name of ['cache/frames/1.jpg', 'cache', 'upload-copies/speech-1', ''])
       expect(validatePath(join(folder, name))).toBe(join(folder, name))
   }
   rmSync(link)

@@ -11,7 +11,12 @@ test('a line that was paid for is not paid for again, unless its voice changes',
         const data = files.get(path)
         return data ? { success: true, data } : { success: false, error: 'gone' }
       },
-      writeFile: async (path: string, data: ArrayBuffer) => void files.set(path, new Uint8Array(data)),
+      async writeFile(path: string, data: ArrayBuffer) {
+        // Where runs stood, only the host reads and writes.
+        if (path.startsWith('/data/pro-runs/')) return { success: false, error: 'Access denied' }
+        files.set(path, new Uint8Array(data))
+        return { success: true }
+      },
     },
   })
   const speak = vi.fn(
