@@ -30,12 +30,6 @@ const photograph = async (name: string) => {
   if (process.env.PICTURES)
     await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) as `${string}.png` })
 }
-const kill = async () => {
-  const ended = new Promise((end) => app.host.once('exit', end))
-  app.host.kill('SIGKILL')
-  await ended
-  await app.browser.close().catch(() => {})
-}
 const openFromMenu = async (label: string) => {
   await click(page, 'button[title="Einstellungen"]')
   await click(page, `::-p-xpath(//*[@role="menuitem"][contains(., "${label}")])`)
@@ -74,7 +68,7 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   const unsaved = () =>
     JSON.parse(readFileSync(join(project, 'timeline/unsaved.json'), 'utf8')).entries.length
   await expect.poll(unsaved).toBe(10)
-  await kill()
+  await app.crash()
 
   await start()
   const prompt = (await page.waitForSelector('::-p-text(Nicht gespeicherte Schritte)'))!

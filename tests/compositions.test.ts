@@ -11,6 +11,7 @@ import {
   prepareChain,
   pressKeys,
   reloadSaved,
+  saveProject,
   testFolder,
   timelineFileIn,
 } from './helpers'
@@ -26,11 +27,7 @@ const open = async () => {
 }
 const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
 const compositions = (): Composition[] => saved().editorExtensions.compositions ?? []
-const save = async () => {
-  const before = saved().saved_at
-  await pressKeys(app.page, 'Control+KeyS')
-  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
-}
+const save = () => saveProject(app.page, folder)
 const openDialog = async (item: string) => {
   await app.page.locator('[title="Einstellungen"]').click()
   await app.page.locator(`[role^=menuitem]::-p-text(${item})`).click()

@@ -9,6 +9,7 @@ import {
   makeFilm,
   prepareChain,
   pressKeys,
+  saveProject,
   testFolder,
   timelineFileIn,
 } from './helpers'
@@ -90,13 +91,8 @@ test('the work is there again after the host was killed, and so is the window as
   const before = await sidebarWidth()
   await page.keyboard.press('ArrowLeft')
   await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
-  const savedAt = savedTimeline().saved_at
-  await pressKeys(page, 'Control+KeyS')
-  await vi.waitFor(() => expect(savedTimeline().saved_at).not.toBe(savedAt))
-
-  app.host.kill('SIGKILL')
-  await new Promise((ended) => app.host.once('exit', ended))
-  await app.stop()
+  await saveProject(page, folder)
+  await app.crash()
   await open()
   await page.waitForSelector('text/×1')
   expect(savedTimeline().tracks[0].clips).toHaveLength(1)

@@ -375,9 +375,7 @@ test('what an export of a killed application left goes with the next start', asy
       }),
     request,
   )
-  const ended = new Promise((resolve) => killed.host.once('exit', resolve))
-  killed.host.kill('SIGKILL')
-  await ended
+  await killed.crash()
   expect(leftovers(killed.host.pid)).not.toEqual([])
   const next = await startApp(folders)
   await expect.poll(() => leftovers(killed.host.pid)).toEqual([])

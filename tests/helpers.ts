@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import type { TimelineFile } from '@/common/project'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
 
@@ -65,6 +66,20 @@ export const VOICE_ENV = {
 /** The timeline of the project that the editor's development page opens. */
 export const timelineFileIn = (folder: string) =>
   join(foldersIn(folder).projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+
+/**
+ * Saves that project, all of it: until nothing unsaved lies beside the timeline, a start after a crash would
+ * offer that.
+ */
+export async function saveProject(page: Page, folder: string): Promise<TimelineFile & { saved_at: string }> {
+  const file = timelineFileIn(folder)
+  const saved = () => JSON.parse(readFileSync(file, 'utf8'))
+  const before = saved().saved_at
+  await pressKeys(page, 'Control+KeyS')
+  await expect.poll(() => saved().saved_at).not.toBe(before)
+  await expect.poll(() => existsSync(join(dirname(file), 'unsaved.json'))).toBe(false)
+  return saved()
+}
 
 export const ffmpeg = (...options: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 })

@@ -34,10 +34,7 @@ test('a host that is killed while it imports leaves no file without a record', a
     await sleep((kill % 10) * 40)
     // At least once some have arrived, however slow the machine is.
     if (kill === KILLS - 1 && seen === 0) await expect.poll(() => readdirSync(media)).not.toEqual([])
-    const ended = new Promise((resolve) => app.host.once('exit', resolve))
-    app.host.kill('SIGKILL')
-    await ended
-    await app.stop().catch(() => {})
+    await app.crash()
     seen += readdirSync(media).length
     app = await start()
     const records = () =>

@@ -29,10 +29,7 @@ test('a light copy that a crash cut off is finished after the next start', async
   }, film)
   const proxies = join(projectPath, 'assets/proxies')
   await expect.poll(() => readdirSync(proxies).join()).toMatch(/\.partial\.mp4$/)
-  const ended = new Promise((end) => first.host.once('exit', end))
-  first.host.kill('SIGKILL')
-  await ended
-  await first.browser.close()
+  await first.crash()
   expect(existsSync(join(projectPath, 'cache/proxy-queue.json'))).toBe(true)
 
   const second = await startApp(folders)

@@ -1,8 +1,7 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { foldersIn, prepareTests, pressKeys, saveProject, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('nested')
 const folders = foldersIn(folder)
@@ -76,15 +75,8 @@ test('a change inside a nested composition survives a killed host, and so does t
   await app.page.click(onTrack('inner 2'))
   await app.page.keyboard.press('Delete')
   await seeClips('inner 1')
-  const before = saved().saved_at
-  await pressKeys(app.page, 'Control+KeyS')
-  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
-  // Until then the next start would offer what was not saved.
-  await vi.waitFor(() => expect(existsSync(join(dirname(timelineFile), 'unsaved.json'))).toBe(false))
-
-  app.host.kill('SIGKILL')
-  await new Promise((ended) => app.host.once('exit', ended))
-  await app.stop()
+  await saveProject(app.page, folder)
+  await app.crash()
   await open()
   await seeClips('first', 'nested')
   await app.page.click(onTrack('nested'), { count: 2 })

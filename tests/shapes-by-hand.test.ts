@@ -1,11 +1,9 @@
-import { readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { foldersIn, prepareTests, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('shapes-by-hand')
-const timelineFile = timelineFileIn(folder)
 let app: RunningApp
 
 prepareTests(async () => {
@@ -14,11 +12,8 @@ prepareTests(async () => {
 })
 
 const clips = async (): Promise<TimelineClip[]> => {
-  const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
-  const before = read().saved_at
-  await pressKeys(app.page, 'Control+KeyS')
-  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
-  return read().tracks.flatMap((track: { clips: TimelineClip[] }) => track.clips)
+  const { tracks } = await saveProject(app.page, folder)
+  return tracks.flatMap((track) => track.clips)
 }
 const press = (text: string) => app.page.locator(`aside ::-p-text(${text})`).click()
 const choose = async (row: string, choice: string) => {

@@ -73,10 +73,7 @@ test('when the host dies while saving, the last or last but one state is there',
       })()
     }, project)
     await expect.poll(() => saved.length, { interval: 7 }).toBeGreaterThan(round * 5)
-    const ended = new Promise((end) => app.host.once('exit', end))
-    app.host.kill('SIGKILL')
-    await ended
-    await app.browser.close().catch(() => {})
+    await app.crash()
 
     const timeline = readJson(project, 'timeline/timeline_v1.json')
     expect(Number(timeline.projectName)).toBeGreaterThanOrEqual(saved.at(-1)!)

@@ -1,14 +1,11 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { foldersIn, makeFilm, pressKeys, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('timeline')
 const folders = foldersIn(folder)
-const timelineFile = timelineFileIn(folder)
 /** Seconds. */
 const FILMS = { Strand: 4, Hafen: 2, Wald: 3 }
 let app: RunningApp
@@ -17,12 +14,9 @@ let page: Page
 const filmPath = (name: string) => join(folder, `${name}.mp4`)
 /** What the project's file holds after a save: each track's clips as name@start+length. */
 const savedClips = async () => {
-  const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
-  const before = read().saved_at
-  await pressKeys(page, 'Control+KeyS')
-  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
+  const { tracks } = await saveProject(page, folder)
   const time = (value: number) => Number(value.toFixed(2))
-  return (read().tracks as TimelineTrack[])
+  return tracks
     .filter((track) => track.clips.length > 0)
     .map((track) =>
       track.clips

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
@@ -11,7 +11,7 @@ import {
   importFilm,
   onPicture,
   prepareTests,
-  pressKeys,
+  saveProject,
   testFolder,
   timelineFileIn,
 } from './helpers'
@@ -28,11 +28,7 @@ const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })
 }
 const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
-const save = async () => {
-  const before = saved().saved_at
-  await pressKeys(app.page, 'Control+KeyS')
-  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
-}
+const save = () => saveProject(app.page, folder)
 /** Middle of the dot in pixels of the film, which counts its pictures from 1 and knows only even places. */
 const even = (place: number) => 2 * Math.floor(place / 2)
 const dotAt = (n: number) => ({
