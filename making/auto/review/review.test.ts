@@ -10,6 +10,7 @@ import { createManifest } from '../manifest'
 import type { AutoVideoManifest, LineAsset } from '../records'
 import { normaliseRoomPlan } from '../rooms/normalise'
 import { reviewScript, reviewSheets } from '../steps/reviews'
+import { COURT } from '../testing'
 import { askedFor } from './sheetsAnswer'
 import { otherVoice } from './voices'
 
@@ -59,12 +60,7 @@ function planned(): AutoVideoManifest {
   const say = (speaker: string, text: string) => ({ speaker, text })
   const { storyboard } = storyboardFromModel(
     {
-      title: 'Hof',
-      entities: [
-        { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a queen' },
-        { id: 'bote', kind: 'character', name: 'Bote', descriptor: 'a herald' },
-        { id: 'saal', kind: 'environment', name: 'Saal', descriptor: 'a hall' },
-      ],
+      ...COURT,
       scenes: [
         {
           id: 'sc1',

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { COURT } from '../testing'
 import { askRoomPlan } from './ask'
 import { roomPlanAtShot, shotLayoutText } from './atShot'
 import { blockShots } from './blocking'
@@ -56,12 +57,7 @@ test.each([
 const body = (posture: string, near = '') => ({ posture, near, holding: [], note: '' })
 const { storyboard } = storyboardFromModel(
   {
-    title: 'Hof',
-    entities: [
-      { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a queen' },
-      { id: 'bote', kind: 'character', name: 'Bote', descriptor: 'a herald' },
-      { id: 'saal', kind: 'environment', name: 'Saal', descriptor: 'a hall' },
-    ],
+    ...COURT,
     scenes: [1, 2].map((number) => ({
       id: `sc${number}`,
       environment_id: 'saal',
