@@ -27,7 +27,8 @@ export class Dialogs {
   readonly #options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>
   #prepared: string[][] = []
   #shown = 0
-  #lastFolder: string | null = null
+  /** Films are kept apart from the footage that they are made of. */
+  readonly #lastFolders: Partial<Record<'open' | 'save', string>> = {}
 
   constructor(
     openWindow: (options: WindowOptions) => Promise<ShellWindow>,
@@ -56,10 +57,10 @@ export class Dialogs {
   async #chooseFiles(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared
-    const start = this.#startFolder(options.defaultPath)
+    const start = this.#startFolder('open', options.defaultPath)
     const answer = await this.#show(window, { kind: 'open', options, places: this.#options.places(), start })
     const paths = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
-    if (paths[0]) this.#lastFolder = dirname(paths[0])
+    if (paths[0]) this.#lastFolders.open = dirname(paths[0])
     return paths
   }
 
@@ -67,12 +68,12 @@ export class Dialogs {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared[0] ?? null
     const { defaultPath } = options
-    const start = this.#startFolder(defaultPath && dirname(defaultPath))
+    const start = this.#startFolder('save', defaultPath && dirname(defaultPath))
     const name = defaultPath ? basename(freePath(join(start, basename(defaultPath)))) : ''
     const places = this.#options.places()
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null
-    this.#lastFolder = dirname(answer)
+    this.#lastFolders.save = dirname(answer)
     return answer
   }
 
@@ -83,9 +84,11 @@ export class Dialogs {
     return typeof answer === 'number' ? answer : cancelId
   }
 
-  #startFolder(wanted: string | undefined): string {
-    const home = this.#options.places()[0]?.path ?? '/'
-    const candidates = [wanted && isAbsolute(wanted) ? wanted : null, this.#lastFolder, home]
+  #startFolder(kind: 'open' | 'save', wanted: string | undefined): string {
+    const places = this.#options.places()
+    const home = places[0]?.path ?? '/'
+    const films = kind === 'save' ? places.find(({ icon }) => icon === 'movie')?.path : undefined
+    const candidates = [wanted && isAbsolute(wanted) ? wanted : null, this.#lastFolders[kind], films, home]
     for (const candidate of candidates) {
       if (!candidate || !existsSync(candidate)) continue
       return statSync(candidate).isDirectory() ? candidate : dirname(candidate)
