@@ -37,7 +37,9 @@ const chatThat = (more: Partial<AIChat>) =>
     preparedRequest: null,
     renderingMsgId: null,
     isStreaming: false,
-    ...{ newChat() {}, setAiVideos() {}, stopStreaming() {} },
+    newChat() {},
+    setAiVideos() {},
+    stopStreaming() {},
     ...more,
   }) as unknown as AIChat
 
