@@ -69,10 +69,10 @@ async function following<Result>(
   { onProgress, signal }: Steps,
   work: () => Promise<Result>,
 ): Promise<Result> {
+  signal?.throwIfAborted()
   const api = blockout()!
   const leave = onProgress && api.onProgress(onProgress)
   const stop = () => void api.cancel().catch(() => {})
-  signal?.throwIfAborted()
   signal?.addEventListener('abort', stop)
   try {
     return await work()

@@ -178,3 +178,13 @@ test.each([
   expect(await blockoutClient.render({ layout: plan })).toMatchObject({ ok: false, faultCode: 'failed' })
   vi.unstubAllGlobals()
 })
+
+test('a run that is stopped already neither draws nor listens', async () => {
+  const [render, onProgress] = [vi.fn(), vi.fn()]
+  vi.stubGlobal('desktopApi', { blockout: { render, onProgress } })
+  const shot = {} as Parameters<typeof blockoutClient.render>[0]['shot']
+  const steps = { onProgress() {}, signal: AbortSignal.abort() }
+  await expect(blockoutClient.render({ layout: plan, shot, ...steps })).rejects.toThrow()
+  expect([render.mock.calls, onProgress.mock.calls]).toEqual([[], []])
+  vi.unstubAllGlobals()
+})
