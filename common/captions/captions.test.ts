@@ -60,6 +60,14 @@ describe('segments', () => {
   })
 })
 
+test('no caption ends on a word that belongs to the next', () => {
+  const cues = segmentCaptions(speak('Wirf sie auf den Komposthaufen, und nach drei Tagen dampft er.'))
+  expect(cues.map(({ text }) => text)).toEqual([
+    'Wirf sie auf den Komposthaufen',
+    'und nach drei Tagen dampft er',
+  ])
+})
+
 test('names learned from the whole transcript are written the same everywhere', () => {
   const caseMap = buildCaseMap(speak('Then Anna came. We saw anna and Anna there.'))
   expect(restoreWordCase('anna', { caseMap })).toBe('Anna')

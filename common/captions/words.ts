@@ -17,12 +17,19 @@ const AUXILIARIES = list('do does did have has had will would can could shall sh
 const contracted = (words: string[], endings: string[]) =>
   words.flatMap((word) => endings.flatMap((ending) => [`${word}'${ending}`, `${word}’${ending}`]))
 
+const GERMAN_JOINTS = list('und oder aber sondern denn weil wenn dass ob als wie damit')
+const GERMAN_WEAK_ENDS = list(
+  'der die das den dem des ein eine einen einem einer eines kein keine keinen im am auf aus bei beim mit nach ohne über um unter vor für durch gegen zum zur vom von zu bis seit sehr ganz mein meine dein deine sein seine ihr ihre unser unsere',
+)
+
 /** A caption should not end on one of these. */
 export const WEAK_END_WORDS: ReadonlySet<string> = new Set([
   ...list(
     'a an the and or but so because if when than to of in on at for from by as with without about into',
   ),
   ...list('that which not me him her us them my your his its our their am is are was were be been being'),
+  ...GERMAN_JOINTS,
+  ...GERMAN_WEAK_ENDS,
   ...PRONOUNS,
   ...AUXILIARIES,
   ...contracted(PRONOUNS, ['m', 've', 'll', 'd', 's', 're']),
