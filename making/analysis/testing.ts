@@ -52,7 +52,8 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
           stagesCompleted: stages,
           reusedStages: request.baseRecord ? stages : [],
         }
-        const source = { sha256: `sha of ${request.source}`, modified_ms: modifiedAt(request.source) }
+        const sha256 = Buffer.from(request.source).toString('hex').padStart(64, '0').slice(-64)
+        const source = { sha256, modified_ms: modifiedAt(request.source) }
         files.set(keptPath, JSON.stringify({ ...record, run: { ...run, ...record.run }, source }))
         return { jsonPath: keptPath, keptPath, outDir: `/user/analysis/${request.mediaId}`, summary: {} }
       },

@@ -140,6 +140,16 @@ test('a saved analysis is read in place of a new one', async () => {
   expect(host.asked).toHaveLength(0)
 })
 
+test('a saved analysis names no file that something is written to', async () => {
+  const record = { ...RECORD, source: { sha256: '../../home/Projekte/Meer/project' } }
+  const readPayload = async () => ({ success: true, text: JSON.stringify(record) })
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, library: { readPayload } })
+  const before = [...host.files.keys()]
+  const saved = { id: 'x', kind: 'target_analysis', name: 'Meer' }
+  await readers().resolveReferenceStyle({ ...film, saved }, on)
+  expect([...host.files.keys()]).toEqual(before)
+})
+
 test('a model that is missing shows before any analysis', async () => {
   ask.mockResolvedValueOnce({ ok: false, error: 'Ollama läuft nicht.' } as never)
   await expect(readers().resolveReferenceStyle(film, on)).rejects.toThrow('Ollama läuft nicht.')

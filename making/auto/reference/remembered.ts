@@ -13,8 +13,11 @@ export interface Remembered {
 
 const folderOf = async () => `${await desktop().system.getPath('userData')}/reference-analysis-cache`
 
+/** A saved analysis may come from anywhere: what it calls its digest must not lead to another file. */
+const isDigest = (text: unknown): text is string => typeof text === 'string' && /^[\da-f]{64}$/i.test(text)
+
 export async function recall(digest: string | undefined): Promise<Remembered> {
-  if (!digest) return {}
+  if (!isDigest(digest)) return {}
   try {
     const answer = await desktop().fs.readFile(`${await folderOf()}/${digest}.json`)
     const found: unknown = answer.success && JSON.parse(new TextDecoder().decode(answer.data))
@@ -26,7 +29,7 @@ export async function recall(digest: string | undefined): Promise<Remembered> {
 
 /** Adds to what is known; without it the next run only asks again. */
 export async function remember(digest: string | undefined, known: Remembered): Promise<void> {
-  if (!digest) return
+  if (!isDigest(digest)) return
   try {
     const { fs } = desktop()
     const folder = await folderOf()
