@@ -91,6 +91,16 @@ test.each([
   })
 })
 
+test.each([
+  ['image/svg+xml', 'svg'],
+  ['image/jpeg; q=1', 'jpeg'],
+  ['image/png/../../../../../film', 'png'],
+])('a service that calls its picture %j chooses no other place for it', async (mimeType, extension) => {
+  const { fs } = filesInMemory()
+  const saved = await saveReferenceImage(fs, P, 'r', 'a', { base64: btoa('bild'), mimeType })
+  expect(saved?.path).toBe(`/p/assets/media/autovideo/r/refs/a.${extension}`)
+})
+
 test('a picture that is drawn again has an address of its own', async () => {
   const { fs } = filesInMemory()
   const draw = () => saveReferenceImage(fs, P, 'r', 'mia__sheet', { base64: btoa('bild') })

@@ -22,7 +22,7 @@ export async function saveReferenceImage(
 ): Promise<{ path: string } | null> {
   if (!fs || !projectPath || !base64) return null
   const file = name.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME) || 'x'
-  const extension = /\/([^+;]+)/.exec(mimeType)?.[1] ?? 'png'
+  const extension = /\/([\w-]+)/.exec(mimeType)?.[1] ?? 'png'
   const folder = referencesDir(projectPath, runId)
   try {
     await fs.mkdir(folder)
