@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import type { TimelineFile } from '@/common/project'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
+import { PATIENCE } from './patience'
 
 const folders: string[] = []
 const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -108,10 +109,18 @@ export async function reloadSaved(page: Page) {
 
 export const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
 
+/** A page may draw anew what was found before the click reaches it: then the new one is clicked. */
 export async function click(page: Page, selector: string) {
-  const element = (await page.waitForSelector(selector))!
-  await untilAtRest(element)
-  await element.click()
+  for (const since = Date.now(); ; ) {
+    const element = (await page.waitForSelector(selector))!
+    await untilAtRest(element)
+    const failure = await element.click().then(
+      () => null,
+      (error: Error) => error,
+    )
+    if (!failure) return
+    if (!/not clickable/.test(failure.message) || Date.now() - since > PATIENCE) throw failure
+  }
 }
 
 /** Imports a film in the editor; answers the part of its card that puts it into the timeline. */
