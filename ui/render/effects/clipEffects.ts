@@ -35,10 +35,7 @@ interface Run {
 }
 
 /** Neighbours of one side go together, so that the picture changes sides as seldom as possible. */
-export function runsOf(
-  instances: readonly EffectInstance[],
-  areShadersSlow?: Parameters<typeof effectSide>[1],
-): Run[] {
+export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean): Run[] {
   const runs: Run[] = []
   for (const instance of inDrawingOrder(instances)) {
     const side = effectSide(instance.effectId, instance.maskIds?.length ? undefined : areShadersSlow)
@@ -72,7 +69,7 @@ export function renderClipEffects(
   frame: EffectFrame,
 ): DrawnEffects {
   const { width, height } = sizeOf(source)
-  const runs = runsOf(instances, (standIn) => hasSlowShaders(width, height, standIn))
+  const runs = runsOf(instances, () => hasSlowShaders(width, height))
   const undrawn = runs.flatMap(({ side, instances }) =>
     side === 'nobody' ? instances.map(({ effectId }) => effectId) : [],
   )
@@ -109,9 +106,10 @@ const pixelsOf = (picture: ClipPicture | Pixels, width: number, height: number) 
 /** Those beside the CPU, which takes over where one answers nothing. */
 const runners: Partial<Record<EffectSide, (run: RunInput) => RunResult | null>> = {
   gpu: runOnGpu,
-  table({ current, width, height, instances, frame }) {
-    const table = tableOf(instances, frame)
-    if (!table) return null
+  table(run) {
+    const table = tableOf(run)
+    if (!table) return table === undefined ? runOnGpu(run) : null
+    const { current, width, height } = run
     const image = pixelsOf(current, width, height)
     applyColourTable(image, table)
     return { image, undrawn: [] }

@@ -4,7 +4,6 @@ import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/ren
 import { drawEffectMasks } from './masks'
 import { type ClipPicture, plainPixels } from './picture'
 import { copyPixels } from './pixels'
-import type { StandIn } from './registry'
 import { type ColourTable, colourTable, entriesPicture } from './software/colourTable'
 import { runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
@@ -94,11 +93,11 @@ function sharedRenderer(): GLRenderer | null {
 /** Without a graphics card the processor draws everything, also videos. */
 export const hasNoCard = () => sharedRenderer()?.isSoftware !== false
 
-/** Pixels below which shaders in software take little, or less than it takes to work out a new table. */
-const SMALL_PICTURE = { canvas: 10_000, table: 80_000 }
+/** Pixels below which shaders in software take little. */
+const TINY_PICTURE = 10_000
 
-export const hasSlowShaders = (width: number, height: number, standIn: StandIn) =>
-  width * height > SMALL_PICTURE[standIn] && sharedRenderer()?.isSoftware === true
+export const hasSlowShaders = (width: number, height: number) =>
+  width * height > TINY_PICTURE && sharedRenderer()?.isSoftware === true
 
 /** The last used values by their keys. */
 function kept<Value>(most: number) {
@@ -121,14 +120,26 @@ const tables = kept<ColourTable>(16)
 /** All entries after the first rules of a stack: while a rule is dragged, those before it needn't run again. */
 const stages = kept<Pixels>(8)
 
-/** What colour rules make of every colour, each worked out where it is drawn. */
-export function tableOf(instances: readonly EffectInstance[], frame: EffectFrame): ColourTable | null {
+/** Pixels below which shaders take less than a new table: one is made for values that come again. */
+const SMALL_PICTURE = 80_000
+const askedBefore = kept<true>(64)
+
+/**
+ * What colour rules make of every colour, each worked out where it is drawn; null where that fails, undefined where
+ * shaders are quicker this time.
+ */
+export function tableOf({ instances, frame, width, height }: RunInput): ColourTable | null | undefined {
   const rules = resolved(instances, frame)
   const values = rules.map(({ effectId, params }) => [effectId, params])
   const keyOf = (count: number) => JSON.stringify([frame.linearLight, values.slice(0, count)])
   const key = keyOf(rules.length)
   const known = tables.take(key)
   if (known) return known
+  const isSmall = width * height <= SMALL_PICTURE
+  if (isSmall && !askedBefore.take(key) && rules.every(({ effectId }) => getGlEffectDefinition(effectId))) {
+    askedBefore.keep(key, true)
+    return undefined
+  }
 
   let picture: Pixels | undefined
   let done = rules.length

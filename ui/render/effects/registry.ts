@@ -54,18 +54,17 @@ const GRADING = new Set([
 ])
 
 /** `canvas` stands in for shaders where no graphics card runs them, `table` also for costly colour rules. */
-export type StandIn = 'canvas' | 'table'
-export type EffectSide = StandIn | 'gpu' | 'cpu' | 'controls' | 'nobody'
+export type EffectSide = 'gpu' | 'table' | 'canvas' | 'cpu' | 'controls' | 'nobody'
 
 /**
  * The one place that decides who draws an effect, for the preview and the film alike. Without being told whether
  * shaders are slow, nothing stands in for the effect itself, as masks need it.
  */
-export function effectSide(effectId: string, areShadersSlow?: (standIn: StandIn) => boolean): EffectSide {
+export function effectSide(effectId: string, areShadersSlow?: () => boolean): EffectSide {
   const shader = getGlEffectDefinition(effectId)
   if (shader) {
     const standIn = Object.hasOwn(painters, effectId) ? 'canvas' : shader.isColourRule ? 'table' : null
-    return standIn && areShadersSlow?.(standIn) ? standIn : 'gpu'
+    return standIn && areShadersSlow?.() ? standIn : 'gpu'
   }
   const definition = getEffectDefinition(effectId)
   if (definition?.isVirtual) return 'controls'
