@@ -165,7 +165,10 @@ export function AIChatSection(props: AIChatSectionProps) {
           />
         )}
       </div>
-      <div ref={foot} className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3">
+      <div
+        ref={foot}
+        className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
+      >
         {missingModel && <Told text={missingModel} />}
         {chat.error && <Told isError text={inWords(chat.error)} />}
         {!missingModel && chat.modelTier === 'standard' && chat.handsOffToProject && (
@@ -174,14 +177,16 @@ export function AIChatSection(props: AIChatSectionProps) {
           </p>
         )}
         {chat.modelTier === 'auto' && chat.handsOffToProject && (
-          <p className="text-center text-muted text-xs">
+          <p data-spare className="text-center text-muted text-xs">
             Das Video entsteht hier im Chat, im Projekt dieses Chats oder in einem neuen. Der Editor bleibt
             zu. Die Kosten werden vorher angezeigt.
           </p>
         )}
         {chat.mode === 'auto' && (chat.handsOffToProject || props.agent) && (
           <Suspense fallback={null}>
-            <AutoBriefForm disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
+            <div data-spare>
+              <AutoBriefForm disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
+            </div>
           </Suspense>
         )}
         <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.cancel(activeRun.id)} />

@@ -15,6 +15,7 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
   const question = questions.find(({ id }) => id === pickedId) ?? questions[0]!
   return (
     <section
+      data-craft
       aria-label="Fragen der KI"
       className="flex flex-col gap-2.5 rounded-xl border border-accent/40 bg-surface-2 p-3"
     >

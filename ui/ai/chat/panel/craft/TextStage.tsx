@@ -94,7 +94,10 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
       style={{ containerType: 'size' }}
       className={cx(
         'relative mx-auto overflow-hidden rounded-lg bg-surface-3',
-        aspect === '9:16' ? 'aspect-9/16 h-49' : 'aspect-video w-full max-w-105',
+        // In low windows it leaves room for the chat's field.
+        aspect === '9:16'
+          ? 'aspect-9/16 h-[min(12.25rem,28vh-4.5rem)]'
+          : 'aspect-video w-full max-w-[min(26.25rem,50vh-8rem)]',
       )}
     >
       {preview.frame && (
