@@ -5,8 +5,10 @@ import { expect, test } from 'vitest'
 import { recordedCut, type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import { type ScriptedLlm, seeing, startLlm } from '@/platform/standins/llm'
 import { startWeb } from '@/platform/standins/web'
-import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import type { RunningApp } from './app'
+import { attach, say, startChat } from './chat'
+import { rendersIn, spokenIn } from './films'
+import { ffmpeg, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('spoken-film')
@@ -24,11 +26,8 @@ prepareTests(async () => {
   ])
   const picture = 'testsrc2=s=320x180:r=25:d=6'
   ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=f=330:d=6', '-shortest', reference)
-  app = await startApp({
-    devPage: 'runs',
-    ...foldersIn(folder),
-    env: { ...VOICE_ENV, ...web.env, ...gateway.env, QWEN_BASE_URL: llm.url, OLLAMA_BASE_URL: llm.url },
-  })
+  const models = { QWEN_BASE_URL: llm.url, OLLAMA_BASE_URL: llm.url }
+  app = await startChat(folder, { ...VOICE_ENV, ...web.env, ...gateway.env, ...models })
 })
 
 const SCRIPT = {
@@ -57,12 +56,6 @@ const secondsOf = (path: string) => {
   return Number(execFileSync('ffprobe', ['-v', 'error', ...length, path]))
 }
 
-async function ask(text: string) {
-  await click(app.page, 'textarea[aria-label="Prompt"]')
-  await app.page.keyboard.type(text)
-  await click(app.page, 'button[aria-label="Senden"]')
-}
-
 test('a reference and a topic become a spoken film; what is spoken is not spoken again', async () => {
   const { page } = app
   const targets = ['Sprecher.mp4']
@@ -72,26 +65,22 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
     { events: [{ event: 'error', data: { step: 'plan', message: 'Der Planer ist überlastet' } }] },
     { events: recordedCut({ requestId: 'cut-1', instruction: PLAN, targets, more }) },
   )
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(KI-Chat)')
-  app.chooseFiles([reference])
-  await click(page, 'button[aria-label="Referenzvideo hochladen"]')
-  await page.waitForSelector('button[aria-label="Vorlage.mp4 ansehen"] img')
-  await ask('Eiffel Tower')
+  await attach(app, reference, 'Referenzvideo')
+  await say(app, 'Eiffel Tower')
   await page.waitForSelector('text/Der Planer ist überlastet')
   const { userData, projectsRoot } = foldersIn(folder)
   // What lay in the folder for passing files goes with a restart of the computer.
   const [checkpoint] = filesIn(userData, /pro-runs.*\.json$/)
   const { mp4File } = JSON.parse(readFileSync(checkpoint!, 'utf8')).narration.spoken
   rmSync(dirname(mp4File.path), { recursive: true })
-  await ask('weiter')
+  await say(app, 'weiter')
   await page.waitForSelector('text/Der Text ist gesprochen, der Schnitt wird geplant')
   await page.waitForSelector('text/Render fertig', { timeout: PATIENCE })
 
   const [first, , last] = gateway.edits()
   expect(first!.text('research')).toContain('It was built in 1889')
   expect([first!.files('reference_video'), last!.files('target_video')]).toEqual([['Vorlage.mp4'], targets])
-  const [log] = filesIn(userData, /spoken\.txt$/)
-  expect(readFileSync(log!, 'utf8').trim().split('\n')).toHaveLength(SCRIPT.lines.length)
+  expect(spokenIn(folder)).toHaveLength(SCRIPT.lines.length)
 
   const told = JSON.parse(last!.text('narration')!)
   const spoken = told.lines.reduce(
@@ -101,7 +90,7 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   const [voice, ...others] = filesIn(projectsRoot, /assets.*\.wav$/)
   expect(others).toEqual([])
   expect(secondsOf(voice!)).toBeCloseTo(0.15 + spoken + 0.25 + 0.8 + 0.25, 2)
-  const [film] = filesIn(projectsRoot, /Renders.*\.mp4$/)
+  const [film] = rendersIn(folder)
   expect(secondsOf(film!)).toBeCloseTo(1 + told.duration_s, 0)
   const pixel = ['-vf', 'crop=iw/4:ih/4:iw/3:ih/4,scale=1:1:flags=area,format=rgb24', '-f', 'rawvideo', '-']
   const [red = 0, , blue = 0] = ffmpeg('-ss', '3', '-i', film!, '-frames:v', '1', ...pixel)

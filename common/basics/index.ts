@@ -60,6 +60,10 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 /** What is text in an answer of a model or another program; nothing for all else. */
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
+/** Likewise a number, also one that was written as text. */
+export const numberIn = (value: unknown): number | null =>
+  value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
+
 /** What should be a list, as a model or another program may have written it. */
 export const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 

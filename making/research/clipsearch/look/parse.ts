@@ -1,13 +1,10 @@
-import { clamp, clamp01, isRecord } from '@/common/basics'
+import { clamp, clamp01, isRecord, numberIn } from '@/common/basics'
 import type { NormalBox } from '../../framing'
 import { readAnswer } from '../rank'
 import type { Look } from '../types'
 
 const isYes = (value: unknown) =>
   value === true || value === 1 || /^(true|yes|ja|1)$/i.test(String(value).trim())
-
-const numberOf = (value: unknown): number | null =>
-  value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
 
 const fourDecimals = (share: number) => Number(share.toFixed(4))
 
@@ -16,7 +13,7 @@ function boxOf(value: unknown): NormalBox[] {
     ? [value.x ?? value.left, value.y ?? value.top, value.w ?? value.width, value.h ?? value.height]
     : value
   if (!Array.isArray(row) || row.length < 4) return []
-  const sides = row.slice(0, 4).map(numberOf)
+  const sides = row.slice(0, 4).map(numberIn)
   if (sides.some((side) => side === null)) return []
   const isPercent = Math.max(...(sides as number[])) > 1.5
   const [x, y, w, h] = (sides as number[]).map((side) => (isPercent ? side / 100 : side)) as NormalBox
@@ -39,7 +36,7 @@ export function parseLook(answer: unknown): Look {
     const said = /(?<![\d.])(10|\d)(?![\d.])/.exec(String(answer))?.[1]
     return { fit: said === undefined ? null : Number(said), shows: '' }
   }
-  const fit = numberOf(read.fit)
+  const fit = numberIn(read.fit)
   const look: Look = {
     fit: fit === null ? null : clamp(fit, 0, 10),
     shows: String(read.shows ?? '').trim(),
@@ -53,7 +50,7 @@ export function parseLook(answer: unknown): Look {
   }
   for (const [field, name] of Object.entries(yes))
     if (read[name] !== undefined) Object.assign(look, { [field]: isYes(read[name]) })
-  const [matches, repeats, words] = [read.matches_subject, read.repeats, read.text_words].map(numberOf)
+  const [matches, repeats, words] = [read.matches_subject, read.repeats, read.text_words].map(numberIn)
   if (matches != null) look.matchesSubject = clamp(matches, 0, 10)
   if (repeats != null) look.repeats = clamp(repeats, 0, 10)
   if (words != null) look.textWords = Math.max(0, Math.round(words))

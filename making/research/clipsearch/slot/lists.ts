@@ -1,3 +1,4 @@
+import { numberIn } from '@/common/basics'
 import type { InsertSlot } from '../types'
 import { oneLine, unique } from './words'
 
@@ -9,9 +10,6 @@ export interface ListInfo {
   item: string
   category: string
 }
-
-const numberIn = (value: unknown): number | null =>
-  value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
 
 export function listOf(slot: InsertSlot): ListInfo | null {
   const item = oneLine(slot.list_item)

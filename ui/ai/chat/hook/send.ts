@@ -36,6 +36,7 @@ import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
+import { userMessage } from './userMessage'
 
 /** They answer at once, whatever runs. */
 const AT_ANY_TIME = new Set(['help', 'style'])
@@ -46,14 +47,6 @@ const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 const LEFT_TOO_EARLY =
   'Die Nachricht wurde nicht gesendet: Ihre Videos waren noch nicht bereit, als du den Chat verlassen hast.'
 const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
-
-const userMessage = (text: string, attachments: Videos = []): ChatMessage => ({
-  id: newMessageId(),
-  role: 'user',
-  text,
-  attachments: [...attachments],
-  createdAt: Date.now(),
-})
 
 const titleOf = (text: string, attachments: Videos) =>
   chatTitleFrom(

@@ -1,7 +1,6 @@
 import { inWords } from '@/common/reasons'
-import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
+import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
-import { newMessageId } from '@/making/chat/pieces'
 import {
   callRemoteJob,
   cancelRemoteJob,
@@ -17,6 +16,7 @@ import { globalToast } from '@/ui/shell/toast'
 import type { Chat } from '../chat'
 import { projectOf } from '../project'
 import type { AIChatInputs } from '../types'
+import { userMessage } from '../userMessage'
 import { arrive, chatKeyOf } from './arrive'
 import { keepJob, keptJobs, pcJobOf, pcJobs, setPcJob } from './jobs'
 import { messagesFromPc } from './messages'
@@ -37,14 +37,6 @@ interface Followed {
   onTaken?(): void
   onFailed?(): void
 }
-
-const requestMessage = ({ text, attachments }: Request): ChatMessage => ({
-  id: newMessageId(),
-  role: 'user',
-  text,
-  attachments: [...attachments],
-  createdAt: Date.now(),
-})
 
 const GIVEN_UP = 'Ich warte nicht mehr auf den PC. Dass er den Lauf gestoppt hat, hat er nicht bestätigt.'
 
@@ -132,7 +124,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     const { chatId } = state.get()
     if (pcJobOf(chatId)) return patch({ error: 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.' })
     const job = jobFor(request)
-    const message = requestMessage(request)
+    const message = userMessage(request.text, request.attachments)
     chat.append(message)
     const isShown = () => state.get().chatId === chatId
     let hasTaken = false
