@@ -16,6 +16,8 @@ test.each([
   [toLocalMediaUrl('C:\\Filme\\Meer\\a.mp4'), toLocalMediaUrl('/home/me/Meer/a.mp4')],
   ['Das liegt unter /pc/Am Meer.', 'Das liegt unter /home/me/Am Meer (2).'],
   ['/pc/Anderes', '/pc/Anderes'],
+  ['/pc/Am Meer 2/a.mp4', '/pc/Am Meer 2/a.mp4'],
+  [toLocalMediaUrl('/pc/Am Meer.mp4'), toLocalMediaUrl('/pc/Am Meer.mp4')],
 ])('%s of the PC is %s here', (there, here) => {
   expect(withPaths({ list: [{ there }] }, moves)).toEqual({ list: [{ there: here }] })
 })
