@@ -32,7 +32,7 @@ export const careFeature: EditorFeature = {
       icon: 'content_paste',
       onSelect: () => setShowPasteAttributes(true),
     },
-    (clip.type === 'audio' || clip.type === 'video') && {
+    (clip.type === 'audio' || clip.type === 'video' || clip.type === 'precomp') && {
       label: 'Audio Gain…',
       icon: 'audio',
       onSelect: () => setShowAudioGain(true),
