@@ -24,7 +24,7 @@ import { startLocalServer } from './server'
 import { createStageLog } from './stageLog'
 
 const CANCELLED =
-  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden. „weiter“ macht dort weiter.'
+  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
 const HEADLESS_APPLY_NOTE =
   'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
 
@@ -141,6 +141,7 @@ export async function runBackgroundAuto(
       // Otherwise it would stand folded up in the card that worked last.
       cards.end('skipped')
       notice(CANCELLED)
+      notice('„weiter“ macht dort weiter.')
       // What was answered since the last step ended.
       if (Object.keys(craft?.answered ?? {}).length > 0) await save(last.state, last.steps)
       return { outcome: 'cancelled', error: null }

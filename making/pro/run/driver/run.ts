@@ -119,6 +119,7 @@ export async function runBackgroundPro({
 
   function cancelled(): Partial<RunOutcome> {
     chat.notice('Pro-Modus abgebrochen.')
+    chat.notice('„weiter“ macht dort weiter.')
     return { outcome: 'cancelled', error: null }
   }
 
