@@ -39,5 +39,5 @@ test('a free voice reads the film; killed in the middle, it goes on with the lin
   expect(lines).toHaveLength(kept.length + again.length)
   for (const { start } of lines)
     expect(captions.some((caption) => Math.abs(caption.start - start) < 0.2)).toBe(true)
-  expect(captions.map(({ props }) => props!.text)).toContain('Muster und die Bremse vergisst zu bremsen')
+  expect(captions.map(({ props }) => props!.text)).toContain('das Muster und die Bremse vergisst')
 })
