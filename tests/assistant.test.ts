@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
+import { say } from './chat'
 import { button, click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('assistant')
@@ -27,11 +28,6 @@ const clips = async () => [
     ),
   ),
 ]
-const ask = async (request: string) => {
-  await click(app.page, field)
-  await app.page.keyboard.type(request)
-  await app.page.keyboard.press('Enter')
-}
 /** What the last tool answered to the model. */
 const lastResult = () => JSON.parse(String(llm.requests.at(-1)!.body.messages.at(-1)!.content))
 
@@ -40,7 +36,7 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   llm.add({ calls: [{ name: 'list_state', arguments: {} }] })
   llm.add({ calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 2 } }], callsAs: 'tag' })
   llm.add('Ich habe den Schnitt bei 2 s vorbereitet.')
-  await ask('Teile den Clip bei 2 s')
+  await say(app, 'Teile den Clip bei 2 s')
   await app.page.waitForSelector('text/bei 2 s teilen')
   expect(await clips()).toEqual([clipId])
   await click(app.page, button('Änderungen in die Zeitleiste übernehmen'))
@@ -54,7 +50,7 @@ test('the film is rendered as a plan has left it, in the chat', async () => {
   const [clipId] = await clips()
   const cut = { clipId, newStart: 0, newDuration: 2, newInPoint: 1, newOutPoint: 3 }
   llm.add({ calls: [{ name: 'trim_clip', arguments: cut }] }, 'Zwei Sekunden sind geblieben.')
-  await ask('Lass nur zwei Sekunden')
+  await say(app, 'Lass nur zwei Sekunden')
   await page.waitForSelector('text/Zwei Sekunden sind geblieben.')
   await click(page, button('Änderungen in die Zeitleiste übernehmen'))
   await click(page, button('Vorschau rendern'))
@@ -70,11 +66,11 @@ test('two plans in a row are both applied, and a place is shown without one', as
   const [clipId] = await clips()
   const cut = { clipId, newStart: 1.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 }
   llm.add({ calls: [{ name: 'trim_clip', arguments: cut }] }, 'Der Anfang ist dran.')
-  await ask('Kürze ihn vorne um 1,2 s')
+  await say(app, 'Kürze ihn vorne um 1,2 s')
   await page.waitForSelector('text/Der Anfang ist dran.')
   const quieter = { name: 'update_clip_prop', arguments: { clipId, property: 'volume', value: 35 } }
   llm.add({ calls: [quieter, { name: 'set_playhead', arguments: { time: 2.5 } }] }, 'Der Ton ist dran.')
-  await ask('Mach ihn leiser und zeig mir 2,5 s')
+  await say(app, 'Mach ihn leiser und zeig mir 2,5 s')
   await page.waitForSelector('text/Der Ton ist dran.')
   await page.waitForSelector('text/00:00:02:15')
   const applied = () => page.$$eval('::-p-text(1 Änderung angewendet)', (found) => found.length)
@@ -95,7 +91,7 @@ test('without the review the edit is on the timeline at once, also when nobody c
     { calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 3 } }] },
     'Der Clip ist geteilt.',
   )
-  await ask('Teile ihn bei 3 s')
+  await say(app, 'Teile ihn bei 3 s')
   await app.page.waitForSelector('text/Der Clip ist geteilt.')
   await expect.poll(clips).toHaveLength(2)
   expect(lastResult()).toMatchObject({ ok: true, checked: false })
@@ -105,11 +101,11 @@ test('without the review the edit is on the timeline at once, also when nobody c
 
 test('a model that breaks down is told as it is, and the next request works', async () => {
   llm.add({ breakAfter: 'request' })
-  await ask('Mach es kürzer')
+  await say(app, 'Mach es kürzer')
   await app.page.waitForSelector('text/Der Server hat die Verbindung abgebrochen')
   expect(await app.page.$('text/Abgebrochen')).toBeNull()
   llm.add('Welchen Clip meinst du?', 'Welchen Clip meinst du genau?')
-  await ask('Kürzer!')
+  await say(app, 'Kürzer!')
   await app.page.waitForSelector('text/Welchen Clip meinst du genau?')
 })
 
@@ -143,7 +139,7 @@ test('a clip gets warmer in the picture and in its settings, under the circle th
     },
     'Der Clip ist wärmer und trägt einen roten Kreis.',
   )
-  await ask('Mach den Clip wärmer und zeichne einen roten Kreis')
+  await say(app, 'Mach den Clip wärmer und zeichne einen roten Kreis')
   await app.page.waitForSelector('text/Der Clip ist wärmer')
   await app.page.waitForSelector('[data-preview-container] svg path')
   await app.page.waitForSelector('text/00:00:02:00')
@@ -184,7 +180,7 @@ test('ten everyday requests are carried out, and taken back one by one', async (
   for (const [index, [request, tool, input]] of EVERYDAY.entries()) {
     const answer = `Erledigt, Nummer ${index + 1}.`
     llm.add({ calls: [{ name: tool, arguments: input(clipId!) }] }, answer)
-    await ask(request)
+    await say(app, request)
     await page.waitForSelector(`text/${answer}`)
     expect(lastResult(), request).toMatchObject({ ok: true })
   }

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { ProjectManifest, TimelineFile } from '@/common/project'
 import type { DuzRecipe } from '@/common/recipe'
 import { type RunningApp, startApp } from './app'
+import { section } from './chat'
 import { button, click, foldersIn, importFilm, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('backend-projects')
@@ -71,7 +72,7 @@ test('a project of the editing backend is imported from the home page, once', as
   await expect.poll(() => mainClips(own.path!)).toHaveLength(1)
   giveToBackend(own.path!, film)
 
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(Startseite)')
+  await click(page, section('Startseite'))
   await page.waitForSelector('text/1 Video fertig')
   await page.waitForSelector('button[aria-label="Strandtag öffnen"] img')
   await click(page, 'button[aria-label="Strandtag öffnen"] ::-p-text(Zum Importieren öffnen)')
@@ -118,7 +119,7 @@ test('what nobody has imported can be deleted and brought back, and all of it co
   }
   await page.keyboard.press('Escape')
   await click(page, button('Zurück zum Dashboard'))
-  await click(page, 'nav[aria-label="Bereiche"] ::-p-text(Startseite)')
+  await click(page, section('Startseite'))
   const card = '[data-project="duz:bergtour"]'
   await (await page.waitForSelector(card))!.hover()
   await click(page, `${card} button[aria-label="Mehr"]`)

@@ -7,7 +7,7 @@ import { delimiter, join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { builtApp } from './build'
-import { click, makeFilm, prepareTests, testFolder } from './helpers'
+import { click, ffprobe, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('backends')
 const bin = join(folder, 'bin')
@@ -124,9 +124,7 @@ test.each([
   expect(events).toContainEqual({ event: 'audio', haveAudio: true })
   expect(events).toContainEqual({ event: 'progress', frame: 30, total: 30 })
   expect(events.at(-1)).toMatchObject({ event: 'done', ok: true, staleFrames: 0 })
-  const asked = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'stream=width,height']
-  const found = execFileSync('ffprobe', [...asked, '-of', 'csv=p=0:s=x', outputPath], { encoding: 'utf8' })
-  expect(found.trim()).toBe(size)
+  expect(ffprobe(outputPath, 'stream=width,height').replace(',', 'x')).toBe(size)
 })
 
 test('a warning names who else is on the graphics card', async () => {

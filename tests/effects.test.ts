@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { OF_A_ROW, OF_ONE_COLOUR } from './fixtures/effectColours'
 import type { EffectControl } from './sheets/effects/effect-sheet.dev'
 
 declare const effects: EffectControl
@@ -36,11 +37,6 @@ const draw = (
 const CORNER = [
   ['#ffffff', '#000000', '#000000'],
   ['#000000', '#000000', '#000000'],
-]
-
-const FALLING = [
-  { x: 0, y: 1 },
-  { x: 1, y: 0 },
 ]
 
 describe('effects of a clip', () => {
@@ -81,168 +77,12 @@ describe('effects of a clip', () => {
     },
   )
 
-  it.each<[string, object, string, number[]]>([
-    ['brightnessContrast', { brightness: 10 }, '#336699', [77, 128, 179]],
-    ['contrast', { amount: 100 }, '#808080', [130, 130, 130]],
-    ['brightness', {}, '#336699', [51, 102, 153]],
-    ['saturation', { saturation: -100 }, '#ff0000', [76, 76, 76]],
-    ['grayscale', {}, '#00ff00', [150, 150, 150]],
-    ['invert', { amount: 50 }, '#ff0011', [128, 128, 128]],
-    ['sepia', {}, '#808080', [173, 154, 120]],
-    ['exposure', { exposure: 1 }, '#204060', [64, 128, 192]],
-    ['fade', { amount: 100 }, '#204060', [255, 255, 255]],
-    ['hueRotate', { angle: 120 }, '#ff0000', [0, 255, 0]],
-    ['hue-saturation', { masterLightness: 100 }, '#000000', [128, 128, 128]],
-    ['channel-mixer', { redRed: 0, redBlue: 100 }, '#102030', [48, 32, 48]],
-    ['levels', { inputBlack: 128, inputWhite: 128 }, '#7f8081', [0, 0, 255]],
-    ['colorBalance', { shadowB: 100 }, '#000000', [0, 0, 255]],
-    ['selectiveHsl', { hslRot: [30, 0, 0] }, '#ff0000', [255, 128, 0]],
-    ['selectiveHsl', { hslRot: [30, 0, 0] }, '#00ff00', [0, 255, 0]],
-    ['curves', { redPoints: FALLING }, '#ff0000', [0, 0, 0]],
-    ['curves', { redPoints: FALLING, masterPoints: FALLING }, '#ff0000', [255, 255, 255]],
-    ['curves', {}, '#0180fe', [1, 128, 254]],
-    ['liftGammaGain', { lift: [0.2, 0, 0] }, '#101010', [67, 16, 16]],
-    ['hueCurves', { hueVsHue: [1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0] }, '#ff0000', [0, 255, 255]],
-    ['hslSecondary', { hueShift: 120 }, '#ff0000', [0, 255, 0]],
-    ['hslSecondary', { hueShift: 120 }, '#0000ff', [0, 0, 255]],
-    ['hslQualifier', { showKey: true }, '#bf4040', [255, 255, 255]],
-    ['whitesBlacks', { blacks: 100 }, '#000000', [85, 85, 85]],
-    ['contrastPivot', { contrast: -100 }, '#ff0000', [128, 128, 128]],
-    ['hdrTonemap', { toneMapMode: 'reinhard', maxNits: 203 }, '#ffffff', [255, 255, 255]],
-    ['spill-suppressor', { suppressAmount: 100, colorBalance: 0 }, '#00ff00', [128, 128, 128]],
-    ['spill-suppressor', { suppressAmount: 100 }, '#ff0000', [255, 0, 0]],
-    ['ultraKey', {}, '#14b33c', [0, 0, 0, 0]],
-    ['ultraKey', {}, '#e8a33d', [232, 163, 61, 255]],
-    ['keylight', {}, '#00ff00', [0, 0, 0, 0]],
-    ['colorKey', {}, '#14b33c', [0, 0, 0, 0]],
-    ['lumaKey', {}, '#808080', [128, 128, 128, 128]],
-    ['lumaKey', { keyType: 'key-out-darker' }, '#404040', [0, 0, 0, 0]],
-    ['tritone', { midtones: '#ff0000' }, '#808080', [255, 2, 2]],
-    ['leaveColor', {}, '#b3262e', [179, 38, 46]],
-    ['leaveColor', {}, '#0000ff', [29, 29, 29]],
-    ['posterize', { levels: 2 }, '#3f40c0', [0, 128, 255]],
-    ['edgeDetect', { invert: true }, '#808080', [255, 255, 255]],
-    ['filmBurn', { intensity: 0 }, '#808080', [128, 128, 128]],
-  ])('%s %o turns %s into %o', async (id, params, colour, expected) => {
+  it.each(OF_ONE_COLOUR)('%s %o turns %s into %o', async (id, params, colour, expected) => {
     const { pixels } = await draw([[colour]], [[id, params]])
     for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(2)
   })
 
-  it.each<[string, object, string[], number[][]]>([
-    ['blur', { radius: 1 }, ['#ffffff', '#000000', '#000000'], [[191], [64], [0]]],
-    [
-      'blur',
-      { radius: 1 },
-      ['#ff0000', 'transparent'],
-      [
-        [255, 0, 0, 191],
-        [255, 0, 0, 64],
-      ],
-    ],
-    ['sharpen', { amount: 100 }, ['#808080', '#606060', '#808080'], [[160], [32], [160]]],
-    ['sharpen', { amount: 100 }, ['#808080', 'transparent'], [[128], [0, 0, 0, 0]]],
-    [
-      'chromaticAberration',
-      { offsetX: 1 },
-      ['#000000', '#ffffff', '#000000'],
-      [
-        [0, 0, 255],
-        [0, 255],
-        [255, 0],
-      ],
-    ],
-    ['glitchScanlines', {}, ['transparent'], [[0, 0, 0, 0]]],
-    ['simpleChoker', { chokeAmount: 1 }, ['#ffffff', '#ffffff', 'transparent'], [[255], [0, 0, 0, 0]]],
-    [
-      'simpleChoker',
-      { chokeAmount: -1 },
-      ['#ffffff', 'transparent', 'transparent'],
-      [[255], [255, 255, 255, 255], [0, 0, 0, 0]],
-    ],
-    ['refineEdge', { shiftEdge: 100 }, ['transparent'], [[0, 0, 0, 0]]],
-    [
-      'refineEdge',
-      {},
-      ['#ff0000', 'transparent'],
-      [
-        [255, 0, 0],
-        [255, 0, 0],
-      ],
-    ],
-    [
-      'dropShadow',
-      { offsetX: 1, offsetY: 0, blur: 0, opacity: 100, color: '#ff0000' },
-      ['#0000ff', 'transparent'],
-      [
-        [0, 0, 255, 255],
-        [255, 0, 0, 255],
-      ],
-    ],
-    [
-      'wave',
-      { amplitudeX: 1, amplitudeY: 0, phase: 90, frequency: 0 },
-      ['#ff0000', '#00ff00'],
-      [
-        [0, 255, 0, 255],
-        [0, 0, 0, 0],
-      ],
-    ],
-    [
-      'wave',
-      { amplitudeX: 0, amplitudeY: 0 },
-      ['#ff0000', '#00ff00'],
-      [
-        [255, 0, 0, 255],
-        [0, 255, 0, 255],
-      ],
-    ],
-    [
-      'fisheye',
-      { amount: 1 },
-      ['#ff0000', '#00ff00', '#0000ff'],
-      [
-        [255, 0, 0, 255],
-        [0, 255, 0, 255],
-        [0, 0, 255, 255],
-      ],
-    ],
-    [
-      'checkerboard',
-      { size: 1 },
-      ['#ff0000', '#ff0000'],
-      [
-        [255, 255, 255],
-        [0, 0, 0],
-      ],
-    ],
-    [
-      'gradientRamp',
-      { endColor: '#ff0000' },
-      ['#000000', '#000000'],
-      [
-        [64, 0, 0],
-        [191, 0, 0],
-      ],
-    ],
-    [
-      'vignette',
-      { amount: 100, midpoint: 0, feather: 0 },
-      ['#ffffff', '#ffffff', '#ffffff'],
-      [[0], [255], [0]],
-    ],
-    [
-      'write-on',
-      {
-        color: '#ff0000',
-        startPoint: { x: 0, y: 0.5 },
-        endPoint: { x: 5, y: 0.5 },
-        strokeWidth: 1,
-        completion: 40,
-      },
-      ['#000000', '#000000', '#000000', '#000000'],
-      [[255, 0, 0], [255, 0, 0], [], [0]],
-    ],
-  ])('%s %o turns %o into %o', async (id, params, colours, expected) => {
+  it.each(OF_A_ROW)('%s %o turns %o into %o', async (id, params, colours, expected) => {
     const { pixels } = await draw([colours], [[id, params]])
     for (const [i, codes] of expected.entries())
       for (const [c, code] of codes.entries()) expect(Math.abs(pixels[i]![c]! - code)).toBeLessThan(2)

@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
+import { ffmpeg, ffprobe, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('export')
 const source = join(folder, 'Strand.mp4')
@@ -12,14 +11,7 @@ const opened = join(folder, 'opened.txt')
 let app: RunningApp
 let page: Page
 
-const probe = (file: string, entries: string) =>
-  execFileSync(
-    'ffprobe',
-    ['-v', 'error', '-count_frames', '-show_entries', entries, '-of', 'csv=p=0', file],
-    { encoding: 'utf8' },
-  )
-    .trim()
-    .split('\n')
+const probe = (file: string, entries: string) => ffprobe(file, entries, '-count_frames').split('\n')
 const inDialog = (text: string) => page.locator(`[role=dialog] ::-p-text(${text})`).setTimeout(200_000)
 /** Presses the dialog's button and gives the film a name in the test's folder. */
 const startExport = async (name: string) => {

@@ -6,7 +6,7 @@ import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg } from './helpers'
+import { ffmpeg, ffprobe } from './helpers'
 import './preview-page'
 
 let app: RunningApp
@@ -66,17 +66,7 @@ async function render(name: string, changes: Partial<WysiwygExportRequest> = {},
 
 /** Codec, frames and picture format of each stream. */
 const streamsOf = (path: string) =>
-  execFileSync(
-    'ffprobe',
-    [
-      ...['-v', 'error', '-count_packets', '-of', 'csv=p=0', path],
-      ...['-show_entries', 'stream=codec_name,nb_read_packets,pix_fmt'],
-    ],
-    { encoding: 'utf8' },
-  )
-    .trim()
-    .split('\n')
-    .filter(Boolean)
+  ffprobe(path, 'stream=codec_name,nb_read_packets,pix_fmt', '-count_packets').split('\n').filter(Boolean)
 
 const SRT = '1\n00:00:00,500 --> 00:00:00,900\nHallo\n'
 
@@ -96,9 +86,8 @@ test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
 
 test.each(['tv.mp4', 'tv.mov', 'tv.mxf'])('%s has the rate that television means by 29.97', async (name) => {
   const film = await render(name, {}, 29.97)
-  const facts = ['-v', 'error', '-select_streams', 'v', '-count_packets', '-of', 'csv=p=0', film]
-  const entries = ['-show_entries', 'stream=r_frame_rate,nb_read_packets']
-  expect(execFileSync('ffprobe', [...entries, ...facts], { encoding: 'utf8' })).toContain('30000/1001,30')
+  const facts = ffprobe(film, 'stream=r_frame_rate,nb_read_packets', '-select_streams', 'v', '-count_packets')
+  expect(facts).toContain('30000/1001,30')
 })
 
 /** Red, green, blue and alpha of a place in each picture of a file. */
@@ -142,9 +131,8 @@ test('players are told the chapters of a film', async () => {
     { startMs: 400, endMs: 1000, title: 'Im Wald; danach' },
   ]
   const film = await render('chapters.mp4', { chapters, subtitles: SRT })
-  const entries = ['-show_entries', 'chapter=start_time:chapter_tags=title', '-of', 'csv=p=0']
-  const found = execFileSync('ffprobe', ['-v', 'error', ...entries, film], { encoding: 'utf8' })
-  expect(found.trim().split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald danach'])
+  const found = ffprobe(film, 'chapter=start_time:chapter_tags=title')
+  expect(found.split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald danach'])
 })
 
 test('an animation shows the frames of its own times, and lasts as long as the film', async () => {
@@ -152,15 +140,8 @@ test('an animation shows the frames of its own times, and lasts as long as the f
   const middle = coloursAt(gif, 160, 90)
   expect(middle.length).toBe(15)
   expect(offs(middle, (i) => 30 + 2 * i)).toBeLessThan(5)
-  expect(ffmpegLength(gif)).toBeCloseTo(1, 1)
+  expect(Number(ffprobe(gif, 'format=duration'))).toBeCloseTo(1, 1)
 })
-
-const ffmpegLength = (path: string) =>
-  Number(
-    execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path], {
-      encoding: 'utf8',
-    }),
-  )
 
 test.each<[string, Partial<WysiwygExportRequest>, number[]]>([
   ['png', { transparent: true }, [0, 0, 0, 0]],

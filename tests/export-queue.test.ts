@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { click, ffprobe, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('queue')
@@ -41,16 +40,7 @@ const addPreset = async (label: string) => {
   await page.locator(`::-p-text(${label})`).click()
   await inDialog('+ Add').click()
 }
-const streamsOf = (path: string) =>
-  execFileSync(
-    'ffprobe',
-    ['-v', 'error', '-show_entries', 'stream=codec_name,width,height', '-of', 'csv=p=0', path],
-    {
-      encoding: 'utf8',
-    },
-  )
-    .trim()
-    .split('\n')
+const streamsOf = (path: string) => ffprobe(path, 'stream=codec_name,width,height').split('\n')
 
 const queueNow = () => page.evaluate(() => desktopApi!.exportAPI.getQueue())
 

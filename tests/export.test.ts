@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -7,6 +6,7 @@ import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
+import { lengthOf, numbersIn, psnr, rgbOf, sizeOf, soundEdges } from './measure'
 import './preview-page'
 
 let app: RunningApp
@@ -73,22 +73,6 @@ const requestOf = (
 
 const render = (request: WysiwygExportRequest): Promise<WysiwygExportResult> =>
   app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
-
-/** The number that each frame of a film shows in its upper left corner. */
-function numbersIn(path: string): number[] {
-  const luma = ffmpeg('-i', path, '-vf', 'crop=16:16:8:8', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-')
-  const frameBytes = (16 * 16 * 3) / 2
-  return Array.from({ length: luma.length / frameBytes }, (_, frame) =>
-    Math.round((luma[frame * frameBytes + 8 * 16 + 8]! - 20) / 4),
-  )
-}
-
-function sizeOf(path: string): string {
-  const entries = ['-show_entries', 'stream=width,height', '-of', 'csv=p=0:s=x']
-  return execFileSync('ffprobe', ['-v', 'error', '-select_streams', 'v', ...entries, path], {
-    encoding: 'utf8',
-  }).trim()
-}
 
 const leftovers = (host = app.host.pid) => [
   ...readdirSync(app.userData).filter((name) => name.startsWith(`duz-capture-${host}-`)),
@@ -176,16 +160,6 @@ test('untouched pictures of a source come into the film as they are, beside draw
   await expect.poll(() => leftovers()).toEqual([])
 })
 
-/** Likeness of two pictures in decibels; 99 for equal ones. */
-function psnr(one: Uint8Array, other: Uint8Array): number {
-  expect(one.length).toBe(other.length)
-  const error = one.reduce((sum, value, i) => sum + (value - other[i]!) ** 2, 0) / one.length
-  return error ? 10 * Math.log10(255 ** 2 / error) : 99
-}
-
-const rgbOf = (...input: string[]): Buffer =>
-  ffmpeg(...input, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
-
 test('the film looks like the preview', async () => {
   const payload = payloadOf([[title], [inset], [{ duration: 10 }]])
   const request = requestOf(payload)
@@ -230,35 +204,6 @@ async function begin(request: WysiwygExportRequest, percent: number) {
   return { result }
 }
 const abort = (jobId: string) => app.page.evaluate((id) => desktopApi!.exportAPI.abortWysiwyg(id), jobId)
-
-/** Seconds at which the sound of a film begins or ends. */
-function soundEdges(path: string): number[] {
-  const rate = 8000
-  const raw = ffmpeg('-i', path, '-vn', '-ac', '1', '-ar', `${rate}`, '-f', 's16le', '-')
-  const samples = new Int16Array(raw.buffer, raw.byteOffset, raw.length / 2)
-  const step = rate / 200
-  const isLoud = Array.from({ length: Math.floor(samples.length / step) }, (_, i) =>
-    samples.subarray(i * step, (i + 1) * step).some((sample) => Math.abs(sample) > 500),
-  )
-  return isLoud.flatMap((loud, i) => (loud !== (isLoud[i - 1] ?? false) ? [i / 200] : []))
-}
-
-const lengthOf = (path: string, stream: string) =>
-  Number(
-    execFileSync('ffprobe', [
-      ...[
-        '-v',
-        'error',
-        '-select_streams',
-        stream,
-        '-show_entries',
-        'stream=duration',
-        '-of',
-        'csv=p=0',
-        path,
-      ],
-    ]),
-  )
 
 test('sound begins and ends with its clips, and is as long as the picture', async () => {
   const clips = [

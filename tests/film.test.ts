@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, prepareChain, pressKeys, testFolder } from './helpers'
+import { ffmpeg, ffprobe, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('road')
 const footage = join(folder, 'Urlaub')
@@ -162,10 +161,7 @@ test('her film has what she made', async () => {
   await writeInFileDialog('Dateiname', film)
   await page.waitForSelector('text/Video exportiert!', { timeout: 200_000 })
 
-  const facts = ['-count_frames', '-show_entries', 'stream=codec_name,width,height,nb_read_frames']
-  const streams = execFileSync('ffprobe', ['-v', 'error', ...facts, '-of', 'csv=p=0', film], {
-    encoding: 'utf8',
-  })
+  const streams = ffprobe(film, 'stream=codec_name,width,height,nb_read_frames', '-count_frames')
   expect(streams).toMatch(/^h264,854,480,210\naac,/)
   const [red, blue, redAgain] = [1, 3.5, 6].map(colourAt)
   for (const [r, g, b] of [red!, redAgain!]) expect([r! > 120, g! < 60, b! < 60]).toEqual([true, true, true])

@@ -1,9 +1,8 @@
-import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
+import { ffmpeg, ffprobe, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('rate')
 const recording = join(folder, 'Telefon.mp4')
@@ -37,17 +36,8 @@ test('a clip with an uneven frame rate is made even from its menu, and stays so'
 
   await vi.waitFor(() => expect(record()).toMatchObject({ fps: 25 }), 20_000)
   const converted = join(project, record().local_path)
-  const ask = [
-    '-v',
-    'error',
-    '-show_entries',
-    'stream=codec_name,r_frame_rate,avg_frame_rate',
-    '-of',
-    'csv=p=0',
-  ]
-  expect(execFileSync('ffprobe', [...ask, converted], { encoding: 'utf8' })).toBe(
-    'h264,25/1,25/1\naac,0/0,0/0\n',
-  )
+  const rates = ffprobe(converted, 'stream=codec_name,r_frame_rate,avg_frame_rate')
+  expect(rates).toBe('h264,25/1,25/1\naac,0/0,0/0')
 
   await pressKeys(page, 'Control+KeyS')
   const saved = () => JSON.parse(readFileSync(join(project, 'timeline/timeline_v1.json'), 'utf8')).media[0]

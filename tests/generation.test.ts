@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -6,7 +5,7 @@ import type * as Generation from '@/making/generation'
 import { installGeneration } from '@/platform/standins/generation'
 import { startServer } from '@/platform/standins/server'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, makeFilm, prepareTests, testFolder } from './helpers'
+import { ffprobe, foldersIn, makeFilm, prepareTests, testFolder } from './helpers'
 
 declare const generation: typeof Generation
 
@@ -66,18 +65,8 @@ test('a shot arrives although the server dies in the middle of it', async () => 
   expect(made.length).toBeCloseTo(121 / 24, 1)
   const film = join(folder, 'shot.webm')
   writeFileSync(film, Buffer.from(made.film, 'base64'))
-  const fields = 'stream=codec_name,width,height,nb_read_frames'
-  const facts = execFileSync('ffprobe', [
-    '-v',
-    'error',
-    '-count_frames',
-    '-show_entries',
-    fields,
-    '-of',
-    'csv=p=0',
-    film,
-  ])
-  expect(facts.toString().trim()).toBe('vp9,1280,704,121')
+  const facts = ffprobe(film, 'stream=codec_name,width,height,nb_read_frames', '-count_frames')
+  expect(facts).toBe('vp9,1280,704,121')
   await expect
     .poll(() => readFileSync(join(app.userData, 'comfyui.log'), 'utf8'))
     .toContain('exited code=137')

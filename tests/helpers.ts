@@ -85,6 +85,12 @@ export async function saveProject(page: Page, folder: string): Promise<TimelineF
 export const ffmpeg = (...options: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 })
 
+/** What a film says of itself, a line for each of its streams: `ffprobe(film, 'stream=width,height')`. */
+export const ffprobe = (path: string, entries: string, ...options: string[]) =>
+  execFileSync('ffprobe', ['-v', 'error', ...options, '-show_entries', entries, '-of', 'csv=p=0', path], {
+    encoding: 'utf8',
+  }).trim()
+
 export function makeFilm(path: string, seconds: number, { size = '320x180', hasSound = false } = {}) {
   const sound = hasSound ? ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`] : []
   const picture = `testsrc2=size=${size}:rate=30:duration=${seconds}`

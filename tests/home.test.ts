@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { section } from './chat'
 import { button, click, foldersIn, pressKeys } from './helpers'
 
 const running: RunningApp[] = []
@@ -87,7 +88,6 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   await app.signIn()
   await createProjects(page, ['Eins', 'Zwei'])
   // Keys mean the projects that are seen.
-  const section = (name: string) => `nav[aria-label="Bereiche"] ::-p-text(${name})`
   await click(page, section('KI-Chat'))
   await pressKeys(page, 'Control+a')
   await page.keyboard.press('Delete')

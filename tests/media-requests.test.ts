@@ -1,11 +1,10 @@
-import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, makeFilm, prepareTests, testFolder } from './helpers'
+import { ffmpeg, ffprobe, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('requests')
 let app: RunningApp
@@ -26,8 +25,7 @@ test('frames that a page draws become a film with every one of them', async () =
     return encoder.endFrameStream(stream.streamId)
   }, film)
   expect(answer).toMatchObject({ success: true, framesWritten: 60 })
-  const counted = ['-v', 'error', '-count_frames', '-show_entries', 'stream=nb_read_frames', '-of', 'csv=p=0']
-  expect(execFileSync('ffprobe', [...counted, film], { encoding: 'utf8' }).trim()).toBe('60')
+  expect(ffprobe(film, 'stream=nb_read_frames', '-count_frames')).toBe('60')
 })
 
 test('three requests for one waveform get one answer from one decode', async () => {

@@ -1,9 +1,8 @@
-import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
+import { button, click, ffprobe, foldersIn, prepareTests, testFolder, VOICE_ENV } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('voices')
@@ -28,15 +27,5 @@ test('a free voice is set up with progress, and speaks a text with two roles int
   await page.waitForSelector('text/Die Aufnahme liegt bei den Medien.', { timeout: PATIENCE })
   const sounds = join(foldersIn(folder).projectsRoot, 'Testfilm/assets/media/audio')
   const [sound = ''] = readdirSync(sounds)
-  const length = execFileSync('ffprobe', [
-    '-v',
-    'error',
-    '-show_entries',
-    'format=duration',
-    '-of',
-    'csv=p=0',
-    join(sounds, sound),
-  ])
-  expect(Number(length)).toBeGreaterThan(2)
-  if (process.env.ZQ_SHOT) await page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
+  expect(Number(ffprobe(join(sounds, sound), 'format=duration'))).toBeGreaterThan(2)
 })
