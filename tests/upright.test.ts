@@ -78,6 +78,21 @@ test('the mouse chooses the part of a film that fills the frame, without baring 
   await page.keyboard.press('Escape')
 })
 
+test('what a composition is made of fills the frame with it', async () => {
+  await (await clips())[0]!.click()
+  await click(page, 'button[title="Einstellungen"]')
+  await click(page, '[role=menu] ::-p-text(Pre-Compose)')
+  await page.waitForSelector('[role=dialog]')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await (await clips())[0]!.click()
+  await press('Frame')
+  await click(page, button('Ganz'))
+  await vi.waitFor(async () => expect(await fits()).toContain('contain 50% 50%'))
+  await click(page, button('Ausfüllen'))
+  await vi.waitFor(async () => expect(String(await fits())).not.toMatch(/contain/))
+})
+
 test('a title that is still coming in snaps to the middle by where it will stand', async () => {
   await page.locator('[data-clip-id][data-type="text"]').click()
   await vi.waitFor(async () => expect(await selected()).toBe('Text'))

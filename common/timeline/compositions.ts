@@ -10,3 +10,27 @@ export const compositionOf = (clip: TimelineClip, compositions: readonly Composi
 /** How long a composition can be played: it grows with its clips. */
 export const compositionLength = ({ duration, tracks }: Composition) =>
   Math.max(duration || 0, timelineEnd(tracks))
+
+interface InnerPicture {
+  clip: TimelineClip
+  /** Where it lies, if not in the film itself. */
+  compositionId?: string
+}
+
+/** The videos and images that a composition on the timeline is made of, however deep they lie. */
+export function picturesInside(
+  clip: TimelineClip,
+  compositions: readonly Composition[],
+  around: readonly string[] = [],
+): InnerPicture[] {
+  const composition = compositionOf(clip, compositions)
+  if (!composition || around.includes(composition.id)) return []
+  const { id: compositionId, tracks } = composition
+  return tracks
+    .flatMap(({ clips }) => clips)
+    .flatMap((inner) =>
+      inner.type === 'video' || inner.type === 'image'
+        ? [{ clip: inner, compositionId }]
+        : picturesInside(inner, compositions, [...around, compositionId]),
+    )
+}

@@ -76,13 +76,13 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
   }
   const tracks = refitted(before.tracks, after.tracks)
   // All compositions are shown in the film's frame.
-  const compositions = isSameFrame
-    ? after.compositions
-    : mapKeeping(after.compositions, (composition) => {
-        if (composition.id === after.activeCompositionId) return composition
-        const own = refitted(composition.tracks, composition.tracks)
-        return own === composition.tracks ? composition : { ...composition, tracks: own }
-      })
+  const compositions = mapKeeping(after.compositions, (composition) => {
+    if (composition.id === after.activeCompositionId) return composition
+    const then = before.compositions.find(({ id }) => id === composition.id)
+    if (!then || (isSameFrame && then === composition)) return composition
+    const own = refitted(then.tracks, composition.tracks)
+    return own === composition.tracks ? composition : { ...composition, tracks: own }
+  })
   if (tracks === after.tracks && compositions === after.compositions) return after
   return { ...after, tracks, compositions }
 }

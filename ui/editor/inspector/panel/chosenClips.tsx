@@ -22,6 +22,7 @@ export function useChosenClips(types: readonly TimelineClip['type'][]) {
   const chosen = useEditorSelector((state) => chosenClips(state, types), shallowEqual)
   const clips = chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
   return {
+    clips,
     count: clips.length,
     changeProps: (props: ClipProps) =>
       apply(

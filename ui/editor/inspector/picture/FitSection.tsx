@@ -1,4 +1,7 @@
+import type { TimelineClip } from '@/common/project'
+import { picturesInside } from '@/common/timeline'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { ChosenNote, useChosenClips } from '../panel/chosenClips'
@@ -8,20 +11,48 @@ const FITS = [
   { value: 'cover', label: 'Ausfüllen', title: 'Den Rahmen ausfüllen; was übersteht, wird abgeschnitten' },
 ]
 
-const PICTURES = ['video', 'image'] as const
+const PICTURES = ['video', 'image', 'precomp'] as const
+type Picture = (typeof PICTURES)[number]
+
+/** Fits the chosen pictures into the frame; of compositions those that they are made of. */
+function useFit(clips: readonly TimelineClip[]) {
+  const { apply } = useEditor()
+  const compositions = useEditorSelector((state) => state.compositions)
+  const pictures = clips.flatMap((clip) =>
+    clip.type === 'precomp' ? picturesInside(clip, compositions) : [{ clip }],
+  )
+  const fills = pictures.length > 0 && pictures.every(({ clip }) => clip.props?.fitMode === 'cover')
+  const changeFit = (fitMode: string) =>
+    apply(
+      pictures.map(({ clip, compositionId }) => ({
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId: clip.id, compositionId, props: { fitMode } },
+      })),
+      { label: fitMode === 'cover' ? 'Rahmen ausgefüllt' : 'Ganzes Bild gezeigt' },
+    )
+  return { fills, changeFit }
+}
 
 /** How the chosen clips' pictures lie in the frame. */
 export function FitSection() {
   const { clip } = useClip()
-  const isPicture = clip.type === 'video' || clip.type === 'image'
-  const { count, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
-  const { fitMode, flipH, flipV } = clip.props ?? {}
+  const { inOneStep } = useEditor()
+  const isPicture = PICTURES.includes(clip.type as Picture)
+  const { clips, count, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
+  const { changeFit } = useFit(clips)
+  const { fills } = useFit([clip])
+  const { flipH, flipV } = clip.props ?? {}
   return (
     <FixedSection
       title="Einpassung"
       icon="fit_screen"
-      hasChanges={fitMode === 'cover' || Boolean(flipH || flipV)}
-      onReset={() => changeProps({ fitMode: 'contain', fitX: 50, fitY: 50, flipH: false, flipV: false })}
+      hasChanges={fills || Boolean(flipH || flipV)}
+      onReset={() =>
+        inOneStep(() => {
+          if (isPicture) changeFit('contain')
+          changeProps({ fitX: 50, fitY: 50, flipH: false, flipV: false })
+        })
+      }
     >
       <ChosenNote count={count} />
       {isPicture && (
@@ -29,9 +60,9 @@ export function FitSection() {
           <SegmentedControl
             ariaLabel="Bild im Rahmen"
             className="h-7!"
-            value={fitMode === 'cover' ? 'cover' : 'contain'}
+            value={fills ? 'cover' : 'contain'}
             options={FITS}
-            onChange={(next) => changeProps({ fitMode: next })}
+            onChange={changeFit}
           />
         </LabeledRow>
       )}
