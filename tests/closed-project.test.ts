@@ -89,7 +89,7 @@ test('what a run does to a closed project stands in its editor, and its film is 
 
   await click(page, `[aria-label="${name} öffnen"]`)
   await page.waitForSelector('[data-clip-id="title"]')
-  await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Heute ist das")])')
+  await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "das Meer")])')
 })
 
 /** Two films at once, both stopped as soon as the second one has to wait. */
