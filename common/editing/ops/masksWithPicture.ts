@@ -55,6 +55,9 @@ const masked = (tracks: Tracks) =>
 export function masksWithPicture(before: EditorState, after: EditorState): EditorState {
   const [old, frame] = [frameOf(before), frameOf(after)]
   const isSameFrame = old.width === frame.width && old.height === frame.height
+  // Most steps choose, scroll or move the playhead.
+  if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
+    return after
   const refitted = (tracksBefore: Tracks, tracksAfter: TimelineTrack[]): TimelineTrack[] => {
     const known = new Set(isSameFrame ? tracksBefore : [])
     if (!masked(tracksAfter.filter((track) => !known.has(track))).length) return tracksAfter
