@@ -1,4 +1,5 @@
 import { type CSSProperties, useId } from 'react'
+import { splitGraphemes } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
@@ -78,7 +79,7 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
   const { length } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
-  const characters = [...applyTextTransform(text, String(props.textTransform ?? ''))]
+  const characters = splitGraphemes(applyTextTransform(text, String(props.textTransform ?? '')))
   const room = Number(props.letterSpacing) || 0
   const measure = defaultTextMeasure()
   const widths = characters.map((character) => measure(character, font) + room)
@@ -98,7 +99,7 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
 
 /** Words and lines that move as one have one entry for each of their characters. */
 const unitsByCharacter = (units: AnimatedTextUnit[] | null) =>
-  units?.flatMap((unit) => [...unit.text].map(() => unit))
+  units?.flatMap((unit) => splitGraphemes(unit.text).map(() => unit))
 
 function glyphStyle(unit: AnimatedTextUnit | undefined): CSSProperties {
   const { display, WebkitTextStroke, color, transform, ...rest } = unit?.style ?? {}

@@ -3,6 +3,7 @@ import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
+import { heldInWords } from './pieces'
 import { outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
@@ -61,6 +62,8 @@ interface PaintedTextProps {
   units: AnimatedTextUnit[] | null
   fontSize: number
   lineBox: LineBox | null
+  /** Its lines break where its box ends. */
+  wraps: boolean
 }
 
 const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor: 'transparent' }
@@ -117,15 +120,22 @@ export function PaintedText(text: PaintedTextProps) {
   const { layers, thrown, paint } = layersOf(text)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
-  const pieces = (layer: LayerName): ReactNode =>
-    units?.map((unit, i) => {
+  const pieces = (layer: LayerName): ReactNode => {
+    if (!units) return text.text
+    const drawn = units.map((unit, i) => {
       const style = unitStyle(unit, layer, paint)
       return (
-        <span key={i} style={isInRoom ? inRoom(style) : style}>
+        <span
+          key={i}
+          className="indent-0"
+          style={isInRoom && !unit.text.includes('\n') ? inRoom(style) : style}
+        >
           {unit.text}
         </span>
       )
-    }) ?? text.text
+    })
+    return text.wraps ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {}) : drawn
+  }
   return (
     <span className="grid" style={{ filter: thrown ?? undefined }}>
       {layers.map(({ name, style }) => (

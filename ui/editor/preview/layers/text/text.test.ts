@@ -4,6 +4,7 @@ import type { Scene } from '../scene'
 import { animationTime, textAt } from './moment'
 import { movedSeconds, rollCrawlTransform } from './scroll'
 import { textShadows } from './shadows'
+import { textUnits } from './units'
 
 describe('rolling titles', () => {
   test('pick up speed and stop without a jump', () => {
@@ -44,6 +45,24 @@ test('a title says what its keyframes say, else its own text, else its name', ()
     'zweitens',
     '',
   ])
+})
+
+test.each([
+  ['character', 'Ab\nc', ['A', 'b', '\n', 'c']],
+  ['character', 'I ❤️ 👩‍👧!', ['I', ' ', '❤️', ' ', '👩‍👧', '!']],
+  ['word', 'Der See\nruht', ['Der', ' ', 'See', '\n', 'ruht']],
+  ['line', 'eins\n\ndrei', ['eins', '\n', '', '\n', 'drei']],
+])('a text animated by %s keeps its lines and its emojis: %j', (rangeType, text, pieces) => {
+  const textAnimators = [{ property: 'opacity', baseValue: 0, targetValue: 100, rangeType }]
+  const units = textUnits(
+    { type: 'text', duration: 5, props: { textAnimators } } as unknown as ActiveClip,
+    text,
+    0,
+    0,
+  )!
+  expect(units.map((unit) => unit.text)).toEqual(pieces)
+  // In a box of its own a break would start no line.
+  for (const unit of units) if (unit.text === '\n') expect(unit.style).toEqual({})
 })
 
 test('shadows: thrown to the lower left, glowing in three steps, as deep as wanted', () => {

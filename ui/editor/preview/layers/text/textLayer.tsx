@@ -112,6 +112,7 @@ function TextLayer(layer: LayerProps) {
               units={units}
               fontSize={fontSize}
               lineBox={props.bgBoxPerLine ? box : null}
+              wraps={element.whiteSpace === 'pre-wrap'}
             />
           </div>
         </div>

@@ -11,6 +11,7 @@ import {
   wordLevelStyles,
 } from '@/ui/render/text'
 import { lengthOf } from './moment'
+import { wholePieces } from './pieces'
 
 /** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
 export function textUnits(
@@ -22,9 +23,13 @@ export function textUnits(
   const { props = {} } = clip
   const animators = props.textAnimators as TextAnimator[] | undefined
   const duration = lengthOf(clip)
-  if (animators?.length) return applyTextAnimators(text, animators, animated, duration)
   const preset = props.textAnimatorPresetId ?? props.textAnimator
-  if (preset) return applyTextAnimationPreset(text, String(preset), animated, duration)
+  if (animators?.length || preset) {
+    const units = animators?.length
+      ? applyTextAnimators(text, animators, animated, duration)
+      : applyTextAnimationPreset(text, String(preset), animated, duration)
+    return units && wholePieces(text, units)
+  }
   const typewriter = isTypewriterIn(clip) ? clip.animation?.in : null
   if (typewriter || hasWordTimes(clip) || hasWordStyles(clip) || hasActiveWordHighlight(clip))
     return wordLevelStyles(text, elapsed, props, typewriter)

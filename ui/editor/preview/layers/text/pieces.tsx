@@ -1,0 +1,63 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { splitGraphemes } from '@/common/graphics'
+import type { AnimatedTextUnit } from '@/ui/render/text'
+
+const PLAIN = { style: {}, transforms: {} }
+const isLineBreak = (text: string) => /^\s*\n\s*$/.test(text)
+
+/** Where the letters begin, as people see them; null where each character is one. */
+function letterStarts(text: string): Set<number> | null {
+  if (/^[\n -\u02ff]*$/.test(text)) return null
+  const starts = new Set<number>()
+  let at = 0
+  for (const letter of splitGraphemes(text)) {
+    starts.add(at)
+    at += letter.length
+  }
+  return starts
+}
+
+/** The pieces of an animated text with its line breaks, which hold in no piece's own box, and with whole emojis. */
+export function wholePieces(text: string, units: readonly AnimatedTextUnit[]): AnimatedTextUnit[] {
+  const starts = letterStarts(text)
+  const whole: AnimatedTextUnit[] = []
+  let at = 0
+  for (const unit of units) {
+    // Lines come without what parts them.
+    if (text[at] === '\n' && !unit.text.startsWith('\n')) {
+      whole.push({ text: '\n', ...PLAIN })
+      at++
+    }
+    const last = whole.at(-1)
+    if (last && unit.text && starts && !starts.has(at))
+      whole[whole.length - 1] = { ...last, text: last.text + unit.text }
+    else whole.push(isLineBreak(unit.text) ? { text: unit.text, ...PLAIN } : unit)
+    at += unit.text.length
+  }
+  return whole
+}
+
+/** Lines may break between any two boxes: a word whose letters have their own gets one around them. */
+export function heldInWords(
+  units: readonly AnimatedTextUnit[],
+  drawn: readonly ReactNode[],
+  style?: CSSProperties,
+): ReactNode[] {
+  const words: ReactNode[][] = []
+  let isOpen = false
+  units.forEach(({ text }, index) => {
+    const isWord = /\S/.test(text)
+    if (isWord && isOpen) words.at(-1)!.push(drawn[index])
+    else words.push([drawn[index]])
+    isOpen = isWord
+  })
+  return words.map((word, index) =>
+    word.length > 1 ? (
+      <span key={`word ${index}`} style={{ display: 'inline-block', textIndent: 0, ...style }}>
+        {word}
+      </span>
+    ) : (
+      word[0]
+    ),
+  )
+}
