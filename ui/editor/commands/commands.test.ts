@@ -104,6 +104,11 @@ describe('running', () => {
     ['clip.merge', { selectedClipIds: ['A', 'B'] }, null],
     ['clip.addTransition', { selectedClipId: 'S' }, /Schnitt/],
     ['clip.addTransition', {}, null],
+    ['clip.nudgeRight', { selectedClipId: 'A' }, /Hauptspur/],
+    ['clip.nudgeRight', { selectedClipId: 'S' }, null],
+    ['timeline.trimEnd', { selectedClipId: 'B' }, /Abspielposition/],
+    ['timeline.extendEdit', { selectedClipId: 'A', playheadPosition: 4 }, null],
+    ['timeline.extendEdit', {}, /Wähle den Clip/],
   ] as const)('%s with %j says what it takes', (id, state, expected) => {
     const said: string[] = []
     const { getState, dispatch, apply } = createEditorHistory(sample(state as never))

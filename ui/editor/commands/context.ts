@@ -83,8 +83,8 @@ export interface CommandDefinition {
   /** Available only where the window offers this. */
   needs?: keyof CommandUi
   enabled?(state: EditorState): unknown
-  /** Told to people where the command finds nothing to do: what it takes. */
-  takes?(state: EditorState): string
+  /** Told to people where the command finds nothing to do: what it takes. Null where they see it. */
+  takes?(state: EditorState): string | null
   /** Pure: gives the actions that carry the command out. */
   plan?(state: EditorState, args: CommandArgs): Plan
   run?(context: CommandContext, args: CommandArgs): void

@@ -45,7 +45,10 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const command = commands.get(id)
   const state = context.getState()
   if (!command) return false
-  const tellWhatItTakes = () => command.takes && context.ui?.toastError?.(command.takes(state))
+  const tellWhatItTakes = () => {
+    const text = command.takes?.(state)
+    if (text) context.ui?.toastError?.(text)
+  }
   if (!isCommandEnabled(id, state)) {
     tellWhatItTakes()
     return false

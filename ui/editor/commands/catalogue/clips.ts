@@ -1,3 +1,4 @@
+import { type EditorState, isMainTrack } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
 import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection } from '../targeting'
@@ -5,6 +6,14 @@ import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
 const takesCut = () => 'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen.'
+
+/** Elsewhere one sees what a clip has met. */
+const takesFreeTrack = (state: EditorState) => {
+  const track = findClipAndTrack(state, state.selectedClipId)?.track
+  return track && isMainTrack(track)
+    ? 'Clips der Hauptspur liegen lückenlos aneinander. Frei verschieben lassen sie sich auf den anderen Spuren.'
+    : null
+}
 
 const nudge = (
   name: string,
@@ -17,6 +26,7 @@ const nudge = (
   label,
   enabled: hasSelection,
   plan: (state) => planNudgeClips(state, frames),
+  takes: takesFreeTrack,
 })
 
 const commands: Omit<CommandDefinition, 'category'>[] = [

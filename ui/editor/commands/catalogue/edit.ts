@@ -33,6 +33,8 @@ const canDelete = (state: EditorState) =>
 const takesRange = () =>
   `Dazu braucht es einen Bereich mit Clips: Setze ${withKey('In-Punkt', 'playback.setInPoint')} und ${withKey('Out-Punkt', 'playback.setOutPoint')}.`
 
+const takesPlayheadInClip = () => 'Wähle einen Clip aus und stell die Abspielposition in ihn.'
+
 const planCopy = (state: EditorState): EditorAction[] => [
   ...(state.selectedClipIds.length || !state.selectedClipId
     ? []
@@ -79,6 +81,15 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
     Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
     { type: 'EXTEND_EDIT', payload: { clipId: clip.id, direction } },
   ]
+}
+
+function takesMaterial(state: EditorState): string | null {
+  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+  if (!clip) return 'Wähle den Clip aus, der bis zur Abspielposition reichen soll.'
+  const isThere = [clip.start, clipEnd(clip)].some((at) => Math.abs(at - state.playheadPosition) < ROUNDING)
+  return isThere
+    ? null
+    : 'Der ausgewählte Clip reicht nicht bis zur Abspielposition: Ihm fehlt dort Material oder Platz.'
 }
 
 /** Keeps the part of the selected clip on one side of the playhead. */
@@ -251,6 +262,7 @@ export const editCommands: CommandDefinition[] = [
     emits: ['TRIM_CLIP'],
     enabled: hasSelection,
     plan: planTrimTo('start'),
+    takes: takesPlayheadInClip,
   },
   {
     id: 'timeline.trimStart',
@@ -261,6 +273,7 @@ export const editCommands: CommandDefinition[] = [
     emits: ['TRIM_CLIP_LEFT'],
     enabled: hasSelection,
     plan: planTrimTo('end'),
+    takes: takesPlayheadInClip,
   },
   {
     id: 'timeline.rippleDelete',
@@ -298,6 +311,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     enabled: (state) => state.selectedClipId,
     plan: planExtend,
+    takes: takesMaterial,
   },
   {
     id: 'timeline.selectAtPlayhead',
