@@ -67,12 +67,30 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
   )
 }
 
+/** A menu opened by mouse hands the focus back, or the keys would go on walking along the bar. */
+function useFocusBefore(open: string | null) {
+  const before = useRef<Element | null>(null)
+  useEffect(() => {
+    if (open !== null || !before.current) return
+    const focused = document.activeElement
+    if (focused?.closest('[role=menubar]') && focused instanceof HTMLElement) {
+      focused.blur()
+      if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
+    }
+    before.current = null
+  }, [open])
+  return () => {
+    if (open === null) before.current = document.activeElement
+  }
+}
+
 /** The application's menu, drawn by the page since its window has none. */
 export function MenuBar() {
   const [open, setOpen] = useState<string | null>(null)
   const menus = barMenus(useOffered(), useMenusOfScreen())
   const bar = useRef<HTMLElement>(null)
   useMenuAccelerators()
+  const keepFocus = useFocusBefore(open)
 
   const walk = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
@@ -93,6 +111,7 @@ export function MenuBar() {
       aria-label="Anwendungsmenü"
       data-owns-keys="ArrowLeft ArrowRight ArrowDown Enter Space"
       onKeyDown={walk}
+      onPointerDown={keepFocus}
       className="flex h-7 shrink-0 items-center border-line border-b bg-surface-1 px-1"
     >
       {menus.map((menu, index) => (

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
-import { cx } from '@/ui/shell/kit'
+import { cx, leavesKeysAfterClick } from '@/ui/shell/kit'
 import { hasSlipRoom } from '../gestures/slip'
 import { sourceStretch } from '../gestures/source'
 import { BadgeRow } from './BadgeRow'
@@ -45,6 +45,7 @@ function View(props: ClipViewProps) {
       data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
       draggable={draggable}
       tabIndex={selected || props.isStop ? 0 : -1}
+      {...leavesKeysAfterClick}
       role="button"
       aria-pressed={selected}
       title={source ? `${title} — ${source}` : title}
