@@ -1,5 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
+import { timedWords } from '@/common/captions'
 import {
   type ClipProps,
   clipEnd,
@@ -18,12 +19,12 @@ import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
+import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
-import { withEnd } from '../ops/trim'
 import { step } from '../reducer/definition'
 import { copyEffects } from './effects'
 import { withProps } from './props'
@@ -225,11 +226,7 @@ function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): Edi
   const joinInto = (joined: TimelineClip) => selectIds(replaceByOne(state, clips, joined), [joined.id])
   if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
     return joinInto(clips.reduce(joinClips))
-  if (clips.every((clip) => clip.type === 'text')) {
-    const text = clips.map((clip) => clip.props?.text ?? clip.text ?? '').join('\n')
-    const lasting = withEnd(clips[0]!, Math.max(...clips.map(clipEnd)) - clips[0]!.start)
-    return joinInto(withProps(lasting, { text }))
-  }
+  if (clips.every((clip) => clip.type === 'text')) return joinInto(joinTexts(clips))
   return clips.every((clip) => clip.type !== 'audio') ? nest(state, clips) : state
 }
 
@@ -260,9 +257,12 @@ function replaceText(state: EditorState, payload: ReplaceText): EditorState {
     const spoken = captionData?.text && change(captionData.text)
     let next = words === text ? clip : withProps(clip, { text: words })
     if (title !== clip.title) next = { ...next, title }
-    // What is said anew has no times of its own.
-    if (captionData && spoken !== captionData.text)
-      next = { ...next, captionData: { ...captionData, text: spoken, words: undefined } }
+    if (captionData && spoken !== captionData.text) {
+      const times = captionData.words?.length
+        ? { words: timedWords(spoken ?? '', clip.duration, captionData.words) }
+        : {}
+      next = { ...next, captionData: { ...captionData, text: spoken, ...times } }
+    }
     return next
   })
 }

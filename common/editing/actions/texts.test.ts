@@ -1,0 +1,65 @@
+import { describe, expect, test } from 'vitest'
+import { timedWords } from '@/common/captions'
+import type { TimelineClip } from '@/common/project'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const title = (id: string, start: number, text: string): TimelineClip => ({
+  ...clip(id, start, 2),
+  type: 'text',
+  title: text,
+  props: { text },
+})
+const caption = (id: string, start: number, text: string, isLit = false): TimelineClip => ({
+  ...clip(id, start, 2),
+  type: 'text',
+  title: text,
+  captionData: { text, ...(isLit && { words: timedWords(text, 2) }) },
+})
+const film = (...clips: TimelineClip[]) => project([track('t', clips, { type: 'text' })])
+
+describe('texts that become one', () => {
+  test('titles say what all of them said, also where they are named', () => {
+    const state = run(film(title('A', 0, 'Der See'), title('B', 3, 'am Morgen')), {
+      type: 'MERGE_CLIPS',
+      payload: { clipIds: ['A', 'B'] },
+    })
+    const text = 'Der See\nam Morgen'
+    expect(clipOf(state, 'A')).toMatchObject({ duration: 5, title: text, props: { text } })
+  })
+
+  test('captions too, with their words at their times', () => {
+    const state = run(film(caption('A', 1, 'Guten Morgen', true), caption('B', 4, 'Heute')), {
+      type: 'MERGE_CLIPS',
+      payload: { clipIds: ['A', 'B'] },
+    })
+    const { captionData, duration, title } = clipOf(state, 'A')
+    expect([captionData?.text, duration, title]).toEqual(['Guten Morgen\nHeute', 5, 'Guten Morgen Heute'])
+    expect(captionData?.words?.map(({ text }) => text)).toEqual(['Guten', 'Morgen', 'Heute'])
+    expect(captionData?.words?.at(-1)).toMatchObject({ start: 3, end: 5 })
+  })
+
+  test.each([title, caption])('the pieces of a cut one say it once', (make) => {
+    const before = film(make('A', 0, 'Der See'))
+    const whole = run(
+      before,
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 1 } },
+      { type: 'MERGE_CLIPS', payload: { clipIds: ['A_a', 'A_b'] } },
+    )
+    const { props, captionData, duration } = clipOf(whole, 'A_a')
+    expect([captionData?.text ?? props?.text, duration]).toEqual(['Der See', 2])
+  })
+})
+
+test('a word replaced in all captions keeps those lit that are spoken', () => {
+  const state = run(film(caption('A', 0, 'Guten Morgen Anna', true), caption('B', 2, 'Anna')), {
+    type: 'BATCH_REPLACE_TEXT',
+    payload: { search: 'Anna', replace: 'Änne Groß' },
+  })
+  expect(clipOf(state, 'A').captionData?.words?.map(({ text }) => text)).toEqual([
+    'Guten',
+    'Morgen',
+    'Änne',
+    'Groß',
+  ])
+  expect(clipOf(state, 'B').captionData).toEqual({ text: 'Änne Groß' })
+})

@@ -1,0 +1,36 @@
+import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
+import { clipEnd, type TimelineClip } from '@/common/project'
+import { joinClips } from './join'
+import { withEnd } from './trim'
+
+const textOf = ({ captionData, props, text }: TimelineClip) =>
+  String(captionData?.text ?? props?.text ?? text ?? '')
+
+/** The words of all, at their times from the first one's start; null where no word is lit. */
+function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
+  if (!clips.some(({ captionData }) => captionData?.words?.length)) return null
+  return clips.flatMap((clip) => {
+    const { duration, captionData } = clip
+    const words = captionData?.words?.length ? captionData.words : timedWords(textOf(clip), duration)
+    const later = clip.start - clips[0]!.start
+    return words.map((word) => ({ ...word, start: word.start + later, end: word.end + later }))
+  })
+}
+
+/** Titles or captions as one that says everything; pieces of a single one say it once again. */
+export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
+  const first = clips[0]!
+  const said = clips.filter((clip, index) => index === 0 || textOf(clip) !== textOf(clips[index - 1]!))
+  const end = Math.max(...clips.map(clipEnd))
+  if (said.length === 1) return withEnd(clips.reduce(joinClips), end - first.start)
+
+  const text = said.map(textOf).join('\n')
+  const lasting = withEnd(first, end - first.start)
+  if (!first.captionData) return { ...lasting, title: text, props: { ...lasting.props, text } }
+  const words = wordsOf(said)
+  return {
+    ...lasting,
+    title: captionTitle(text.replaceAll('\n', ' ')),
+    captionData: { ...first.captionData, text, ...(words && { words }) },
+  }
+}
