@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { captionFileContent, oneAtATime, type ReadCaption, readCaptions, timedWords } from '.'
+import { captionFileContent, oneAtATime, type ReadCaption, readCaptions, timedWords, wordGaps } from '.'
 
 test('caption files of both kinds are read, whatever writes their lines', () => {
   const srt =
@@ -121,4 +121,15 @@ test('words share the time of their caption by their length, and keep times that
     { text: 'dann', start: 3, end: 11 },
   ])
   expect(timedWords('', 5)).toEqual([])
+})
+
+test.each([
+  ['Wie heißt du?\nÄnne.', ['Wie', ' ', 'heißt', ' ', 'du?', '\n', 'Änne.', ' ']],
+  [' Guten  Morgen\n', ['Guten', ' ', 'Morgen', ' ']],
+])('a caption whose words are lit keeps its lines: %j', (text, seen) => {
+  const words = timedWords(text, 2)
+  const gaps = wordGaps(text, words.length)
+  expect(words.flatMap((word, index) => [word.text, gaps[index]])).toEqual(seen)
+  // Words that are not the text's own say nothing about its lines.
+  expect(wordGaps(text, words.length + 1)).not.toContain('\n')
 })

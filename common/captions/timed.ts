@@ -45,3 +45,11 @@ export function timedWords(text: string, duration: number, known: readonly Timed
     return { text: word, start, end: (spoken / letters) * duration }
   })
 }
+
+/** What follows each word of a caption: the text's own line breaks, else blanks. */
+export function wordGaps(text: string, count: number): string[] {
+  const gaps = text.trim().split(/\S+/).slice(1)
+  return Array.from({ length: count }, (_, index) =>
+    gaps.length === count && gaps[index]!.includes('\n') ? '\n' : ' ',
+  )
+}

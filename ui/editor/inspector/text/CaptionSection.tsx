@@ -1,9 +1,12 @@
-import { CAPTION_STYLE, type CaptionStyle, timedWords } from '@/common/captions'
+import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
+import type { TimelineClip } from '@/common/project'
 import { ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
-import { useDispatch } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 
+const TEXTS = ['text'] as const
 const POSITIONS = [
   { value: 'top', label: 'Oben' },
   { value: 'center', label: 'Mitte' },
@@ -18,14 +21,33 @@ const ALIGNMENTS = [
 /** What a caption says, and how it looks. */
 export function CaptionSection() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { apply } = useEditor()
+  const captions = useChosenClips(TEXTS).clips.filter(({ captionData }) => captionData)
   const { text = '', words = [], style } = clip.captionData ?? {}
   const look: Required<CaptionStyle> = { ...CAPTION_STYLE, ...style }
-  const change = (caption: NonNullable<typeof clip.captionData>) =>
-    dispatch({ type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption } })
-  const restyle = (next: CaptionStyle) => change({ style: next })
+  const change = (what: string, captionOf: (clip: TimelineClip) => CaptionData, clips = captions) =>
+    apply(
+      clips.map((clip) => ({
+        type: 'UPDATE_CAPTION',
+        payload: { clipId: clip.id, caption: captionOf(clip) },
+      })),
+      { merge: `caption|${clips.map(({ id }) => id)}|${what}` },
+    )
+  const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
   const setText = (next: string) =>
-    change({ text: next, ...(words.length > 0 && { words: timedWords(next, clip.duration, words) }) })
+    change(
+      'text',
+      () => ({ text: next, ...(words.length > 0 && { words: timedWords(next, clip.duration, words) }) }),
+      [clip],
+    )
+  const light = (isOn: boolean) =>
+    change('words', ({ duration, captionData }) => ({
+      words: !isOn
+        ? []
+        : captionData?.words?.length
+          ? captionData.words
+          : timedWords(captionData?.text ?? '', duration),
+    }))
   return (
     <FixedSection title="Untertitel" icon="subtitles" onReset={() => restyle(CAPTION_STYLE)}>
       <textarea
@@ -35,10 +57,11 @@ export function CaptionSection() {
         onChange={({ target }) => setText(target.value)}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
+      <ChosenNote count={captions.length} />
       <Toggle
         label={<span className="text-muted text-xs">Gesprochenes Wort hervorheben</span>}
         checked={words.length > 0}
-        onChange={(isOn) => change({ words: isOn ? timedWords(text, clip.duration) : [] })}
+        onChange={light}
       />
       {words.length > 0 && (
         <ColorRow

@@ -1,5 +1,5 @@
 import { Fragment } from 'react'
-import { CAPTION_STYLE, type TimedWord } from '@/common/captions'
+import { CAPTION_STYLE, type TimedWord, wordGaps } from '@/common/captions'
 import type { ActiveClip } from '@/common/timeline'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import type { LayerKind } from './types'
@@ -31,6 +31,7 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
   const { text = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = time - clip.start
+  const gaps = wordGaps(text, words?.length ?? 0)
   return (
     <div
       data-caption={clip.id}
@@ -63,7 +64,8 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
                   }}
                 >
                   {word.text}
-                </span>{' '}
+                </span>
+                {gaps[index]}
               </Fragment>
             ))
           : text}
