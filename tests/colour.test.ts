@@ -81,8 +81,12 @@ test('a darkened clip gets the light of its reference back', async () => {
   await untilShown(RED)
   await pressKeys(page, 'Control+KeyZ')
   await untilShown([204, 0, 0])
-  await page.focus(exposure)
-  for (let i = 0; i < 25; i++) await page.keyboard.press('ArrowRight')
+  // A press that moves nothing is no step of its own.
+  const slider = (await page.$(exposure))!
+  await slider.scrollIntoView()
+  const { x, y, width, height } = (await slider.boundingBox())!
+  await page.mouse.click(x + 8 + (width - 16) * 0.375, y + height / 2, { delay: 100 })
+  await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })
 

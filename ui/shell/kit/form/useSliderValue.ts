@@ -24,6 +24,9 @@ export function useSliderValue(options: SliderValueOptions): SliderValue {
   const [localValue, setShown] = useState(value)
   const latest = useRef(value)
   const isDragging = useRef(false)
+  const isMoved = useRef(false)
+  const given = useRef(value)
+  given.current = value
   const onChange = useRef(options.onChange)
   onChange.current = options.onChange
   const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
@@ -45,19 +48,23 @@ export function useSliderValue(options: SliderValueOptions): SliderValue {
     handleChange(event) {
       const position = Number(event.target.value)
       const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
+      isMoved.current = true
       setLocalValue(next)
       throttled(next)
     },
     handleDragStart() {
       if (isDragging.current) return
       isDragging.current = true
+      isMoved.current = false
       const end = () => {
         for (const kind of ['mouseup', 'touchend', 'touchcancel']) removeEventListener(kind, end, true)
         // The last change event of the input may still be on its way.
         setTimeout(() => {
           isDragging.current = false
           cancel()
-          onChange.current(latest.current)
+          // A press that moved nothing is no edit; its owner may have a newer value by now.
+          if (isMoved.current) onChange.current(latest.current)
+          else setLocalValue(given.current)
         })
       }
       for (const kind of ['mouseup', 'touchend', 'touchcancel']) addEventListener(kind, end, true)
