@@ -32,7 +32,7 @@ export class ScrubSurface {
     if (this.source !== source) this.source?.forget(this)
     this.source = source
     const turn = ++this.asked
-    source.want(this, { time, show: (picture) => this.show(picture, turn) })
+    source.want(this, { time, show: (picture) => this.show(picture, turn, time) })
   }
 
   /** No picture that was wanted until now may come any more. */
@@ -48,9 +48,10 @@ export class ScrubSurface {
     this.source = null
   }
 
-  private show(picture: SmallPicture, turn: number) {
+  private show(picture: SmallPicture, turn: number, time: number) {
     if (turn < this.shown) return
     this.shown = turn
+    this.canvas.dataset.scrubPicture = String(time)
     drawSmall(this.canvas, picture)
     const isFirst = !this.isVisible
     this.canvas.style.visibility = ''

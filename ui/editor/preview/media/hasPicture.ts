@@ -33,10 +33,17 @@ function isNear(video: HTMLVideoElement, clip: ActiveClip): boolean {
 const isThere = (video: HTMLVideoElement, clip: ActiveClip) =>
   isNear(video, clip) && performance.now() >= (cameAt.get(video) ?? 0)
 
-/** Whether a clip's element is still on its way to another place. */
+/** Whether the small picture over a clip's element is there, which comes long before the element's own. */
+function hasSmallPicture(clip: ActiveClip, { elements }: PreviewScope): boolean {
+  const picture = elements.pictures.get(clip.layerKey)
+  const time = picture instanceof HTMLCanvasElement && picture.dataset.scrubPicture
+  return Boolean(time) && Math.abs(Number(time) - elementTimeOf(clip)) < NEAR
+}
+
+/** Whether a clip's picture is still on its way to another place. */
 export function isOnItsWay(clip: ActiveClip, scope: PreviewScope): boolean {
   const video = scope.elements.videoElements.get(clip.layerKey)
-  return Boolean(video && !isNear(video, clip) && !hasFailed(clip, scope))
+  return Boolean(video && !isNear(video, clip) && !hasSmallPicture(clip, scope) && !hasFailed(clip, scope))
 }
 
 /** Whether nothing more is to come of a clip's file. */
