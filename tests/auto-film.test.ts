@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { clipsOf, type Studio, savedFilm, startStudio } from './films'
+import { clipsOf, type Studio, savedFilm, spokenIn, startStudio } from './films'
 import { click, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('auto-film')
@@ -56,6 +56,25 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   // The interrupted one once more, and the three after it.
   expect(seeds()).toHaveLength(before + 3 + 4)
   expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
+})
+
+test('when its engine fails, another one goes on behind the last finished clip', async () => {
+  const { troubles } = studio.generation
+  troubles.push({ takesMs: 0 }, { takesMs: 0 }, ...Array(9).fill('out of memory'))
+  const order = JSON.stringify({ ...ADVERT.brief, engineId: 'hunyuan-1.5-local' })
+  await app.page.evaluate((brief) => localStorage.setItem('videoeditor_auto_brief', brief), order)
+  await click(app.page, 'button ::-p-text(Neuer Chat)')
+  await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await say(app, ADVERT.brief.prompt)
+  await app.page.waitForSelector('text/Die Grafikkarte ist voll')
+  troubles.length = 0
+  const [before, asked, spoken] = [seeds().length, studio.llm.requests.length, spokenIn(folder).length]
+  await click(app.page, 'button ::-p-text(weitermachen)')
+  await app.page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  expect(seeds()).toHaveLength(before + 4)
+  // The script and its recordings are the same.
+  expect(studio.llm.requests).toHaveLength(asked)
+  expect(spokenIn(folder)).toHaveLength(spoken)
 })
 
 test('stopped, a run leaves no clip on the card of the server', async () => {

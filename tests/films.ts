@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TimelineFile } from '@/common/project'
 import type { AutoVideoManifest } from '@/making/auto'
@@ -26,8 +26,11 @@ export async function startStudio(folder: string, sample: ScriptSample, options:
     return text === null ? undefined : { text }
   }
   const llm = await startLlm([(request) => answer?.(request) ?? fromScript(request)], { installed })
+  const memory = join(folder, 'server', 'memory')
+  writeFileSync(memory, 'MemAvailable: 99999999 kB')
   const env = {
     ...VOICE_ENV,
+    ZRQ_MEMORY_FACTS: memory,
     QWEN_BASE_URL: llm.url,
     COMFYUI_HOME: join(folder, 'server'),
     COMFYUI_PORT: String(generation.port),

@@ -4,6 +4,7 @@ import { RunFault } from '../events'
 import { factsOf, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { faultOf } from '../setup/engines'
+import { isSaidInClips } from '../speech/lines'
 
 const seconds = Math.round
 
@@ -50,9 +51,11 @@ export function materialOf(run: AutoVideoManifest) {
   const layout = timeLinesToShots(storyboard, { shotSeconds, lineSeconds, language })
   const timings = Object.fromEntries(layout.lines.map((line) => [line.id, line]))
 
-  const heard = allLines(storyboard).flatMap(({ id, text, speaker, kind }) => {
+  const heard = allLines(storyboard).flatMap((line) => {
+    const { id, text, speaker, kind } = line
     const spoken = assets.lines[id]
-    const isHeard = spoken || (speechInClip && kind !== 'beat' && text.trim())
+    const isInClips = speechInClip || isSaidInClips(run, line)
+    const isHeard = spoken || (isInClips && kind !== 'beat' && text.trim())
     if (!isHeard || !timings[id]) return []
     const durationS = spoken?.durationS || timings[id].durationS
     return [

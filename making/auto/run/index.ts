@@ -36,7 +36,7 @@ const needsClips = ({ storyboard, ...run }: AutoVideoManifest) =>
   !storyboard || missingShots({ ...run, storyboard }).length > 0
 
 /** The card that says why there is no film, and offers what helps. */
-function tellFault(error: unknown, prompt: string, io: RunIo) {
+function tellFault(error: unknown, run: { autoRunId: string; prompt: string }, io: RunIo) {
   const message = inWords(error)
   const card = { id: io.nextMsgId(), message, createdAt: Date.now() }
   if (!(error instanceof RunFault) || !error.fault.engineId)
@@ -45,7 +45,7 @@ function tellFault(error: unknown, prompt: string, io: RunIo) {
       ...(error instanceof RunFault && { rejected: error.fault.rejected }),
     })
   const { alternative = null, rejected: _, ...engine } = error.fault
-  io.pushMessage({ ...card, role: 'auto_blocked', ...engine, alternative, prompt, decision: null })
+  io.pushMessage({ ...card, role: 'auto_blocked', ...engine, alternative, ...run, decision: null })
 }
 
 interface Services extends Patience {
@@ -147,7 +147,7 @@ export async function runBackgroundAuto(
       return { outcome: 'cancelled', error: null }
     }
     cards.end('error')
-    tellFault(error, job.prompt, io)
+    tellFault(error, { autoRunId: manifest.runId, prompt: job.prompt }, io)
     return {
       outcome: 'error',
       error: inWords(error),

@@ -1,8 +1,8 @@
 import { isLocalProvider, providerLabel } from '@/common/voices'
 import type { Cost } from '@/making/runs'
-import { type NarrationLine, spokenLines } from '@/making/script'
+import { allShots, type NarrationLine, spokenLines } from '@/making/script'
 import { factsOf } from '../facts'
-import type { AutoVideoManifest } from '../records'
+import type { AutoVideoManifest, ShotAsset } from '../records'
 
 /** What services take for a letter, in dollars. */
 const USD_PER_LETTER: Readonly<Record<string, number>> = { elevenlabs: 0.0003, openai: 0.000_02 }
@@ -18,12 +18,22 @@ export const isPaid = (provider?: string | null): boolean => !isLocalProvider(pr
 
 export const speakerOf = ({ speaker }: { speaker?: string | null }): string => speaker || 'narrator'
 
-/** The lines that need a recording: where clips carry the speech, only the narrator's. */
+/** Whether a line is heard in its own clips: those of this engine, or of one that the run began with. */
+export function isSaidInClips(run: AutoVideoManifest, line: Pick<NarrationLine, 'id' | 'speaker'>): boolean {
+  if (speakerOf(line) === 'narrator') return false
+  if (factsOf(run).speechInClip) return true
+  const clips = allShots(run.storyboard!)
+    .filter(({ lineId }) => lineId === line.id)
+    .map(({ id }) => run.assets.shots[id])
+  const speaks = (clip: ShotAsset | undefined) =>
+    clip?.kind === 'video' && clip.engineId && factsOf({ ...run, engineId: clip.engineId }).speechInClip
+  return clips.length > 0 && clips.every(speaks)
+}
+
+/** The lines that need a recording. */
 export const linesToSpeak = (run: AutoVideoManifest): NarrationLine[] =>
   run.storyboard
-    ? spokenLines(run.storyboard).filter(
-        (line) => line.text.trim() && (!factsOf(run).speechInClip || speakerOf(line) === 'narrator'),
-      )
+    ? spokenLines(run.storyboard).filter((line) => line.text.trim() && !isSaidInClips(run, line))
     : []
 
 /** Those without a recording of their words in their voice. */

@@ -85,6 +85,7 @@ export const plan: AutoStep = {
       engine,
       language,
       measuredLineSeconds: lineSeconds(run),
+      made: run.assets.shots,
     })
     for (const { shotId, seconds, parts } of splits)
       tell({

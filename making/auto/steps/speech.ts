@@ -23,7 +23,8 @@ function fitShots(run: AutoVideoManifest): AutoVideoManifest['storyboard'] {
   let storyboard = run.storyboard!
   if (Object.keys(measuredLineSeconds).length > 0) {
     const { language } = run.brief
-    const split = splitLongLineShots(storyboard, { engine, language, measuredLineSeconds })
+    const made = run.assets.shots
+    const split = splitLongLineShots(storyboard, { engine, language, measuredLineSeconds, made })
     storyboard = assignShotJoins(split.storyboard, { cuts: !seamless })
   }
   return speechInClip || engine.audioDriven ? markDialogueShots(storyboard) : storyboard

@@ -42,7 +42,9 @@ async function drawStills(work: StillWork): Promise<void> {
   const waiting = planned.filter((shot) => waitsForClip(shot, work)).map(({ id }) => id)
   const later = canClose(work) ? waiting.map((id) => [id, 'later'] as const) : []
   await ctl.keep({ waitingStills: waiting, endReasons: Object.fromEntries(later) })
-  const now = planned.filter(({ id }) => !waiting.includes(id))
+  // A clip that another engine has made needs none any more.
+  const { shots } = ctl.state().assets
+  const now = planned.filter(({ id }) => !waiting.includes(id) && !shots[id])
   const tell = (done: number) => deps.tell({ phase: 'keyframes', status: 'running', done, total: now.length })
   tell(0)
   for (const [index, shot] of now.entries()) {

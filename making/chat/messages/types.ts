@@ -193,6 +193,8 @@ interface Roles {
     faultCode?: string
     alternative: { id: string; name?: string } | null
     prompt?: string
+    /** The film that can go on. */
+    autoRunId?: string
     decision: 'dismissed' | 'switched' | 'started' | 'restarted' | 'failed' | null
   }
   pro_step: Step & { eventName?: string; text?: string; saveRef?: SaveRef }

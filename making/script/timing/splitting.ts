@@ -47,17 +47,24 @@ interface ShotSplit {
   seconds: number
 }
 
+interface Splitting extends StoryboardTiming {
+  engine?: ClipEngine | null
+  /** Shots whose clips are there: they have the length of their line already. */
+  made?: Readonly<Record<string, unknown>>
+}
+
 /** Gives a line that is longer than a clip as many clips as it needs, each going on where the last one ends. */
 export function splitLongLineShots(
   storyboard: Storyboard,
-  { engine, language, measuredLineSeconds: measured }: StoryboardTiming & { engine?: ClipEngine | null },
+  { engine, language, measuredLineSeconds: measured, made = {} }: Splitting,
 ): { storyboard: Storyboard; splits: ShotSplit[] } {
   const splits: ShotSplit[] = []
   const scenes = storyboard.scenes.map((scene) => {
     const shots = scene.shots.flatMap((shot) => {
       const line = scene.narration.find(({ id }) => id === shot.lineId)
       const isOnly = scene.shots.filter(({ lineId }) => lineId === shot.lineId).length === 1
-      const parts = line && !shot.partOf && isOnly ? partsForLine(line, { engine, language, measured }) : 1
+      const isWhole = shot.partOf || !isOnly || shot.id in made
+      const parts = line && !isWhole ? partsForLine(line, { engine, language, measured }) : 1
       if (!line || parts === 1) return shot
       splits.push({
         shotId: shot.id,

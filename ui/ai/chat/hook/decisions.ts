@@ -10,6 +10,8 @@ import type { Chat } from './chat'
 export const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe — mit „weiter“ fortsetzen.'
 const NEEDS_DESKTOP = 'Der lokale Server kann nur aus der Desktop-App gestartet werden.'
 const NOT_UP = 'Der lokale Server ist nicht hochgekommen.'
+const IS_BUSY = 'In diesem Chat läuft gerade etwas anderes. Danach kann der Film weitergehen.'
+const IS_MADE = 'Dieser Film ist inzwischen fertig.'
 
 type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
 type Decision = MessageOf<'auto_blocked'>['decision']
@@ -45,11 +47,15 @@ export function answerQuestions(
   )
 }
 
+type BlockedCard = Pick<MessageOf<'auto_blocked'>, 'autoRunId' | 'prompt'>
+
 /** The run whose engine failed, when it has got as far as a script: what it has made need not be made again. */
-async function begunRun(prompt: string, { projectPath, findUnfinishedManifest }: CommandEnvironment) {
+async function begunRun({ autoRunId, prompt = '' }: BlockedCard, env: CommandEnvironment) {
+  const { projectPath, findUnfinishedManifest, loadManifest } = env
   if (!projectPath) return null
-  const found = (await findUnfinishedManifest?.(projectPath).catch(() => null)) as AutoVideoManifest | null
-  return found?.storyboard && found.brief.prompt.startsWith(prompt) ? found : null
+  const looking = autoRunId ? loadManifest?.(projectPath, autoRunId) : findUnfinishedManifest?.(projectPath)
+  const found = (await looking?.catch(() => null)) as AutoVideoManifest | null
+  return found?.storyboard && (autoRunId || found.brief.prompt.startsWith(prompt)) ? found : null
 }
 
 /** The user's word on a film that its engine could not make. */
@@ -69,6 +75,7 @@ export async function decideBlocked(
           message.id === messageId ? ({ ...message, decision } as ChatMessage) : message,
       ),
     )
+  if (action === 'dismiss') return decide('dismissed')
   const fail = (message: string) => {
     decide('failed')
     chat.say(chatId, {
@@ -79,15 +86,26 @@ export async function decideBlocked(
       createdAt: Date.now(),
     })
   }
-  const again = () => sendPrompt(card.prompt ?? '', false, { mode: 'auto', shown: true })
+  if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY })
+  /** Behind what is made, where there is something. */
+  async function goOn(engineId?: string) {
+    const { prompt = '' } = card as BlockedCard
+    const here = environment()
+    const begun = await begunRun(card as BlockedCard, here)
+    if (begun?.phase === 'done') return chat.patch({ error: IS_MADE })
+    if (!begun || !here.runAuto) return sendPrompt(prompt, false, { mode: 'auto', shown: true })
+    const { changeEngine } = await import('@/making/auto')
+    const resume = engineId ? await changeEngine(begun, engineId, here.projectPath) : begun
+    return here.runAuto({ prompt, resume })
+  }
 
-  if (action === 'dismiss') return decide('dismissed')
   if (action === 'switch') {
     if (!card.alternative) return
-    const { changeAutoBrief } = await import('@/making/auto')
-    changeAutoBrief({ engineId: card.alternative.id })
+    const { id: engineId } = card.alternative
     decide('switched')
-    return again()
+    const { changeAutoBrief } = await import('@/making/auto')
+    changeAutoBrief({ engineId })
+    return goOn(engineId)
   }
   const comfy = globalThis.desktopApi?.comfy
   if (!comfy) return fail(NEEDS_DESKTOP)
@@ -103,7 +121,5 @@ export async function decideBlocked(
   } finally {
     chat.patch({ startingLocalServer: false })
   }
-  const here = environment()
-  const resume = await begunRun(card.prompt ?? '', here)
-  await (resume ? here.runAuto?.({ prompt: card.prompt ?? '', resume }) : again())
+  await goOn()
 }

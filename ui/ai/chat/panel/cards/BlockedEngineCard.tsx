@@ -4,7 +4,7 @@ import { CardFrame } from './CardFrame'
 
 const DECIDED: Readonly<Record<string, string>> = {
   dismissed: 'Belassen. Es wurde nichts erzeugt.',
-  switched: 'Mit dem anderen Modell neu gestartet.',
+  switched: 'Es geht mit dem anderen Modell weiter.',
   started: 'Der lokale Server läuft, der Auftrag wurde neu gesendet.',
   restarted: 'Der lokale Server wurde neu gestartet, der Auftrag neu gesendet.',
   failed: 'Der lokale Server ließ sich nicht starten.',
