@@ -24,6 +24,8 @@ const STRIPES = [
 
 /** Luma of a white with 203 cd/m². */
 const PAPER = { hlg: 721, hdr10: 573 }
+/** Luma of 1000 cd/m², which is the most that a page's picture has room for. */
+const MOST = { hlg: 940, hdr10: 723 }
 
 beforeAll(async () => {
   app = await startApp({ devPage: 'preview' })
@@ -105,6 +107,22 @@ function stripesOf(path: string): number[][][] {
   )
 }
 
+/** The luma of what is brightest in the middle stripe of a picture. */
+function brightestOf(path: string) {
+  const bytes = ffmpeg('-i', path, '-vf', 'crop=80:180:120:0,extractplanes=y', '-f', 'rawvideo', '-')
+  const lumas = new Uint16Array(new Uint8Array(bytes).buffer)
+  return (frame: number) =>
+    lumas.subarray(frame * 14400, (frame + 1) * 14400).reduce((a, b) => Math.max(a, b))
+}
+
+const effect = (effectId: string) => ({
+  instanceId: effectId,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params: {},
+})
+
 const worst = (pictures: number[][][], stripes: number[]) =>
   Math.max(
     ...pictures.flatMap((picture) =>
@@ -130,10 +148,7 @@ test.each(['hlg', 'hdr10'] as const)(
     expect(pictures).toHaveLength(75)
     expect(worst(pictures, [0, 1, 2])).toBeLessThanOrEqual(8)
     // Between the greys of the middle stripe only the title is brighter: as white as paper, not as a lamp.
-    const bytes = ffmpeg('-i', outputPath, '-vf', 'crop=80:180:120:0,extractplanes=y', '-f', 'rawvideo', '-')
-    const lumas = new Uint16Array(new Uint8Array(bytes).buffer)
-    const brightest = (frame: number) =>
-      lumas.subarray(frame * 14400, (frame + 1) * 14400).reduce((a, b) => Math.max(a, b))
+    const brightest = brightestOf(outputPath)
     expect(brightest(49)).toBeLessThan(390)
     expect(brightest(54)).toBeLessThan(brightest(74) - 30)
     expect(Math.abs(brightest(74) - PAPER[hdrMode])).toBeLessThan(12)
@@ -177,3 +192,30 @@ test('footage without its colours, with a small cropped one over it, is as brigh
     expect(Math.abs(orange![1]! - 512)).toBeLessThan(12)
   }
 })
+
+test.each(['hlg', 'hdr10'] as const)(
+  'what only a page can draw of %s footage is as bright as all else, under a white title',
+  async (hdrMode) => {
+    const outputPath = join(folder, `${hdrMode}-drawn.mp4`)
+    const clip = { type: 'video', mediaId: 'm', duration: 1, inPoint: 1, outPoint: 2 }
+    const payload = payloadOf(`${hdrMode}.mp4`)
+    const [titles, films] = payload.tracks
+    titles!.clips[0]!.transitionIn = null
+    films!.clips = [
+      { ...clip, id: 'mirrored', start: 0, props: { flipV: true } },
+      { ...clip, id: 'pushed', start: 1, transitionIn: { type: 'slide-up', duration: 0.5 } },
+      { ...clip, id: 'sharpened', start: 2, effectInstances: [effect('sharpen')] },
+    ] as TimelineClip[]
+    const encoder = { codecWord: 'h265', hdrMode, crf: 14 } as const
+    const request = { jobId: 'drawn', payload, outputPath, ...SIZE, fps: FPS, encoder }
+    const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+    expect(result).toMatchObject({ success: true })
+    const pictures = stripesOf(outputPath)
+    expect(pictures).toHaveLength(75)
+    for (const [white, grey] of pictures) {
+      expect(white![0]!).toBeGreaterThan(Math.min(908, MOST[hdrMode]) - 12)
+      expect(Math.abs(grey![0]! - 380)).toBeLessThan(8)
+    }
+    expect(Math.abs(brightestOf(outputPath)(74) - PAPER[hdrMode])).toBeLessThan(12)
+  },
+)

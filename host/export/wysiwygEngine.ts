@@ -8,6 +8,7 @@ import { createSerialQueue, messageOf } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
 import type { Capture, CaptureJob, CaptureSink } from './captureJob'
 import { isMostlyMixed, mixFilm } from './compose'
+import { pageLight, withBrightFootage } from './compose/pageLight'
 import { codecWordOf, SOUND_FILES, soundCodecOf } from './encoding/codecs'
 import { shardCount } from './encoding/wysiwygEncode'
 import { prepareIntraProxies } from './intra/intraProxy'
@@ -34,7 +35,7 @@ const DEFAULT_FRAME_TIMEOUT_MS = 30_000
 
 /** The payload for the windows, as JSON, with files that they can draw, and the sources of those by their paths. */
 async function drawable(
-  { timeline, intraCacheDir, jobId }: CaptureJob,
+  { timeline, intraCacheDir, jobId, hdrMode }: CaptureJob,
   sink: CaptureSink,
   log: (message: string) => void,
   signal: AbortSignal,
@@ -53,7 +54,8 @@ async function drawable(
     const source = timeline.media[i]!.url
     if (url && source && url !== source) originals.set(filePathOf(url), filePathOf(source))
   }
-  return { json: JSON.stringify(payload), originals }
+  const shown = hdrMode && !timeline.renderPass ? await withBrightFootage(payload, originals) : payload
+  return { json: JSON.stringify(shown), originals, isBright: Boolean(shown.brightFootage) }
 }
 
 const isFrozen = (total: number, moving: number) => total > 90 && moving < total / 10
@@ -88,6 +90,10 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const prepared = drawable(job, sink, log, signal)
     const payload = prepared.then(({ json }) => json)
     payload.catch(() => {})
+    const hdrMode = job.timeline.renderPass ? undefined : job.hdrMode
+    const light =
+      hdrMode && prepared.then(({ isBright }) => (isBright ? pageLight(hdrMode, folder) : undefined))
+    light?.catch(() => {})
     const meta = surfaceMeta(job.timeline)
     const total = meta.totalFrames
     const tell = (message: string) => log(`capture ${jobId}: ${message}`)
@@ -158,7 +164,6 @@ const renderFilm: Capture = async (job, sink, log, options) => {
 
     const open = gapsBetween(plain, total)
     let mixed: FrameRange[] = []
-    const hdrMode = renderPass ? undefined : job.hdrMode
     const asked = mayMix(open) || (hdrMode && probe && open.length > 0) ? await first.catch(() => null) : null
     if (asked && probe) {
       const mixing = await mixFilm(asked, open, {
@@ -182,7 +187,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const film = await captureFilm({
       ...page,
       shell: options.shell,
-      encode: { ...job, fps },
+      encode: { ...job, fps, pageLight: await light },
       fileOf,
       first,
       totalFrames: total,

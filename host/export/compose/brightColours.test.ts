@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { COLOUR_SIDE, COLOUR_STEP, COLOURS } from '@/common/export'
-import { resolveFfmpegPath } from '@/host/media'
+import type { PictureTraits } from '@/common/media'
+import { resolveFfmpegPath, screenPictures } from '@/host/media'
 import { brightTable } from './brightColours'
 import { BRIGHT, colourFilters, tableText } from './colours'
+import { pageLight } from './pageLight'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-bright-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -30,12 +32,14 @@ const COLOURED = [
 ] as const
 
 /** What the middle of each of four stripes becomes. */
-function seenThrough(path: string) {
+const seenThrough = (path: string) => seenBy(colourFilters(path, BRIGHT.film, 'bt2020').join())
+
+function seenBy(filters: string, light = '') {
   const stripes = COLOURED.map(
     ([y, cb, cr]) => `color=black:s=16x16,format=yuv420p10le,geq=lum=${y}:cb=${cb}:cr=${cr}`,
   )
   const inputs = stripes.flatMap((stripe) => ['-f', 'lavfi', '-i', stripe])
-  const graph = `hstack=4,setparams=colorspace=bt2020nc:range=tv,${colourFilters(path, BRIGHT.film, 'bt2020')}`
+  const graph = `hstack=4,setparams=colorspace=bt2020nc:range=tv${light},${filters}`
   const raw = ['-frames:v', '1', '-pix_fmt', 'yuv444p10le', '-f', 'rawvideo', '-']
   const made = execFileSync(resolveFfmpegPath(), ['-v', 'error', ...inputs, '-filter_complex', graph, ...raw])
   const words = new Uint16Array(new Uint8Array(made).buffer)
@@ -69,4 +73,21 @@ test('footage in the light of a lamp looks the same in a film of the other kind'
   // 203 cd/m² are 75 % of the one kind and 58 % of the other.
   expect(Math.abs(back[1]![0]! - 573)).toBeLessThan(8)
   expect(grey![0]).toBeLessThan(back[2]![0]!)
+})
+
+test.each([
+  ['hlg', 'hlg', 'arib-std-b67'],
+  ['hdr10', 'pq', 'smpte2084'],
+] as const)('a page that draws %s footage leaves it its light', async (hdrMode, hdr, transfer) => {
+  const copy = screenPictures({ hdr, isRgb: false, isStretched: false } as PictureTraits)
+  const page = ['format=yuv420p', 'scale=in_color_matrix=bt709', 'format=bgra']
+  const seen = seenBy(
+    [...copy, ...page, await pageLight(hdrMode, folder)].join(),
+    `:color_trc=${transfer}:color_primaries=bt2020`,
+  )
+  // The first stripe of the other kind is as bright as the sun, for which copies have no room.
+  const away = seen.map((colour, i) =>
+    i === 0 && hdr === 'pq' ? [] : colour.map((value, plane) => Math.abs(value - COLOURED[i]![plane]!)),
+  )
+  expect(Math.max(...away.flat())).toBeLessThanOrEqual(12)
 })

@@ -10,14 +10,18 @@ const [PAPER_NITS, BRIGHTEST_NITS, KNEE] = [203, 1000, 0.5]
 /** The curve by which zscale reads and writes ordinary films. */
 const SCREEN_GAMMA = 2.4
 
+const PEAK = BRIGHTEST_NITS / PAPER_NITS
+/** Above the knee a screen shows `STEEP * (light + RISE) / (light + BEND)`. */
+const RISE = (-KNEE * KNEE * (PEAK - 1)) / (KNEE * KNEE - 2 * KNEE + PEAK)
+const BEND = (KNEE * KNEE - 2 * KNEE * PEAK + PEAK) / (PEAK - 1)
+const STEEP = (BEND + KNEE) ** 2 / (BEND - RISE)
+
 /** How bright a screen shows what is this much brighter than paper. */
-function onScreen(light: number): number {
-  if (light <= KNEE) return light
-  const peak = BRIGHTEST_NITS / PAPER_NITS
-  const a = (-KNEE * KNEE * (peak - 1)) / (KNEE * KNEE - 2 * KNEE + peak)
-  const b = (KNEE * KNEE - 2 * KNEE * peak + peak) / (peak - 1)
-  return (((b * b + 2 * b * KNEE + KNEE * KNEE) / (b - a)) * (light + a)) / (light + b)
-}
+const onScreen = (light: number) => (light <= KNEE ? light : (STEEP * (light + RISE)) / (light + BEND))
+
+/** The light of what a screen shows so bright. */
+const offScreen = (shown: number) =>
+  shown <= KNEE ? shown : Math.min(PEAK, (shown * BEND - STEEP * RISE) / (STEEP - shown))
 
 const SIZE = `${COLOUR_SIDE}x${COLOUR_SIDE ** 2}`
 /** FFmpeg stores green first, then blue, then red. */
@@ -56,6 +60,26 @@ function everyColour() {
   return colours
 }
 
+/** By how much a page has to darken its own colours to show them like HDR footage, for brightness in equal steps. */
+export const paperShades = Array.from({ length: COLOUR_SIDE }, (_, i) => {
+  const code = i / (COLOUR_SIDE - 1)
+  return code ? onScreen(code ** SCREEN_GAMMA) ** (1 / SCREEN_GAMMA) / code : 1
+})
+
+/** The same for one colour, as pages name it; others than hexadecimal ones stay. */
+export function shadeOf(colour: string): string {
+  if (!/^#[0-9a-f]{6}$/i.test(colour)) return colour
+  const codes = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+  const shade = paperShades[Math.round((Math.max(...codes) / 255) * (COLOUR_SIDE - 1))]!
+  return `#${codes
+    .map((code) =>
+      Math.round(code * shade)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
+}
+
 interface Light {
   /** That of the footage. */
   from: HdrMode
@@ -64,13 +88,33 @@ interface Light {
   folder: string
 }
 
+const raw = (curve: string) => `min=gbr:m=gbr:rin=full:r=full:npl=${PAPER_NITS}:${curve}`
+
+/** Writes which colours of an HDR film have this light. */
+async function filmTable(light: Float32Array, to: HdrMode, name: string) {
+  const back = raw(`tin=linear:pin=709:t=${TRANSFERS[to]}:p=2020`)
+  const table = await changed(light, `zscale=${back}`, 'gbrpf32le', name)
+  await writeFile(`${name}.cube`, cubeText(table))
+  return `${name}.cube`
+}
+
+/** A table that gives pages' pictures of HDR footage the light that it had, of which a screen shows a part. */
+export function pageTable({ to, folder }: Pick<Light, 'to' | 'folder'>): Promise<string> {
+  const shown = everyColour().map((code) => code ** SCREEN_GAMMA)
+  const light = shown.map((value, i) => {
+    const first = i - (i % 3)
+    const brightest = Math.max(shown[first]!, shown[first + 1]!, shown[first + 2]!, 1e-6)
+    return (value * offScreen(brightest)) / brightest
+  })
+  return filmTable(light, to, join(folder, `page-${to}`))
+}
+
 /**
  * Makes of a table for ordinary pictures one for HDR footage: each colour changes as it would on a screen, and keeps as
  * much more light as it had there. Without a table only the light is that of the film. Answers the new table's path.
  */
 export async function brightTable(path: string | undefined, { from, to, folder }: Light): Promise<string> {
   const name = join(folder, `bright-${from}-${to}-${path ? basename(path, '.cube') : 'same'}`)
-  const raw = (curve: string) => `min=gbr:m=gbr:rin=full:r=full:npl=${PAPER_NITS}:${curve}`
   const light = await changed(
     everyColour(),
     `zscale=${raw(`tin=${TRANSFERS[from]}:pin=2020:t=linear:p=2020`)},format=gbrpf32le,zscale=p=709`,
@@ -87,8 +131,5 @@ export async function brightTable(path: string | undefined, { from, to, folder }
   const lookUp = path && `lut3d=${pathInGraph(path)}:interp=tetrahedral`
   const graded = lookUp ? await changed(shown, lookUp, 'gbrp16le', name) : shown
   const lit = graded.map((value, i) => value ** SCREEN_GAMMA * more[Math.floor(i / 3)]!)
-  const back = raw(`tin=linear:pin=709:t=${TRANSFERS[to]}:p=2020`)
-  const table = await changed(lit, `zscale=${back}`, 'gbrpf32le', name)
-  await writeFile(`${name}.cube`, cubeText(table))
-  return `${name}.cube`
+  return filmTable(lit, to, name)
 }

@@ -77,13 +77,14 @@ export interface ShardEncode {
   frameFormat?: string
   width?: number
   height?: number
+  /** Filters that bring a page's pictures to the light of an HDR film, where that isn't the one of ordinary screens. */
+  pageLight?: string
 }
 
 /** Players take large films without a note for BT.709; FFmpeg alone would write the older colours. */
 const COLOURS = {
-  // FFmpeg halves colours twice as fast from 24 bits a pixel.
+  // FFmpeg's faster way from 24 bits a pixel cuts off all fractions, and leaves stripes of wrong colours.
   filter: 'format=bgr24,scale=out_color_matrix=bt709:out_range=tv',
-  alphaFilter: 'scale=out_color_matrix=bt709:out_range=tv',
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
@@ -125,13 +126,11 @@ export const pictureInput = ({
 export function buildFfmpegArgs(encode: ShardEncode): string[] {
   const { dst, fps, codec, encoderArgs, scaleTo } = encode
   const encoder = encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)
-  const hasAlpha = encoderArgs?.some((option) => option.startsWith('yuva'))
-  const hdrFilter = hdrFilterOf(encoderArgs)
-  const colours = hdrFilter ?? (hasAlpha ? COLOURS.alphaFilter : COLOURS.filter)
+  const hdrFilter = encode.pageLight ?? hdrFilterOf(encoderArgs)
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
-    ...(KEEPS_PICTURES.has(encoder) ? [] : [colours]),
+    ...(KEEPS_PICTURES.has(encoder) ? [] : [hdrFilter ?? COLOURS.filter]),
   ]
   return [
     ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],

@@ -18,7 +18,7 @@ interface FilmOptions extends Omit<MountOptions, 'signal'> {
   first: Promise<ExportWindow>
   /** Frames that need no window. */
   drawnByOthers: readonly FrameRange[]
-  encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
+  encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs' | 'pageLight'>
   /** Where the frames from this one on are written. */
   fileOf(stretch: Stretch): string
   onMounted(): void

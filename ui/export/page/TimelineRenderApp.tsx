@@ -7,6 +7,7 @@ import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
 import { awaitTimelineFonts } from './fonts'
+import { createPaper } from './paper'
 import { createRecipes } from './recipes'
 
 declare global {
@@ -43,6 +44,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
     let warm: Promise<void> | undefined
+    const paper = createPaper(payload)
     const { recipes, showStill, showColours, showCover } = createRecipes(payload, meta, {
       show: (time) => flushSync(() => setTime(time)),
       settle: async (without) => preview.current?.settle({ untilShown: false, without }),
@@ -54,6 +56,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     const exporter: ExportSurface = {
       recipes,
       async showStill(view) {
+        paper.switchOn(false)
         await showStill(view)
         if (view) showMark(view.mark)
       },
@@ -76,6 +79,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         })),
       async seekToFrame(frame) {
         const time = frameTime(meta, frame)
+        paper.switchOn(true)
         const { commitMs, settleMs } = await draw(time)
         showMark(frame)
         stats.frames++
@@ -92,6 +96,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     globalThis.__exporter = exporter
     dispatchEvent(new Event('exporter-ready'))
     return () => {
+      paper.remove()
       if (globalThis.__exporter === exporter) globalThis.__exporter = undefined
     }
   }, [meta, payload])

@@ -1,0 +1,56 @@
+import type { BrightFootage, ExportTimelinePayload, TimelineClip } from '@/common/project'
+
+const ID = 'paper'
+
+/** Darkens each colour by what its brightest part asks for, so that its tone stays. */
+const shadeFilter = (shades: readonly number[]) => {
+  const channels = ['1 0 0', '0 1 0', '0 0 1'].map(
+    (part, i) =>
+      `<feColorMatrix in="SourceGraphic" values="${`${part} 0 0 `.repeat(3)}0 0 0 0 1" result="part${i}"/>`,
+  )
+  const table = ['R', 'G', 'B'].map((c) => `<feFunc${c} type="table" tableValues="${shades.join(' ')}"/>`)
+  return [
+    `<svg width="0" height="0"><filter id="${ID}" color-interpolation-filters="sRGB">`,
+    ...channels,
+    '<feBlend in="part0" in2="part1" mode="lighten"/><feBlend in2="part2" mode="lighten"/>',
+    `<feComponentTransfer>${table.join('')}</feComponentTransfer>`,
+    '<feComposite in2="SourceGraphic" operator="arithmetic" k1="1"/></filter></svg>',
+  ].join('')
+}
+
+/** What pages draw beside clips: colours that a transition lays over them, captions, and layers of the ground. */
+const BESIDE_CLIPS = [
+  '[data-transition-layer]',
+  '[data-track-box] > div > .z-10',
+  '[data-caption]',
+  '[data-preview-container] > .z-0',
+  '[data-preview-container] > img',
+]
+
+/** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */
+export function createPaper({ brightFootage, tracks, editorState }: ExportTimelinePayload) {
+  if (!brightFootage) return { switchOn: (_: boolean) => {}, remove() {} }
+  const { media, shades }: BrightFootage = brightFootage
+  const isOwn = ({ type, mediaId }: TimelineClip) => type !== 'precomp' && !media.includes(mediaId ?? '')
+  const clips = [tracks, ...(editorState.compositions ?? []).map((inner) => inner.tracks)]
+    .flat()
+    .flatMap((track) => track.clips.filter(isOwn))
+  // What a clip's own layer does to its picture stays.
+  const selectors = clips.map(({ id }) => `[data-clip-id="${CSS.escape(id)}"] > div`)
+  const style = document.createElement('style')
+  style.textContent = `${[...selectors, ...BESIDE_CLIPS].join()} { filter: url(#${ID}) }`
+  const filters = document.createElement('div')
+  filters.style.cssText = 'position: absolute; width: 0; height: 0'
+  filters.innerHTML = shadeFilter(shades)
+  document.body.append(filters)
+  document.head.append(style)
+  return {
+    switchOn(isOn: boolean) {
+      style.disabled = !isOn
+    },
+    remove() {
+      style.remove()
+      filters.remove()
+    },
+  }
+}
