@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { cpus, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
+import { yuvOf } from '../compose/planes'
 import { CODECS, codecRefusal } from './codecs'
 import { startEncoder } from './encoderProcess'
 import { quickened } from './quickEncode'
@@ -115,6 +116,27 @@ test('pictures are scaled to whole pixels, and only when both sides are known', 
     buildFfmpegArgs({ dst: 'a.mp4', fps: 30, scaleTo: { width, height } }).join(' ')
   expect(filters(1919.6, 1080.4)).toContain('scale=1920:1080:flags=lanczos,')
   expect(filters(1920, 0)).not.toContain('lanczos')
+})
+
+test('no pixel of a drawn film has other colours than its page, by more than rounding', async () => {
+  const [width, height] = [1920, 1080]
+  const folder = await mkdtemp(join(tmpdir(), 'zerquill-colours-'))
+  const dst = join(folder, 'picture.yuv')
+  const picture = Uint8Array.from({ length: width * height * 4 }, (_, i) => (i * 2_654_435_761) >>> 24)
+  const encode = { codec: 'rawvideo', encoderArgs: ['-pix_fmt', 'yuv420p'], frameFormat: 'bgra' }
+  const encoder = startEncoder('ffmpeg', buildFfmpegArgs({ ...encode, width, height, dst, fps: 30 }))
+  await encoder.write(picture)
+  await encoder.finish()
+  const blues = (await readFile(dst)).subarray(width * height, (width * height * 5) / 4)
+  const most = blues.reduce((most, code, i) => {
+    const at = 4 * (2 * width * Math.floor(i / (width / 2)) + 2 * (i % (width / 2)))
+    const four = [at, at + 4, at + 4 * width, at + 4 * width + 4]
+    const mean = (channel: number) => four.reduce((sum, pixel) => sum + picture[pixel + channel]! / 4, 0)
+    const [, blue] = yuvOf(mean(2), mean(1), mean(0))
+    return Math.max(most, Math.abs(code - 128 - blue))
+  }, 0)
+  expect(most).toBeLessThan(1)
+  await rm(folder, { recursive: true })
 })
 
 test('films with more light than usual say for which screen they are, in words that the encoder knows', async () => {

@@ -84,7 +84,7 @@ export interface ShardEncode {
 /** Players take large films without a note for BT.709; FFmpeg alone would write the older colours. */
 const COLOURS = {
   // FFmpeg's faster way from 24 bits a pixel cuts off all fractions, and leaves stripes of wrong colours.
-  filter: 'format=bgr24,scale=out_color_matrix=bt709:out_range=tv',
+  filter: 'scale=out_color_matrix=bt709:out_range=tv:flags=area',
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
