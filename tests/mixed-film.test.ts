@@ -85,3 +85,46 @@ test('a film that fades out ends in black', async () => {
   expect(greys[FRAMES - 61]).toBeGreaterThan(180)
   expect(greys.at(-1)).toBeLessThan(12)
 })
+
+test('what moves over a mixed film is the same in each frame as on its page', async () => {
+  const title = { type: 'text', duration: 0.55 }
+  const look = { text: 'Sommer am See', fontSize: 60, color: '#000000' }
+  const steps = ['Eins', 'Zwei', 'Drei'].map((value, i) => ({ time: 0.2 * i, value }))
+  const over = [
+    {
+      ...title,
+      start: 0.2,
+      props: look,
+      keyframes: { opacity: steps.map(({ time }, i) => ({ time, value: 50 * i })) },
+    },
+    { ...title, start: 1.2, props: look, sourceTextKeyframes: steps },
+    { ...title, start: 2.2, props: { ...look, contentExpression: 'String(Math.floor(time * 5))' } },
+    { ...title, start: 3.2, props: look, animation: { in: { presetId: 'typewriter-in', durationMs: 400 } } },
+    {
+      ...title,
+      start: 4.2,
+      captionData: {
+        text: 'Am See',
+        words: ['Am', 'See'].map((text, i) => ({ text, start: i / 4, end: (i + 1) / 4 })),
+      },
+    },
+    {
+      ...title,
+      type: 'shape',
+      start: 5.2,
+      props: { shapeType: 'rectangle', width: 90, height: 90, fillColor: '#000000' },
+      keyframes: { posX: [0, 0.4].map((time) => ({ time, value: 400 * time })) },
+    },
+  ]
+  const mixed = await filmed('over', '200', over, 'null', {})
+  expect(isMixed('over')).toBe(true)
+  const drawn = await filmed('drawn', '200', over, 'null', { props: { flipH: true } })
+  expect(isMixed('drawn')).toBe(false)
+  const unlike = (one: readonly number[], other: readonly number[]) =>
+    one.filter((grey, i) => Math.abs(grey - other[i]!) > 60).length
+  const frames = (film: readonly number[]) =>
+    Array.from({ length: FRAMES }, (_, i) => film.slice(i * width * height, (i + 1) * width * height))
+  const [own, other] = [mixed, drawn].map(frames) as [number[][], number[][]]
+  expect(Math.max(...own.map((frame, i) => unlike(frame, other[i]!)))).toBeLessThan(20)
+  expect(other.filter((frame, i) => i > 0 && unlike(frame, other[i - 1]!) > 20).length).toBeGreaterThan(10)
+})
