@@ -1,2 +1,1 @@
 export * from './inspector'
-export * from './sidePanels'

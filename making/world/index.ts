@@ -21,6 +21,7 @@ export const world: World = {
     isEnabled: () => false,
     plan: () => [],
     shortcut: () => null,
+    panels: () => [],
     showPanel: () => false,
   },
   projects: { retitle: async () => null },

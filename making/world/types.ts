@@ -71,6 +71,8 @@ interface EditorWindow {
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
+  /** The tabs of its right panel, in their order. */
+  panels(): readonly { key: string; label: string }[]
   /** False while no editor is there to show it. */
   showPanel(tab: string, inspectorCategory?: string): boolean
 }

@@ -24,6 +24,10 @@ export const editorPanels: EditorFeature = {
     panel({
       key: 'inspector',
       slot: 'side',
+      label: 'Eigenschaften',
+      icon: 'sliders',
+      minWidth: 280,
+      place: 1,
       load: async () => (await import('@/ui/editor/inspector')).InspectorPanel,
     }),
   ],

@@ -15,8 +15,9 @@ import { colourFeature } from '@/ui/editor/colour/feature'
 import { lentEditor, registerBuiltInCommands } from '@/ui/editor/commands'
 import { compositionsFeature } from '@/ui/editor/compositions/feature'
 import { curvesFeature } from '@/ui/editor/curves/feature'
-import { registerFeatures } from '@/ui/editor/features'
+import { registerFeatures, sidePanels } from '@/ui/editor/features'
 import { flashesFeature } from '@/ui/editor/flashes/feature'
+import { frameFeature } from '@/ui/editor/frame/feature'
 import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
@@ -32,10 +33,11 @@ import { secondScreenFeature } from '@/ui/second-screen/feature'
 import { editorPanels } from './editorPanels'
 
 registerBuiltInCommands()
-provideWorld({ editor: lentEditor })
+provideWorld({ editor: { ...lentEditor, panels: sidePanels } })
 
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
 registerFeatures([
+  frameFeature,
   editorPanels,
   captionsFeature,
   careFeature,

@@ -4,7 +4,6 @@ import {
   INSPECTOR_CATEGORIES,
   INSPECTOR_TABS_BY_CLIP_TYPE,
   type InspectorTab,
-  SIDE_PANELS,
   TEXT_SUBCATEGORIES,
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
@@ -87,7 +86,10 @@ export const editorUiPromptBlock = (): string =>
   [
     '',
     'EDITOR UI (German labels, use them verbatim):',
-    `- Right panel tabs: ${SIDE_PANELS.map(({ label }) => label).join(', ')} (also in the Fenster menu). No workspaces.`,
+    `- Right panel tabs: ${world.editor
+      .panels()
+      .map(({ label }) => label)
+      .join(', ')} (also in the Fenster menu). No workspaces.`,
     inspectorCategoriesLine(),
     ...UI_PATH_LINES,
     shortcutsPromptLine(),

@@ -1,22 +1,30 @@
 import { isOffScreen } from '@/common/editing'
-import { INSPECTOR_CATEGORIES, SIDE_PANELS } from '@/common/panels'
+import { INSPECTOR_CATEGORIES } from '@/common/panels'
 import { world } from '@/making/world'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
 
-const TABS = SIDE_PANELS.map(({ key }) => key)
 const CATEGORIES = INSPECTOR_CATEGORIES.map(({ id }) => id)
+
+/** The window names its tabs when it starts. */
+const tabs = () => world.editor.panels().map(({ key }) => key)
 
 export const openPanel: AgentTool = {
   name: 'open_panel',
-  description: `Show the user a right-panel tab (${listed(SIDE_PANELS.map(({ key, label }) => `${key} = ${label}`))}); with inspector_category also that Eigenschaften category. Changes nothing in the project.`,
-  input: {
-    tab: { type: 'string', enum: TABS },
-    inspector_category: { type: 'string', enum: CATEGORIES },
+  get description() {
+    const names = world.editor.panels().map(({ key, label }) => `${key} = ${label}`)
+    return `Show the user a right-panel tab (${listed(names)}); with inspector_category also that Eigenschaften category. Changes nothing in the project.`
+  },
+  get input() {
+    return {
+      tab: { type: 'string', enum: tabs() },
+      inspector_category: { type: 'string', enum: CATEGORIES },
+    } as const
   },
   required: ['tab'],
   run(project, { tab, inspector_category: wanted }) {
-    const panel = SIDE_PANELS.find(({ key }) => key === tab) ?? refuse(`tab must be one of ${listed(TABS)}`)
+    const panel =
+      world.editor.panels().find(({ key }) => key === tab) ?? refuse(`tab must be one of ${listed(tabs())}`)
     const category = wanted
       ? (INSPECTOR_CATEGORIES.find(({ id }) => id === wanted) ??
         refuse(`inspector_category must be one of ${listed(CATEGORIES)}`))

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
+import { provideWorld, world } from '@/making/world'
 import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
 import { AGENT_TOOLS, offeredTools } from '.'
@@ -14,6 +15,8 @@ const blur: EffectInstance = {
   params: {},
   keyframes: {},
 }
+
+provideWorld({ editor: { ...world.editor, panels: () => [{ key: 'mixer', label: 'Mixer' }] } })
 
 /** A film with speech, music and a bit of everything else. */
 const film = (more: Partial<EditorState> = {}) =>

@@ -11,6 +11,10 @@ export const careFeature: EditorFeature = {
     panel({
       key: 'projekt',
       slot: 'side',
+      label: 'Projekt',
+      icon: 'folder_open',
+      minWidth: 300,
+      place: 4,
       load: async () => (await import('./project/ProjectPanel')).ProjectPanel,
     }),
   ],

@@ -10,8 +10,8 @@ function readableKey(id: string, shipped = ''): string {
   return shipped.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
 }
 
-/** What the editor lends to the assistant. */
-export const lentEditor: World['editor'] = {
+/** What the editor lends to the assistant, beside the names of its panels. */
+export const lentEditor: Omit<World['editor'], 'panels'> = {
   commands: () => listCommands({ agentSafe: true }),
   isKnown: (id) => getCommand(id) !== null,
   isEnabled: isCommandEnabled,

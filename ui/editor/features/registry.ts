@@ -1,5 +1,5 @@
 import { registerCommands } from '@/ui/editor/commands'
-import type { EditorFeature, EditorPanel, InspectorSection, MediaPanelTab } from './types'
+import type { EditorFeature, EditorPanel, InspectorSection, MediaPanelTab, SidePanel } from './types'
 
 interface Lists {
   panels: EditorPanel
@@ -21,6 +21,15 @@ export function registerFeatures(added: readonly EditorFeature[]) {
 /** Everything of one kind that features have brought. */
 export const contributed = <Kind extends keyof Lists>(kind: Kind): Lists[Kind][] =>
   features.flatMap((feature) => (feature[kind] ?? []) as readonly Lists[Kind][])
+
+export const panelsIn = (slot: EditorPanel['slot']) =>
+  contributed('panels').filter((panel) => panel.slot === slot)
+
+/** The tabs of the window's right panel, in their order. */
+export const sidePanels = () =>
+  contributed('panels')
+    .filter((panel): panel is SidePanel => panel.slot === 'side')
+    .sort((one, other) => one.place - other.place)
 
 export const editorDialogs = (): NonNullable<EditorFeature['dialogs']> =>
   Object.assign({}, ...features.map(({ dialogs }) => dialogs))

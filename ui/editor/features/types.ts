@@ -14,16 +14,32 @@ import type { MenuEntry } from '@/ui/shell/kit'
 /** Where a panel stands in the window's frame. */
 export type PanelSlot = 'media' | 'source' | 'program' | 'upper' | 'dock' | 'timeline' | 'side'
 
-export interface EditorPanel<Props extends object = object> {
-  /** For the side slot: a key of `SIDE_PANELS`. */
+interface PanelContent<Props extends object> {
   key: string
-  slot: PanelSlot
   load(): Promise<ComponentType<Props>>
   /** A hook that reads the panel's props from the open project. */
   useProps?(): Props
   /** Without it the panel always shows. */
   isShown?(state: EditorState): boolean
 }
+
+interface FramePanel<Props extends object = object> extends PanelContent<Props> {
+  slot: Exclude<PanelSlot, 'side'>
+}
+
+/** A tab of the window's right panel. Menus and the assistant know it by the same name. */
+export interface SidePanel<Props extends object = object> extends PanelContent<Props> {
+  slot: 'side'
+  label: string
+  icon: string
+  minWidth: number
+  /** Tabs stand in the order of these. */
+  place: number
+  /** Not shown for graphic projects. */
+  videoOnly?: boolean
+}
+
+export type EditorPanel<Props extends object = object> = FramePanel<Props> | SidePanel<Props>
 
 /** Ties a panel's props to what its loader gives; lists then hold panels of all kinds. */
 export const panel = <Props extends object>(definition: EditorPanel<Props>) =>

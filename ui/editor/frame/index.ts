@@ -1,7 +1,6 @@
 export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
 export { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
 export { LazyPanel, PanelGuard } from './panels/LazyPanel'
-export { panelsIn } from './panels/panels'
 export { DashboardButton } from './topbar/DashboardButton'
 export { HistoryButtons } from './topbar/HistoryButtons'
 export { SaveState } from './topbar/SaveState'

@@ -1,4 +1,5 @@
-import { LazyPanel, panelsIn } from '@/ui/editor/frame'
+import { panelsIn } from '@/ui/editor/features'
+import { LazyPanel } from '@/ui/editor/frame'
 import { AlignPanel } from './align'
 import { EffectsPresetsPanel } from './browser'
 import { CompositionViewport } from './canvas/CompositionViewport'

@@ -4,7 +4,15 @@ import { type EditorFeature, panel } from '@/ui/editor/features'
 export const chatFeature: EditorFeature = {
   id: 'chat',
   panels: [
-    panel({ key: 'ai', slot: 'side', load: async () => (await import('./ChatSidePanel')).ChatSidePanel }),
+    panel({
+      key: 'ai',
+      slot: 'side',
+      label: 'KI-Chat',
+      icon: 'sparkles',
+      minWidth: 420,
+      place: 2,
+      load: async () => (await import('./ChatSidePanel')).ChatSidePanel,
+    }),
   ],
   /** Who opens a project because of a request wants to see what becomes of it. */
   follow({ view, setRightPanelTab }) {

@@ -2,6 +2,7 @@ import { lazy, type ReactNode, Suspense } from 'react'
 import { findClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { startPlayback } from '@/ui/editor/commands'
+import { contributed } from '@/ui/editor/features'
 import {
   useEditor,
   useEditorSelector,
@@ -11,7 +12,6 @@ import {
 } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, useOneStop } from '@/ui/shell/kit'
-import { editorPanels } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
 
@@ -56,7 +56,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />
-      {editorPanels().some(({ key }) => key === 'scopes') && <ScopesToggle />}
+      {contributed('panels').some(({ key }) => key === 'scopes') && <ScopesToggle />}
     </div>
   )
 }

@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
-import { getSidePanel, SIDE_PANELS } from '@/common/panels'
-import type { PanelSlot } from '@/ui/editor/features'
+import { type PanelSlot, panelsIn, sidePanels } from '@/ui/editor/features'
 import { useWindowHeight } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
@@ -9,7 +8,6 @@ import { TierResizer, WidthResizer } from '../docks/resizers'
 import { frameSizes, LEFT_WIDTH, RIGHT_WIDTH } from '../layout/frameSizes'
 import { ProgramMonitor } from '../monitor/ProgramMonitor'
 import { LazyPanel } from './LazyPanel'
-import { panelsIn } from './panels'
 
 function Slot({ name }: { name: PanelSlot }) {
   const shown = useEditorSelector((state) =>
@@ -76,15 +74,14 @@ function RightSidebar() {
   const activeTab = useEditorView(({ rightPanelTab }) => rightPanelTab)
   const isGraphic = useEditorView(({ projectManifest }) => projectManifest?.project_type === 'graphic')
   const tabs = useMemo(() => availableSidePanels(isGraphic), [isGraphic])
-  const { minWidth, title } = getSidePanel(activeTab)
-  const { rightWidth, showRight } = frameSizes(layout, minWidth)
-  const definition = panelsIn('side').find(({ key }) => key === activeTab) ?? panelsIn('side')[0]
+  const definition = sidePanels().find(({ key }) => key === activeTab) ?? sidePanels()[0]
+  const { rightWidth, showRight } = frameSizes(layout, definition?.minWidth)
   if (!showRight || !definition) return null
   return (
     <>
       <WidthResizer
         side="right"
-        min={minWidth}
+        min={definition.minWidth}
         max={RIGHT_WIDTH.max}
         label="Breite des rechten Panels"
         onResize={(rightSidebarWidth) => updateLayout({ rightSidebarWidth })}
@@ -93,7 +90,7 @@ function RightSidebar() {
         tabs={tabs}
         activeTab={definition.key}
         onChangeTab={setRightPanelTab}
-        title={title}
+        title={definition.label}
         width={rightWidth}
       >
         <LazyPanel key={definition.key} definition={definition} />
@@ -102,11 +99,8 @@ function RightSidebar() {
   )
 }
 
-/** The side panels that exist, in their order. */
 export const availableSidePanels = (isGraphic: boolean) =>
-  SIDE_PANELS.filter(
-    ({ key, videoOnly }) => !(videoOnly && isGraphic) && panelsIn('side').some((entry) => entry.key === key),
-  )
+  sidePanels().filter(({ videoOnly }) => !(videoOnly && isGraphic))
 
 export function PanelFrame() {
   const { updateLayout } = useEditor()

@@ -118,8 +118,8 @@ export function WindowMenu() {
       entries={[
         { heading: 'Panels' },
         'divider',
-        ...panels.map(({ key, icon, menuLabel }) => ({
-          label: menuLabel,
+        ...panels.map(({ key, icon, label }) => ({
+          label,
           icon,
           checked: key === active,
           onSelect: () => setRightPanelTab(key),
