@@ -4,6 +4,7 @@ const MEMORY = SYSTEM_REASONS.ENOMEM!()
 
 /** What programs and browsers say, by the first that fits: nothing that this program says itself. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
+  [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],
   [/\bAbortError\b|(operation|request|signal) (was|is) aborted/i, 'Abgebrochen.'],
   [/no space left on device|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
   [/permission denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],

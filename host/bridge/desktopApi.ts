@@ -23,6 +23,10 @@ export async function runJob(
   signal?.addEventListener('abort', cancel)
   try {
     return await host.request(message, [key, input])
+  } catch (error) {
+    // Whatever stopped work complains of, it was stopped.
+    signal?.throwIfAborted()
+    throw error
   } finally {
     stopHearing?.()
     signal?.removeEventListener('abort', cancel)

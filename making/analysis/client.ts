@@ -93,10 +93,6 @@ async function runJob<T>(
   }
 }
 
-const throwIfAborted = (signal?: AbortSignal) => {
-  if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
-}
-
 /** Analyses a video on this computer and writes its report. A cancelled analysis answers what it has found. */
 export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAnalysisResult> {
   const {
@@ -136,7 +132,7 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
       }),
     (jobId) => bridge.ensureRuntime({ jobId, tiers }),
   )
-  throwIfAborted(signal)
+  signal?.throwIfAborted()
   tell({ stage: 'runtime', status: 'done', progress: 1, summary: 'Runtime ready' })
 
   const result = await analyse(options, preset, tell)

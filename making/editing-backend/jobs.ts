@@ -18,7 +18,7 @@ export async function pollJobUntilTerminal(jobId: string, options: PollOptions =
   const { signal, onTick, intervalMs = BETWEEN_MS, patienceMs = PATIENCE_MS } = options
   let reachedAt = Date.now()
   for (;;) {
-    if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
+    signal?.throwIfAborted()
     const job = await getJob(jobId, { signal }).catch((error) => {
       const isAway = error instanceof DuzDashboardClientError && (error.isNetwork || error.status >= 500)
       if (!isAway || Date.now() - reachedAt >= patienceMs) throw error

@@ -1,4 +1,4 @@
-export { isAbort, stopsWith } from './abort'
+export { stopsWith } from './abort'
 export * from './clipsearch'
 export * from './framing'
 export * from './pictures'

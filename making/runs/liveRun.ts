@@ -1,4 +1,5 @@
 import { normalizeReviewCard } from '@/making/chat/messages'
+import { cancelError } from '@/making/model'
 import type { createAgents } from './agents'
 import type { RunJobs } from './jobs'
 import { withStepTiming } from './timing'
@@ -63,7 +64,7 @@ export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surro
     cancelled: cancelling.signal,
     isCancelled: () => isCancelled,
     isOrphaned: () => isOrphaned,
-    stopStuck: () => stopping.abort(),
+    stopStuck: () => stopping.abort(cancelError()),
     setStatus: (status) => patchJob({ status }),
     setLabel: (label) => patchJob({ label: label || '' }),
     getAgent: () => agents.find(project.path),
@@ -108,8 +109,9 @@ export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surro
     cancel(orphan: boolean): void {
       isCancelled = true
       isOrphaned ||= orphan
-      stopping.abort()
-      cancelling.abort()
+      // By its name everybody who hears of it knows the user's stop from other failures.
+      stopping.abort(cancelError())
+      cancelling.abort(cancelError())
       if (orphan) jobs.remove((job) => job.id === id)
       else patchJob({ cancelling: true })
       waits.cancel()

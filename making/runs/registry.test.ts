@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { OpenProject } from '@/common/editing'
 import type { ChatMessage } from '@/making/chat/messages'
+import { isCancel } from '@/making/model'
 import { createRunRegistry } from './registry'
 import type { Runner, RunnerArguments, RunOutcome, StartRunOptions } from './types'
 
@@ -180,7 +181,7 @@ describe('ending', () => {
     const approval = io.awaitApproval({})
     const child = ctl.startChild({ kind: 'standard', runner: () => new Promise(() => {}) })!
     expect(registry.cancel(child.id)).toBe(true)
-    expect([await approval, ctl.isCancelled(), ctl.signal.aborted]).toEqual([false, true, true])
+    expect([await approval, ctl.isCancelled(), isCancel(ctl.signal.reason)]).toEqual([false, true, true])
     expect(jobOf(parent.id)!.cancelling).toBe(true)
     parent.end({ outcome: 'cancelled' })
     await parent.finished

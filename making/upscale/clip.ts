@@ -39,9 +39,6 @@ interface Task extends Omit<UpscaleClipOptions, 'deps'> {
 }
 
 const seconds = (value: number) => value.toFixed(1)
-const stopped = () => new DOMException('Abgebrochen.', 'AbortError')
-export const isStop = (error: unknown, signal?: AbortSignal): boolean =>
-  Boolean(signal?.aborted) || (error as Error | null)?.name === 'AbortError'
 
 /** Puts pieces and the clip's own sound together; the pieces are gone then, whatever comes of it. */
 async function join({ deps, src, startS, endS }: Task, pieces: string[]): Promise<string> {
@@ -72,14 +69,14 @@ async function streamed(task: Task): Promise<string | null> {
     }
     path = (await deps.upscaleStream(job, { signal, onProgress })).path
   } catch (error) {
-    if (isStop(error, signal)) throw error
+    signal?.throwIfAborted()
     console.warn('[videoUpscale] streaming upscaler failed, using ComfyUI:', error)
     onStatus?.('KI-Hochskalierung über ComfyUI…')
     return null
   }
   if (signal?.aborted) {
     await deps.deleteTemp(path)
-    throw stopped()
+    throw signal.reason
   }
   onStatus?.('Hochskaliertes Video bekommt seinen Ton…')
   return join(task, [path])
@@ -113,7 +110,7 @@ async function inPieces(task: Task): Promise<string> {
   const pieces: string[] = []
   try {
     for (let index = 0; index < count; index++) {
-      if (signal?.aborted) throw stopped()
+      signal?.throwIfAborted()
       const from = startS + index * length
       const to = Math.min(from + length, endS)
       onStatus?.(`Teil ${index + 1}/${count} (${seconds(from)}–${seconds(to)} s) wird hochskaliert…`)
@@ -192,7 +189,7 @@ export async function upscaleClip(options: UpscaleClipOptions): Promise<UpscaleC
   const task: Task = { ...options, deps, src, startS, endS, slice, work, passes }
   const path = (await streamed(task)) ?? (await inPieces(task))
   try {
-    if (signal?.aborted) throw stopped()
+    signal?.throwIfAborted()
     onStatus?.('Hochskaliertes Video wird gespeichert…')
     const saved = await deps.persist(projectPath, path)
     if (!saved?.id) throw new Error('Hochskaliertes Video konnte nicht gespeichert werden')
@@ -236,7 +233,7 @@ export async function upscaleFile(
     }
     piece = (await deps.upscaleStream(job, { signal, onProgress })).path
   } catch (error) {
-    if (isStop(error, signal)) throw error
+    signal?.throwIfAborted()
     console.warn('[videoUpscale] streaming upscaler failed on a generated clip:', error)
     return null
   }

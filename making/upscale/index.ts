@@ -1,5 +1,4 @@
 export {
-  isStop,
   type UpscaleClipOptions,
   type UpscaleClipResult,
   upscaleClip,

@@ -1,7 +1,7 @@
 import { messageOf, thousandths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
-import { isStop, swapActions, type UpscaleClipResult, upscaleClip } from './clip'
+import { swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
 import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
@@ -142,7 +142,7 @@ export async function upscaleTimeline(
         signal?.throwIfAborted()
         await one(item, index)
       } catch (error) {
-        if (isStop(error, signal)) throw error
+        signal?.throwIfAborted()
         result.failed.push({ clip: item.clip, error: messageOf(error) })
       }
     }

@@ -95,8 +95,8 @@ export async function analyseForUpload(
         signal,
         onEvent: (event) => onProgress?.({ ...event, summary: eventWords(event) }),
       })
-      if (result.cancelled)
-        throw new DOMException(`VDM2 analysis of the ${label} clip was cancelled`, 'AbortError')
+      signal?.throwIfAborted()
+      if (result.cancelled) throw new Error('Die Analyse wurde abgebrochen.')
       const jsonPath = result.keptPath ?? result.jsonPath
       indexRecord(key, jsonPath)
       const { bytes, record } = await read(result.jsonPath, label)

@@ -103,7 +103,6 @@ export async function analyseSetSelective<Plan extends SetOrders>(
       return await question()
     } catch (error) {
       signal?.throwIfAborted()
-      if ((error as Error | null)?.name === 'AbortError') throw error
       console.warn(`[vdm2ForUpload] no ${what} from the gateway — analysing everything:`, messageOf(error))
       return null
     }

@@ -118,17 +118,26 @@ test('only what the gateway orders is analysed, first quickly and then as planne
 
 test('without an answer of the gateway everything is analysed, and a stop is none', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const down = async () => Promise.reject(new Error('502'))
+  const down = async () => Promise.reject(new DOMException('The operation was aborted', 'AbortError'))
+  const stopping = new AbortController()
   const keptTargets = [(await analyseForUpload(film('/t.mp4')))!]
   const set = (gateway: Parameters<typeof analyseSetSelective>[2]['gateway']) =>
-    analyseSetSelective(film('/r.mp4'), [film('/t.mp4')], { gateway, keptTargets, durationOf: async () => 1 })
+    analyseSetSelective(film('/r.mp4'), [film('/t.mp4')], {
+      gateway,
+      keptTargets,
+      durationOf: async () => 1,
+      signal: stopping.signal,
+    })
   host.asked.length = 0
   expect((await set({ skim: down, plan: down })).analysisPlan).toBeNull()
   expect(host.asked.map(({ source }) => source)).toEqual(['/r.mp4', '/t.mp4'])
   host.asked.length = 0
   await set({ skim: async () => orders, plan: down })
   expect(host.asked.map(({ source }) => source)).toEqual(['/r.mp4', '/r.mp4'])
-  const stop = async () => Promise.reject(new DOMException('Abgebrochen', 'AbortError'))
+  const stop = async () => {
+    stopping.abort(new Error('Abgebrochen'))
+    return down()
+  }
   await expect(set({ skim: stop, plan: stop })).rejects.toThrow('Abgebrochen')
 })
 

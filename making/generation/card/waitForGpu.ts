@@ -1,4 +1,4 @@
-import { abortableSleep, abortError, type StageListener, sayWaiting, withGpuLane } from '../lane'
+import { abortableSleep, type StageListener, sayWaiting, withGpuLane } from '../lane'
 import { freeMemory, probe, queueStatus } from '../server'
 import { describeTenants, gigabytes } from './tenants'
 
@@ -63,7 +63,7 @@ export async function waitForGpu(options: WaitOptions = {}): Promise<FreeCard> {
   }
 
   while (true) {
-    if (signal?.aborted) throw abortError()
+    signal?.throwIfAborted()
     const { ok, running, pending } = await queueStatus()
     if (ok && running + pending > 0) {
       isFreed = false

@@ -70,7 +70,8 @@ it('an avatar speaks a text with usual looks', async () => {
     dimension: { width: 1920, height: 1080 },
     aspect_ratio: null,
   })
-  await expect(pollHeyGenVideo('v', { signal: AbortSignal.abort() })).rejects.toThrow('Video polling aborted')
+  const signal = AbortSignal.abort(new Error('Abgebrochen'))
+  await expect(pollHeyGenVideo('v', { signal })).rejects.toThrow('Abgebrochen')
 })
 
 it.each([

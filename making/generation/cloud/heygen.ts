@@ -82,7 +82,7 @@ interface PollOptions {
 export async function pollHeyGenVideo(id: string, options: PollOptions = {}): Promise<HeyGenVideo> {
   const { onProgress, intervalMs = 4000, maxAttempts = 300, signal } = options
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
-    if (signal?.aborted) throw new DOMException('Video polling aborted', 'AbortError')
+    signal?.throwIfAborted()
     const video = await askAgain(() => getHeyGenVideo(id), intervalMs)
     onProgress?.({ status: video.status, attempt, maxAttempts, video })
     if (['completed', 'failed'].includes(video.status)) return video

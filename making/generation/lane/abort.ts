@@ -1,16 +1,9 @@
-/** Callers know a cancel by this name. */
-export function abortError(): Error {
-  const error = new Error('Aborted')
-  error.name = 'AbortError'
-  return error
-}
-
 /** Waits for `work`, but no longer than until the signal. */
 export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
   if (!signal) return work
-  if (signal.aborted) return Promise.reject(abortError())
+  if (signal.aborted) return Promise.reject(signal.reason)
   return new Promise((resolve, reject) => {
-    const abort = () => reject(abortError())
+    const abort = () => reject(signal.reason)
     signal.addEventListener('abort', abort, { once: true })
     work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort))
   })

@@ -1,3 +1,3 @@
-export { abortableSleep, abortError } from './abort'
+export { abortableSleep } from './abort'
 export * from './lane'
 export { type StageListener, sayWaiting } from './notices'

@@ -1,4 +1,4 @@
-import { abortError, untilAborted } from './abort'
+import { untilAborted } from './abort'
 import { withGpuLease } from './lease'
 import { type StageListener, sayWaiting } from './notices'
 
@@ -48,7 +48,7 @@ export function createLane() {
       task: () => Promise<Value>,
       { signal, onEvent }: WaitOptions = {},
     ): Promise<Value> {
-      if (signal?.aborted) throw abortError()
+      signal?.throwIfAborted()
       const { ahead, ready, abandon } = enter()
       try {
         if (ahead > 0)

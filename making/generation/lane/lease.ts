@@ -1,5 +1,3 @@
-import { abortError } from './abort'
-
 /** Holds the card also against other applications and devices, where a PC host hands it out. */
 export async function withGpuLease<Value>(
   label: string,
@@ -17,7 +15,7 @@ export async function withGpuLease<Value>(
     const abort = () => {
       // It may still be granted later.
       void asked.then(release)
-      reject(abortError())
+      reject(signal?.reason)
     }
     if (signal?.aborted) return abort()
     signal?.addEventListener('abort', abort, { once: true })

@@ -18,8 +18,6 @@ const NO_END: ProStreamEvent = {
   },
 }
 
-const aborted = () => new DOMException('aborted', 'AbortError')
-
 /** When what happened; 0 for what has not. */
 class Clock {
   private readonly start = performance.now()
@@ -80,14 +78,14 @@ function open(options: ProRunOptions, form: Awaited<ReturnType<typeof buildProEd
       },
       (cause) => {
         failure = stop.signal.aborted
-          ? aborted()
+          ? stop.signal.reason
           : new Error(`Network error during pro/edit: ${messageOf(cause)}`, { cause })
       },
     )
     .finally(() => wake())
 
   return {
-    stop: () => stop.abort(),
+    stop: (reason?: unknown) => stop.abort(reason),
     /** The next event; null at the end of a good answer. */
     async next(): Promise<ProStreamEvent | null> {
       for (;;) {
@@ -111,10 +109,11 @@ export async function* runProPipeline(options: ProRunOptions): AsyncGenerator<Pr
   const { signal } = options
   await gatewayBase()
   const form = await buildProEditForm(options)
-  if (signal?.aborted) throw aborted()
+  signal?.throwIfAborted()
   const clock = new Clock()
   const answer = open(options, form, clock)
-  signal?.addEventListener('abort', answer.stop)
+  const stopped = () => answer.stop(signal!.reason)
+  signal?.addEventListener('abort', stopped)
   let plan: Record<string, unknown> | null = null
   try {
     for (let event = await answer.next(); event; event = await answer.next()) {
@@ -129,7 +128,7 @@ export async function* runProPipeline(options: ProRunOptions): AsyncGenerator<Pr
     if (!clock.end) yield NO_END
     yield clock.timing()
   } finally {
-    signal?.removeEventListener('abort', answer.stop)
+    signal?.removeEventListener('abort', stopped)
     answer.stop()
   }
 }

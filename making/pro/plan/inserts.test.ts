@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { project } from '@/common/editing/testing'
+import { cancelError } from '@/making/model'
 import { findInserts } from './inserts'
 
 const plan = { instruction: 'Format: 9:16', outside_clips: [{ name: 'Hafen', query: 'harbour' }] }
@@ -14,8 +15,10 @@ const findWith = (failure: Error) =>
   })
 
 test('a search that fails leaves its pictures out, one that was stopped ends the plan', async () => {
-  const { missed } = await findWith(new Error('kein Netz'))
-  expect(missed).toMatchObject([{ name: 'Hafen', error: 'kein Netz' }])
-  const stop = new DOMException('Abgebrochen.', 'AbortError')
+  for (const failure of [new Error('kein Netz'), new DOMException('Zeit abgelaufen', 'AbortError')]) {
+    const { missed } = await findWith(failure)
+    expect(missed).toMatchObject([{ name: 'Hafen', error: failure.message }])
+  }
+  const stop = cancelError()
   await expect(findWith(stop)).rejects.toBe(stop)
 })

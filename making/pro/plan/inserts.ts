@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
-import { isAbort } from '@/making/research'
+import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
 import { listed, reduced } from './project'
 import type { OutsideSlot, PlanReady, WantedSticker } from './types'
@@ -62,7 +62,7 @@ async function findStickers(
     if (found.found.length > 0) onStatus?.(`${found.found.length} Sticker geladen`)
     return found
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     const reason = messageOf(error)
     return { ...nothing(stickers, reason), log: [`Sticker: nicht geladen (${reason})`] }
   }
@@ -90,7 +90,7 @@ async function findClips(
     if (found.found.length > 0) onStatus?.(`${found.found.length} Außenclip(s) geladen`)
     return { ...found, log: [...found.log, ...boxLine(found.found)] }
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     return nothing(clips, messageOf(error))
   }
 }
@@ -125,7 +125,7 @@ async function cover(
         )
       left = filled.left
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       console.warn('[runPlanIntoProject] blurred still of the talk:', messageOf(error))
     }
   const names = new Set(left.map(({ name }) => name))

@@ -187,6 +187,7 @@ export async function runPlanIntoProject(input: RunPlanInput): Promise<RunPlanRe
   try {
     return await build(input)
   } catch (error) {
-    throw input.signal?.aborted ? new DOMException('Abgebrochen.', 'AbortError') : error
+    input.signal?.throwIfAborted()
+    throw error
   }
 }

@@ -11,6 +11,8 @@ import { assertRenderedFile } from './written'
 const UNNAMED = 'ki_schnitt'
 const WORKS = 'Schnitt wird gerendert…'
 const WAITS = 'Wartet auf einen anderen Export'
+/** Not by the run, but where exports are listed. */
+const STOPPED_THERE = 'Der Export wurde abgebrochen.'
 const AGAIN = 'Bild stand still — wird erneut gerendert…'
 
 export interface RenderOptions {
@@ -45,8 +47,7 @@ export async function renderTimelineVideo(
   state: EditorState,
   { name, projectPath, signal, onStatus, onRenderTarget, api = desktop() }: RenderOptions,
 ): Promise<RenderedVideo> {
-  const stopped = () => new DOMException('Abgebrochen.', 'AbortError')
-  if (signal?.aborted) throw stopped()
+  signal?.throwIfAborted()
   const payload = buildExportTimelinePayload(exportedState(state))
   const place = await api.exportAPI.renderPath(name || state.projectName || UNNAMED, projectPath)
   if (!place.success) throw new Error(`Kein Ausgabepfad: ${place.error || 'unbekannter Fehler'}`)
@@ -67,7 +68,8 @@ export async function renderTimelineVideo(
         },
       })
       .catch((error) => {
-        throw isStop(error) ? stopped() : error
+        signal?.throwIfAborted()
+        throw isStop(error) ? new Error(STOPPED_THERE) : error
       })
   }
   let result = await make(WORKS)

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { QueuedExport } from '@/common/export'
+import { cancelError, isCancel } from '@/making/model'
 import { provideWorld, type World } from '@/making/world'
 import { renderTimelineVideo } from '.'
 
@@ -32,7 +33,7 @@ const film = project([track('t1', [clip('V', 0, 4)])], {
 })
 
 /** Renders with films that end like this, one after another. */
-function rendering(ends: object[], state = film, exists = true) {
+function rendering(ends: object[], state = film, exists = true, stopping?: AbortController) {
   const orders: QueuedExport[] = []
   const texts: string[] = []
   const make: Make = async (order, { onProgress }) => {
@@ -40,7 +41,10 @@ function rendering(ends: object[], state = film, exists = true) {
     onProgress({ percent: 0, status: 'Wartet…', isWaiting: true })
     onProgress({ percent: 41.6, status: 'Ton' })
     const end = ends[orders.length - 1]!
-    if (end instanceof Error) throw end
+    if (end instanceof Error) {
+      stopping?.abort(cancelError())
+      throw end
+    }
     return { ...fine, ...end } as Awaited<ReturnType<Make>>
   }
   provideWorld({ films: { make } })
@@ -53,7 +57,8 @@ function rendering(ends: object[], state = film, exists = true) {
     },
     fs: { exists: async () => ({ exists }) },
   }
-  const video = renderTimelineVideo(state, { projectPath: '/p', api, onStatus: (text) => texts.push(text) })
+  const options = { projectPath: '/p', api, signal: stopping?.signal }
+  const video = renderTimelineVideo(state, { ...options, onStatus: (text) => texts.push(text) })
   return { video, orders, texts }
 }
 
@@ -95,9 +100,10 @@ test('what a film lacks is told', async () => {
   )
 })
 
-test('a stop is no failure, a film without a file is one', async () => {
+test('a stop of the run is no failure, one from elsewhere and a film without a file are', async () => {
   const stop = Object.assign(new Error('Export abgebrochen.'), { code: 'ABORTED' })
-  await expect(rendering([stop]).video).rejects.toMatchObject({ name: 'AbortError' })
+  await expect(rendering([stop], film, true, new AbortController()).video).rejects.toSatisfy(isCancel)
+  await expect(rendering([stop]).video).rejects.toThrow('Der Export wurde abgebrochen.')
   await expect(rendering([{ bytes: 0 }], film, false).video).rejects.toThrow(/keine Videodatei entstanden/)
   await expect(rendering([{}], project([])).video).rejects.toThrow('Die Timeline ist leer')
 })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { cancelError } from '@/making/model'
 import { blackBars, chooseSubjectBox, cropWindow, steadySection, windowInsideBars } from '.'
 
 const UPRIGHT = 9 / 16
@@ -125,7 +126,7 @@ test('all frames at once are preferred, a cancel passes, and nothing to see is n
   expect(await steadySection('f', wanted, { signatures, frameAt, signatureOf })).toMatchObject({ frames: 3 })
   signatures.mockRejectedValueOnce(new Error('no host'))
   expect((await steadySection('f', wanted, { signatures, frameAt, signatureOf }))!.frames).toBeGreaterThan(20)
-  const stop = Object.assign(new Error(), { name: 'AbortError' })
+  const stop = cancelError()
   await expect(steadySection('f', wanted, { frameAt: () => Promise.reject(stop), signatureOf })).rejects.toBe(
     stop,
   )

@@ -1,4 +1,4 @@
-import { isAbort } from '../abort'
+import { isCancel } from '@/making/model'
 
 /** The brightness of a frame on a small grid. */
 export type Signature = ArrayLike<number>
@@ -46,7 +46,7 @@ async function look(file: string, from: number, to: number, deps: SteadyDeps) {
   const everyS = Math.max(STEP_S, (to - from) / MOST_STEPS)
   if (deps.signatures) {
     const all = await deps.signatures(file, { fromS: from, toS: to - 0.02, everyS }).catch((error) => {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       return null
     })
     if (all) return all
@@ -62,7 +62,7 @@ async function look(file: string, from: number, to: number, deps: SteadyDeps) {
         const address = typeof frame === 'string' ? frame : frame?.url
         return address ? [{ atS, signature: await signatureOf(address) }] : []
       } catch (error) {
-        if (isAbort(error)) throw error
+        if (isCancel(error)) throw error
         return []
       }
     }),

@@ -5,7 +5,8 @@ import { explainFailure } from '@/making/world/services'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
-class JobCancelled extends Error {
+/** The user wants nothing of the job any more. */
+export class JobCancelled extends Error {
   override readonly name = 'JobCancelled'
   constructor() {
     super('cancelled')
@@ -42,9 +43,6 @@ const running = new Map<string, AbortController>()
 const change = (tool: string, part: Partial<JobState>) =>
   jobs.set((all) => ({ ...all, [tool]: { ...(all[tool] ?? IDLE), ...part } }))
 
-const isStop = (error: unknown) =>
-  ['JobCancelled', 'AbortError'].includes((error as Error | null)?.name ?? '')
-
 interface JobStart {
   clipId: string | null
   title: string
@@ -80,7 +78,7 @@ async function run<Result>(
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
-    if (!isStop(error) && !signal.aborted) {
+    if (!(error instanceof JobCancelled) && !signal.aborted) {
       console.error('[AI job]', error)
       globalToast.error(explainFailure(error))
     }

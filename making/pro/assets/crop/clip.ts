@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
-import { blackBars, cropWindow, frameAt, frameLumaGrid, isAbort, windowInsideBars } from '@/making/research'
+import { isCancel } from '@/making/model'
+import { blackBars, cropWindow, frameAt, frameLumaGrid, windowInsideBars } from '@/making/research'
 import { persistFileToProject } from '@/making/world/media'
 import type { CropOptions, OutsideMedia } from '../types'
 import { fullSize } from './canvas'
@@ -52,7 +53,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
       : await barsOf(path, stretch)
           .then((bars) => windowInsideBars(chosen, bars, size.width, size.height, aspect))
           .catch((error) => {
-            if (isAbort(error)) throw error
+            if (isCancel(error)) throw error
             console.warn('[proOutsideClips] black bars not read, the window stays:', messageOf(error))
             return chosen
           })

@@ -1,8 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
-import { createQwenTransport, type QwenTransport } from '@/making/model'
-import { isAbort } from '@/making/research'
+import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
 import type { PlanAssets } from '../../plan/assets'
 import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
 import { clipActions, documentActions, pictureActions } from './lay'
@@ -69,7 +68,7 @@ export const graphicAssets = ({
         media = found.actions
         for (const { name, error } of found.missed) reasons.set(name, error)
       } catch (error) {
-        if (isAbort(error)) throw error
+        if (isCancel(error)) throw error
         for (const { line } of failed) reasons.set(line.name, messageOf(error))
       }
     }

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
-import { chooseSubjectBox, isAbort } from '@/making/research'
+import { isCancel } from '@/making/model'
+import { chooseSubjectBox } from '@/making/research'
 import type { FaceFrame, OutsideDeps, OutsideMedia, Slot } from '../types'
 
 export interface Fitted {
@@ -9,7 +10,7 @@ export interface Fitted {
 }
 
 const warning = (text: string) => (error: unknown) => {
-  if (isAbort(error)) throw error
+  if (isCancel(error)) throw error
   console.warn(`[proOutsideClips] ${text}:`, messageOf(error))
   return null
 }

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
-import { isAbort } from '@/making/research'
+import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
@@ -47,7 +47,7 @@ async function fitted(results: readonly SlotResult[], to: { deps: OutsideDeps; p
     media ? [{ slot, media, isSeen: source === 'webSearch' }] : [],
   )
   const all = await fitToBoxes(found, to).catch((error): Fitted[] => {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn('[proOutsideClips] boxes not fitted, using the pictures as they are:', messageOf(error))
     return found.map(({ media }) => ({ media }))
   })

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
-import { isAbort, type SlotPick, withListNeighbours } from '@/making/research'
+import { isCancel } from '@/making/model'
+import { type SlotPick, withListNeighbours } from '@/making/research'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { chainFor } from './chain'
 import { SOURCES, type SourceContext, type SourceId } from './sources'
@@ -50,7 +51,7 @@ async function tryChain(slot: Slot, { at, count }: Place, context: SourceContext
       result.web = context.found
       if (media?.id) return { ...result, source, media }
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       result.errors.push(`${label}: ${messageOf(error)}`)
       continue
     }
@@ -71,7 +72,7 @@ export async function searchSlots(slots: readonly Slot[], place: SearchPlace): P
   const picks =
     onWeb.length > 0
       ? await deps.webSearch(onWeb, projectPath, onStatus).catch((error) => {
-          if (isAbort(error)) throw error
+          if (isCancel(error)) throw error
           console.warn(
             '[proOutsideClips] web search failed, each slot searches on its own:',
             messageOf(error),

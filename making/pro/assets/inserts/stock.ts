@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '@/making/research'
+import { isCancel } from '@/making/model'
 import type { StockItem } from '@/making/stock'
 import type { Slot, StockDeps } from '../types'
 
@@ -48,7 +48,7 @@ async function hitsOf(query: string, kind: 'image' | 'video', deps: StockDeps): 
       const hits = await search()
       if (hits.length > 0) return hits
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       console.warn('[proOutsideClips] search failed:', query, messageOf(error))
     }
   return []

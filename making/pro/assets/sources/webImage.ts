@@ -5,7 +5,8 @@ import {
   lookupWikipedia,
   searchWikipedia,
 } from '@/making/lookup'
-import { downloadPicture, isAbort, listTitle, oneLine } from '@/making/research'
+import { isCancel } from '@/making/model'
+import { downloadPicture, listTitle, oneLine } from '@/making/research'
 import type { OutsideMedia, Slot } from '../types'
 
 const RETRY_MS = [2000, 4000, 8000]
@@ -53,7 +54,7 @@ export async function webImage(slot: Slot, projectPath: string): Promise<Outside
   ]
   for (const look of tries) {
     const found = await look().catch((error) => {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       return null
     })
     if (!found?.url) continue

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
-import { isAbort } from '@/making/research'
+import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { alreadyInProject } from '../inserts/reuse'
 import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
@@ -18,7 +18,7 @@ async function pictureFor(slot: StickerSlot, context: SourceContext) {
       const media = await SOURCES[source].find(slot, context)
       if (media?.url) return { media, source, errors }
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       errors.push(`${source}: ${messageOf(error)}`)
     }
   return { media: null, source: null, errors }
@@ -74,7 +74,7 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
         `${slot.name}: „${query}“ aus ${SOURCES[source].label}, ${how} ${picture.width}×${picture.height}`,
       )
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       const reason = messageOf(error)
       answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
       answer.log.push(`${slot.name}: Freistellen fehlgeschlagen (${reason})`)

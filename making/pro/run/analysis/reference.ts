@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { analyseForUpload, type UploadFile } from '@/making/analysis'
 import { type Analysed, type Directed, mergeEdgeLook } from '../director'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 
 const LABEL = 'Analyse — Referenz vollständig (VDM2)'
 
@@ -31,7 +31,7 @@ export async function fullReferenceAnalysis(reference: UploadFile, chat: RunChat
     end('done', LABEL, ['Stil der Referenz für den Schnittplan: Schriften, Aufteilung, eingeblendete Clips'])
     return analysis
   } catch (error) {
-    if (isAbort(error, signal)) {
+    if (isStop(error, signal)) {
       end('error', `${LABEL} abgebrochen`, [])
       throw error
     }

@@ -9,7 +9,7 @@ import {
 import type { loadPresets } from '@/making/chat/saved'
 import { type AnalysisPlan, fetchAnalysisPlan, fetchAnalysisSkim } from '@/making/pro/gateway'
 import type { Analyses } from '../director'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import { measureReferencePictureBox } from './pictureBox'
 import { analysisPlanLines, referenceCheck, targetName } from './texts'
 
@@ -107,7 +107,7 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
     chat.card({ id, role: 'run_step', status: 'done', label, detail })
     return { analyses: { ...set, ...(pictureBox && { pictureBox }) }, analysisSource }
   } catch (error) {
-    const isStopped = isAbort(error, signal)
+    const isStopped = isStop(error, signal)
     chat.card({
       id,
       role: 'run_step',

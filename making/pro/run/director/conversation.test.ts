@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { isCancel } from '@/making/model'
 import { fakeRun } from '../testing'
 import { type DirectorMove, runDirector } from '.'
 
@@ -86,5 +87,5 @@ test('stretches come sharp from the net; one that does not is seen in the file',
 test('a stop ends the conversation', async () => {
   const { done, cancel } = film([])
   cancel()
-  await expect(done).rejects.toMatchObject({ name: 'AbortError' })
+  await expect(done).rejects.toSatisfy(isCancel)
 })

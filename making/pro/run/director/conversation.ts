@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
 import type { UploadFile } from '@/making/analysis'
+import { cancelError } from '@/making/model'
 import type { ReadRequest } from '@/making/pro/gateway'
-import { abortError, isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import { askAhead, startEarlyLooks } from './early'
 import { type EdgeLook, startEdgeLook } from './edge'
 import { type DirectorDeps, look, realDeps, type Sight } from './look'
@@ -66,7 +67,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
   let edge: EdgeLook | null = null
 
   const ask = async (seen: object | null): Promise<DirectorMove> => {
-    if (signal.aborted) throw abortError()
+    if (signal.aborted) throw cancelError()
     chat.label(timeline ? 'Der Schnitt wird geprüft…' : 'Es wird überlegt, worauf es ankommt…')
     const answer = await deps.step({ state, look: seen, timeline }, { signal })
     state = answer.state ?? state
@@ -84,7 +85,7 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
     try {
       seen = await early.result
     } catch (error) {
-      if (isAbort(error, signal)) throw error
+      if (isStop(error, signal)) throw error
       console.warn('[proDirector] erster Blick aufs Ziel fehlgeschlagen, wird neu gemacht:', messageOf(error))
       return look(sight, wanted)
     }

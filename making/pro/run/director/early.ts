@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../progress'
+import { isStop } from '../progress'
 import { look, SHORT_REFERENCE_S, type Sight } from './look'
 import { probeState } from './state'
 import type { Analysed, DirectorMove, DirectorState } from './types'
@@ -20,7 +20,7 @@ export async function askAhead(
     const isThis = move.move === 'look' && move.video === 'target' && (move.index ?? 0) === index
     return isThis && move.vdm2 ? move : null
   } catch (error) {
-    if (isAbort(error, signal)) throw error
+    if (isStop(error, signal)) throw error
     console.warn('[proDirector] erster Blick aufs Ziel vorab nicht erfragt:', messageOf(error))
     return null
   }
@@ -50,7 +50,7 @@ export function startEarlyLooks(sight: Sight, state: DirectorState) {
     }
   }
   const ready = begin().catch((error) => {
-    if (!isAbort(error, sight.chat.signal)) console.warn('[proDirector] early looks:', messageOf(error))
+    if (!isStop(error, sight.chat.signal)) console.warn('[proDirector] early looks:', messageOf(error))
   })
 
   /** The early look at this target, once, when it is the one that the director wants now. */

@@ -7,9 +7,10 @@ import {
   type UploadFile,
   type Windows,
 } from '@/making/analysis'
+import { cancelError } from '@/making/model'
 import { fetchDirectorStep } from '@/making/pro/gateway'
 import { loadLink } from '@/making/world/links'
-import { abortError, isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import type { SourceUrls } from '../sources'
 import { mergeWindowRecord } from './mergeRecords'
 import { recordOf, saveRecord, withRecord } from './records'
@@ -123,7 +124,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
         )
         seen.push({ record, window })
       } catch (error) {
-        if (isAbort(error, signal)) throw error
+        if (isStop(error, signal)) throw error
         isWhole = false
         chat.notice(
           `Scharfer Blick (${title}, ${Math.round(startS)}–${Math.round(endS)} s) nicht geladen: ${messageOf(error) || 'kein Ergebnis'} — diese Stelle wird auf der Analysedatei angesehen.`,
@@ -162,7 +163,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     chat.card({ id, role: 'run_step', status: 'done', label: `Analyse — ${title}`, detail })
     return result
   } catch (error) {
-    const isStopped = isAbort(error, signal)
+    const isStopped = isStop(error, signal)
     const state = isStopped ? 'abgebrochen' : 'fehlgeschlagen'
     chat.card({
       id,
@@ -171,7 +172,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
       label: `Analyse — ${title} ${state}`,
       detail: isStopped ? [] : [messageOf(error)],
     })
-    throw isStopped ? abortError() : error
+    throw isStopped ? cancelError() : error
   } finally {
     if (!options.isAside) chat.label('')
   }

@@ -4,7 +4,7 @@ import type { ReadRequest } from '@/making/pro/gateway'
 import type { ProRunTurn } from '@/making/runs'
 import { type AnalysisStepResult, analysisStep, reuseNotice } from '../analysis'
 import { analysesForWave } from '../director'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import { transcodeUploads, type Uploads } from '../sources'
 import { type Direction, direct, directorSource } from './directed'
 import type { RunFacts } from './facts'
@@ -37,7 +37,7 @@ export const makeUploads = (
   chat.clock
     .time('Transcode', () => transcodeUploads({ reference, targets, uploadNames }, { chat, isAside }))
     .catch((error) => {
-      if (isAbort(error, chat.signal)) throw error
+      if (isStop(error, chat.signal)) throw error
       console.error('[ProPipeline] transcode failed:', error)
       throw new StepFailure('transcode', error)
     })
@@ -75,7 +75,7 @@ export async function analyseVideos(
     }))
 
   function goOnWithout(error: unknown) {
-    if (isAbort(error, chat.signal)) throw error
+    if (isStop(error, chat.signal)) throw error
     console.warn('[ProPipeline] follow-up analysis failed — using the finished one:', messageOf(error))
     const from = isParentGone
       ? 'das Gateway nimmt, was es zu diesen Videos gespeichert hat'
@@ -140,7 +140,7 @@ export async function analyseVideos(
 }
 
 function analysisFailure(error: unknown, engine: string, chat: RunChat): unknown {
-  if (error instanceof StepFailure || isAbort(error, chat.signal)) return error
+  if (error instanceof StepFailure || isStop(error, chat.signal)) return error
   console.error(`[ProPipeline] ${engine.toUpperCase()} analysis failed:`, error)
   return new StepFailure(`${engine.toLowerCase()}_analysis`, error)
 }

@@ -233,6 +233,14 @@ test('a run that is stopped while its request is read was cancelled, and did not
   expect(run.lines()).toContain('Pro-Modus abgebrochen.')
 })
 
+test('a request that somebody else has broken off has failed, and nobody cancelled it', async () => {
+  world.answers.push(new DOMException('The operation was aborted', 'AbortError'))
+  const run = start()
+  expect(await run.done).toMatchObject({ outcome: 'error' })
+  expect(run.of('pro_error')).toHaveLength(1)
+  expect(run.lines()).not.toContain('Pro-Modus abgebrochen.')
+})
+
 test('the film of a run that hung can be stopped too', async () => {
   const untilStopped = (signal: AbortSignal) =>
     new Promise<void>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))

@@ -1,6 +1,7 @@
 import { acquireRunLane } from '@/making/generation'
+import { cancelError } from '@/making/model'
 import { takeTurns } from '@/making/runs'
-import { abortError, type RunChat } from '../progress'
+import type { RunChat } from '../progress'
 
 /** An answer that is there already is no wait. */
 const AT_ONCE_MS = 50
@@ -8,8 +9,8 @@ const STEP = 'Warten auf den anderen Lauf'
 
 const untilStopped = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
-    if (signal.aborted) reject(abortError())
-    signal.addEventListener('abort', () => reject(abortError()), { once: true })
+    if (signal.aborted) reject(cancelError())
+    signal.addEventListener('abort', () => reject(cancelError()), { once: true })
   })
 
 /** A run's turn among all background runs of this computer. */

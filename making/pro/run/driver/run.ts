@@ -4,7 +4,7 @@ import { sharpPrefetch } from '@/making/pro/finish'
 import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
-import { createRunChat, describeSilence, isAbort, type RunChat, type Stall } from '../progress'
+import { createRunChat, describeSilence, isStop, type RunChat, type Stall } from '../progress'
 import { narrationBefore, narrationTurn } from '../turns'
 import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
 import { analyseVideos, type Known, NOTHING_KNOWN } from './analyse'
@@ -147,7 +147,7 @@ export async function runBackgroundPro({
 
   async function failed(error: unknown): Promise<Partial<RunOutcome>> {
     if (stall && !ctl.isCancelled()) return stuck(stall)
-    if (isAbort(error, signal)) return cancelled()
+    if (isStop(error, signal)) return cancelled()
     console.error('[ProPipeline] failed:', error)
     const message = messageOf(error)
     chat.error(error instanceof StepFailure ? error.step : 'pipeline', message)

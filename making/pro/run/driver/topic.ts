@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { realResearchDeps, researchPrompt } from '@/making/pro/assets/research'
 import type { ProRunTurn } from '@/making/runs'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 
 /** Looks up what a film without videos is to speak of. */
 export async function researchTopic({ text }: ProRunTurn, chat: RunChat): Promise<string> {
@@ -13,7 +13,7 @@ export async function researchTopic({ text }: ProRunTurn, chat: RunChat): Promis
   label('Recherche zum Thema…')
   const look = () => researchPrompt(text, { ...realResearchDeps(signal), signal })
   const research = await clock.time('Recherche', look).catch((error) => {
-    if (isAbort(error, signal)) throw error
+    if (isStop(error, signal)) throw error
     console.warn('[ProPipeline] research failed — the request goes without it:', messageOf(error))
     return ''
   })

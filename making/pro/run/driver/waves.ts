@@ -1,6 +1,6 @@
+import { cancelError } from '@/making/model'
 import { markCheckpointDone } from '../checkpoint'
 import { answersFromBoard } from '../craft'
-import { abortError } from '../progress'
 import { compilationTurn, narrationTurn } from '../turns'
 import {
   ANSWERED,
@@ -36,7 +36,7 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) 
     () => (craft ? answersFromBoard(runId, card.questions) : chat.io.awaitAnswers(card)),
   )
   chat.label('')
-  if (!given) throw abortError()
+  if (!given) throw cancelError()
   const next: ProWaveInput = {
     ...input,
     ...ANSWERED,

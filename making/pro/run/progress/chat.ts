@@ -1,4 +1,5 @@
 import type { ChatMessage, MessageOf, MessagePatch, StepStatus } from '@/making/chat/messages'
+import { isCancel } from '@/making/model'
 import type { RunControl, RunIo } from '@/making/runs'
 import { type StepClock, stepClock } from './stepClock'
 import { createStallWatchdog, type Stall, type StallWatchdog } from './watchdog'
@@ -24,11 +25,8 @@ export interface RunChat {
   error(step: string, message: string, more?: Partial<MessageOf<'pro_error'>>): string
 }
 
-export const abortError = () => new DOMException('Abgebrochen.', 'AbortError')
-
-/** Whether a failure is the user's or the watchdog's stop. */
-export const isAbort = (error: unknown, signal?: AbortSignal): boolean =>
-  signal?.aborted === true || (error as Error | null)?.name === 'AbortError'
+/** Whether a failure is the user's or the watchdog's stop; what ended for another reason has failed. */
+export const isStop = (error: unknown, signal: AbortSignal): boolean => signal.aborted || isCancel(error)
 
 /** A run's voice in its chat. Whatever it says is a sign of life. */
 export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall) => void): RunChat {

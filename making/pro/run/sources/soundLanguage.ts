@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ProFile } from '@/making/runs'
 import { loadLink } from '@/making/world/links'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import type { SourceUrls } from './urls'
 
 interface Videos {
@@ -40,7 +40,7 @@ export async function fetchInSoundLanguage(
       fetched++
       return loaded
     } catch (error) {
-      if (isAbort(error, chat.signal)) throw error
+      if (isStop(error, chat.signal)) throw error
       console.warn('[ProPipeline] not loaded in', language, messageOf(error))
       return file
     }

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { analyseForUpload, type UploadAnalysis } from '@/making/analysis'
 import type { ProFile } from '@/making/runs'
-import { isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 
 interface Look {
   /** Names what is analysed, on its card and in its progress. */
@@ -46,7 +46,7 @@ export async function analyseOwn(
     end('done', done, [detail])
     return analyses
   } catch (error) {
-    if (isAbort(error, signal)) {
+    if (isStop(error, signal)) {
       end('error', `${done} abgebrochen`, [])
       throw error
     }

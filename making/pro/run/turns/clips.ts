@@ -8,7 +8,7 @@ import {
   realCompilationDeps,
 } from '@/making/pro/assets/compilation'
 import type { ProFile } from '@/making/runs'
-import { isAbort } from '../progress'
+import { isStop } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
 import { analyseOwn } from './analyse'
 
@@ -63,7 +63,7 @@ async function findClips(wishes: Record<string, unknown>, { chat }: RunWork): Pr
     finish('done', [...lines, ...missed], `Clips suchen — ${read.length} von ${count}`)
     return read
   } catch (error) {
-    if (isAbort(error, signal)) finish('error', [], 'Clips suchen abgebrochen')
+    if (isStop(error, signal)) finish('error', [], 'Clips suchen abgebrochen')
     else finish('error', missed.length > 0 ? missed : [messageOf(error)], 'Clips suchen fehlgeschlagen')
     throw error
   } finally {

@@ -4,7 +4,7 @@ import { wordsOfAnalysis } from '@/making/pro/captions'
 import { keepVoice } from '@/making/pro/plan'
 import { stopsWith } from '@/making/research'
 import { proVoiceId } from '../craft'
-import { isAbort } from '../progress'
+import { isStop } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
 import { analyseOwn } from './analyse'
 import { withKeptSpeech } from './paidSpeech'
@@ -52,7 +52,7 @@ async function speak(
     const path = projectPath && (await keepVoice(projectPath, { wav: made.wav }))
     return { ...made, wav: { ...made.wav, path: path || made.wav.path } }
   } catch (error) {
-    if (isAbort(error, signal)) finish('error', [], 'Sprecher abgebrochen')
+    if (isStop(error, signal)) finish('error', [], 'Sprecher abgebrochen')
     else finish('error', [messageOf(error)], 'Sprecher fehlgeschlagen')
     throw error
   } finally {

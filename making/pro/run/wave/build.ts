@@ -1,12 +1,13 @@
 import { messageOf } from '@/common/basics'
 import { patchChatRun } from '@/making/chat/records'
 import { attachEditedVideo, keepRunParts, keepStylePack, type SaveRef } from '@/making/chat/saved'
+import { cancelError } from '@/making/model'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { duzProjectNameFromPrompt, fetchRunPart } from '@/making/pro/gateway'
 import { type PlanReady, type RunPlanResult, runPlanIntoProject } from '@/making/pro/plan'
 import { proCraftOverrides } from '../craft'
 import { recordOf } from '../director'
-import { abortError, isAbort } from '../progress'
+import { isStop } from '../progress'
 import { mayReplace } from './askReplace'
 import { decisionsCard, tellDropped, videoFields } from './cards'
 import { settleInProject } from './place'
@@ -170,10 +171,10 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       },
     }
   } catch (error) {
-    if (isAbort(error, signal)) {
+    if (isStop(error, signal)) {
       const localProject = project && placeOf(project)
       chat.card({ id, role: 'pro_video', ...ids, localProject, isProcessing: false, videoError: STOPPED })
-      throw abortError()
+      throw cancelError()
     }
     const message = messageOf(error)
     chat.error('plan_into_project', message, { id, ...ids })

@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
 import { attachEditedVideo } from '@/making/chat/saved'
+import { cancelError } from '@/making/model'
 import { finishProject, type SharpPrefetch } from '@/making/pro/finish'
-import { abortError, isAbort, type RunChat } from '../progress'
+import { isStop, type RunChat } from '../progress'
 import { tellDropped, videoFields } from './cards'
 import { statusOn } from './status'
 import type { ProBuiltCut } from './types'
@@ -54,12 +55,12 @@ export async function finishBuiltCut(
     void attachEditedVideo(requestId, done.video?.outputPath).catch(() => {})
     return done.videoError
   } catch (error) {
-    if (!isAbort(error, signal)) {
+    if (!isStop(error, signal)) {
       show(messageOf(error))
       return messageOf(error)
     }
     show(STOPPED)
-    throw abortError()
+    throw cancelError()
   } finally {
     chat.label('')
   }

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { type FetchBytes, lookupMatchesEntity, searchWikipedia, wikipediaPagePictures } from '@/making/lookup'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { NamedResearch, WebSearchDeps } from '../deps/types'
 import { inLane, type SearchSession } from '../session'
 import { listTitle, oneLine, slotLanguage, slotQueries, unique } from '../slot'
@@ -48,7 +48,7 @@ export async function researchSlot(
     const asked =
       session.research.get(key) ??
       inLane(session.lanes, 'wikipedia', () => research(name, { language, kind })).catch((error) => {
-        if (isAbort(error)) throw error
+        if (isCancel(error)) throw error
         console.warn('[webClipSearch] research:', messageOf(error))
         return null
       })

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { NormalBox } from '../../framing'
 import type { WebSearchDeps } from '../deps/types'
 import { printedBoxes } from '../fit'
@@ -34,7 +34,7 @@ export async function closeLookAt(
     const { subjectBox = null, keepBox = null, graphic = false, textWords = null } = look
     return { marks: printedBoxes(look), subjectBox, keepBox, graphic, textWords }
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn('[webClipSearch] close look at a stock picture:', messageOf(error))
     return null
   }

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import { siteOf } from '../candidates'
 import type { KeyedPicture } from '../deps/types'
 import { inLane, withPictureRetry } from '../session'
@@ -22,7 +22,7 @@ async function lookPicture(address: string, { deps, clock }: Looking): Promise<s
   const read = () => withPictureRetry(() => readPicture(address))
   const loading = inLane(session.lanes, `picture ${siteOf(address)}`, read).catch((error) => {
     session.pictures.delete(address)
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn(
       '[webClipSearch] Bild für die Bildprüfung nicht ladbar:',
       address.slice(0, 120),
@@ -40,7 +40,7 @@ async function lookPicture(address: string, { deps, clock }: Looking): Promise<s
 async function learnOf(candidate: ClipCandidate, { deps }: Looking) {
   if (candidate.kind !== 'video' || candidate.thumbnail || !deps.videoInfo) return
   const facts = await deps.videoInfo(candidate.url).catch((error) => {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     return null
   })
   if (!facts) return
@@ -85,7 +85,7 @@ export async function prepare(candidates: readonly ClipCandidate[], looking: Loo
     looking.usedSheets = true
     return { named, sheets }
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn('[webClipSearch] Kontaktbogen nicht gezeichnet, die Bilder gehen einzeln:', messageOf(error))
     return { named, sheets: null }
   }

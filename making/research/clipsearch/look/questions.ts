@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import { principlesHead } from '../rank'
 import { candidateAddress } from '../session'
 import { listOf } from '../slot'
@@ -18,7 +18,7 @@ import {
 } from './prompts'
 
 const failed = (what: string) => (error: unknown) => {
-  if (isAbort(error)) throw error
+  if (isCancel(error)) throw error
   console.warn(`[webClipSearch] ${what}:`, messageOf(error))
   return null
 }

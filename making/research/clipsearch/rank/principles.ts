@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 
 /** Stands before every question to a model. */
 export const principlesHead = (text: string): string =>
@@ -11,7 +11,7 @@ export async function loadPrinciples(given: string | (() => Promise<string>) = '
   try {
     return await given()
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn('[webClipSearch] editing principles not fetched, going on without them:', messageOf(error))
     return ''
   }

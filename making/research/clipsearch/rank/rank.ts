@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import { prerank } from '../candidates'
 import type { SearchDeps } from '../deps/types'
 import { parseRank, parseRankBatch, type Ranked } from './answers'
@@ -61,7 +61,7 @@ export async function textRankAll(entries: RankEntry[], deps: SearchDeps): Promi
       deps.signal?.throwIfAborted()
       return askText(head + prompt, { numCtx, format, signal: deps.signal })
     }).catch((error) => {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       console.warn(`[webClipSearch] ${what}:`, messageOf(error))
       return null
     })

@@ -1,5 +1,5 @@
 import { messageOf, sleep } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import { inLane } from './lanes'
 import type { SearchSession } from './session'
 
@@ -35,7 +35,7 @@ async function tries<T>(session: SearchSession, group: string, ask: () => Promis
     try {
       return await inLane(session.lanes, group, async () => (session.blocked.has(group) ? [] : await ask()))
     } catch (error) {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       const message = messageOf(error)
       if (!isTooMany(error)) {
         if (!NOT_REACHED.test(message)) console.warn('[webClipSearch]', message)

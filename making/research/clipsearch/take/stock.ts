@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
+import { isCancel } from '@/making/model'
 import type { StockItem } from '@/making/stock'
-import { isAbort } from '../../abort'
 import type { SearchDeps } from '../deps/types'
 import { lookAtFirst } from '../look'
 import type { ClipCandidate, InsertSlot } from '../types'
@@ -32,7 +32,7 @@ export async function rankStock(
     const { ordered } = await lookAtFirst(slot, candidates, deps)
     return ordered.map((one) => one.stock!)
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     console.warn('[webClipSearch] stock order not judged, as it came:', messageOf(error))
     return [...items]
   }

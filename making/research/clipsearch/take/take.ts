@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import { NOT_RELEVANT, refusalOf, relevantToSlot } from '../fit'
 import type { Looked } from '../look'
@@ -62,7 +62,7 @@ export async function takeForSlot(
       else same = { candidate, file }
     } catch (error) {
       if (isNew) taken.keys.delete(address)
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       tried.push({ c: candidate, error: messageOf(error) })
     }
   }

@@ -1,4 +1,4 @@
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import { steadySection } from '../../framing'
 import type { SearchDeps } from '../deps/types'
 import { noteRefusal, refusalFor } from '../session'
@@ -22,7 +22,7 @@ export const withRoom = ({ startS, endS }: { startS: number; endS: number }, dur
 /** What is optional costs only itself when it fails. */
 const optional = <T>(work: Promise<T> | undefined): Promise<T | null> =>
   Promise.resolve(work ?? null).catch((error) => {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
     return null
   })
 
@@ -105,7 +105,7 @@ async function load(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps
       return await laySteadyShot({ section, span, path, at: 0, whole: false, title }, deps)
     }
   } catch (error) {
-    if (isAbort(error) || noteRefusal(session, candidate, error)) throw error
+    if (isCancel(error) || noteRefusal(session, candidate, error)) throw error
     failure = error
   }
   if (!downloadWhole || !cutSection) throw failure

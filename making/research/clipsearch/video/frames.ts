@@ -1,4 +1,4 @@
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import type { ClipCandidate, InsertSlot } from '../types'
 import { fetchSection } from './fetch'
@@ -27,6 +27,6 @@ export async function videoFrames(
     const sized = frames.find(({ width, height }) => width > 0 && height > 0)
     if (sized) candidate.frameSize = { width: sized.width, height: sized.height }
   } catch (error) {
-    if (isAbort(error)) throw error
+    if (isCancel(error)) throw error
   }
 }

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { Storyboard } from '@/host/bridge'
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import { principlesHead, readAnswer, slotLines } from '../rank'
 import { drawSheets } from '../sheets'
@@ -97,7 +97,7 @@ export async function seenMoment(
     const ofSheet = frames.filter((frame) => frame.sheet === sheet)
     const cells = ofSheet.map(({ cell }) => cell)
     const pictures = await sheetTiles(board.sheets[sheet]!, board, cells).catch((error) => {
-      if (isAbort(error)) throw error
+      if (isCancel(error)) throw error
       return []
     })
     return ofSheet.flatMap(({ atS }, at) => (pictures[at] ? [{ atS, url: pictures[at] }] : []))

@@ -1,4 +1,4 @@
-import { isAbort } from '../../abort'
+import { isCancel } from '@/making/model'
 import type { WebSearchDeps } from '../deps/types'
 import type { SearchSession } from '../session'
 import { oneLine, unique } from '../slot'
@@ -52,7 +52,7 @@ export async function ownShowOf(
       try {
         for (const found of await youtube!(title)) learn(found)
       } catch (error) {
-        if (isAbort(error)) throw error
+        if (isCancel(error)) throw error
       }
     }),
   )

@@ -6,6 +6,7 @@ import { askText } from '@/ui/editor/kit'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
+import { JobCancelled } from '../job'
 import type { MediaTool, ToolTask } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 import { useToolClip } from '../useClipTool'
@@ -93,7 +94,7 @@ export const eraseInPicture: MediaTool = {
       label: 'Was soll stattdessen dort sein?',
       placeholder: 'Leer lassen: nur der Hintergrund',
     })
-    if (said === null) throw new DOMException('Nothing was asked for', 'AbortError')
+    if (said === null) throw new JobCancelled()
     const { file, stability } = await begin(task, 'Radieren')
     const { url } = await (said.trim()
       ? stability.inpaint(file, mask, said.trim())
