@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { WorkDialog } from './work'
 
 interface Question {
   title: string
@@ -77,8 +78,15 @@ function QuestionDialog({ question, answer }: Asked) {
   )
 }
 
-/** Shows what `askConfirm` and `askText` ask; stands once in a window. */
+/** Shows what `askConfirm` and `askText` ask, and work that has to be waited for; stands once in a window. */
 export function QuestionHost() {
   const list = useStoreSelector(asked, (current) => current)
-  return list.map((entry, index) => <QuestionDialog key={index} {...entry} />)
+  return (
+    <>
+      {list.map((entry, index) => (
+        <QuestionDialog key={index} {...entry} />
+      ))}
+      <WorkDialog />
+    </>
+  )
 }

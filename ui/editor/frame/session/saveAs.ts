@@ -1,7 +1,8 @@
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { type EditorState, timelineStateOf } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { askText } from '@/ui/editor/kit'
+import { askText, whileNothingIsEdited } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { globalToast } from '@/ui/shell/toast'
@@ -30,10 +31,16 @@ export async function saveAs({ getState, saver, view }: Work) {
   if (!name) return
   if (!(await saver.save(true))) return saveElsewhere(name, { getState, saver })
   const path = view.get().currentProjectPath
-  const copied = path && (await desktop().projectAPI.copy(path, name))
-  if (!copied) return
-  if (copied.success) openOtherProject(copied.projectPath)
-  else globalToast.error(`Speichern fehlgeschlagen: ${copied.error}`)
+  if (!path) return
+  try {
+    // What was edited meanwhile would stay behind in the old project.
+    const copied = await whileNothingIsEdited('Projekt wird kopiert…', (watching) =>
+      desktop().projectAPI.duplicate({ projectPath: path, name }, watching),
+    )
+    if (copied) openOtherProject(copied.projectPath)
+  } catch (error) {
+    globalToast.error(`Speichern fehlgeschlagen: ${inWords(error)}`)
+  }
 }
 
 /** The project's own disk takes nothing: the work goes on in a place of the user's choice. */

@@ -1,0 +1,51 @@
+import { createStore } from '@/common/store'
+import { useStoreSelector } from '@/ui/editor/state'
+import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
+
+interface Work {
+  title: string
+  percent: number
+  cancel(): void
+}
+
+interface Watching {
+  onProgress(percent: number): void
+  signal: AbortSignal
+}
+
+const work = createStore<Work | null>(null)
+
+/** Long work during which nothing may be edited; null when the user has stopped it. */
+export async function whileNothingIsEdited<T>(
+  title: string,
+  run: (watching: Watching) => Promise<T>,
+): Promise<T | null> {
+  const stop = new AbortController()
+  const show = (percent: number) => work.set({ title, percent, cancel: () => stop.abort() })
+  show(0)
+  try {
+    return await run({ onProgress: show, signal: stop.signal })
+  } catch (error) {
+    if (stop.signal.aborted) return null
+    throw error
+  } finally {
+    work.set(null)
+  }
+}
+
+export function WorkDialog() {
+  const current = useStoreSelector(work, (running) => running)
+  if (!current) return null
+  const { title, percent, cancel } = current
+  return (
+    <Modal variant="plain" width={360} title={title} dismissible={false} busy>
+      <ProgressBar value={percent / 100} label={title} />
+      <div className="mt-3 flex items-center justify-between">
+        <span className="text-muted text-xs tabular-nums">{percent} %</span>
+        <Button size="xs" variant="secondary" onClick={cancel}>
+          Abbrechen
+        </Button>
+      </div>
+    </Modal>
+  )
+}
