@@ -16,3 +16,12 @@ test('a film that is made stays, also when the run is stopped while somebody loo
   const film = await checkedFilm({ project, requestId: 'r1', signal: run.signal }, [])
   expect(film).toEqual({ video, videoError: null })
 })
+
+test('a film that nobody could look at says so where it is shown', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  look.checkFinishedEdit.mockRejectedValue(new Error('Gateway 502'))
+  const project = { projectPath: '/p', state: async () => ({}) } as unknown as FilmWork['project']
+  const film = await checkedFilm({ project, requestId: 'r1' }, [])
+  expect(film.videoError).toBeNull()
+  expect(film.video!.engineNotice).toMatch(/^Dieses Video hat niemand geprüft/)
+})

@@ -7,6 +7,8 @@ import { checkFinishedEdit, type ResultCheckOutcome } from './check'
 const CORRECTION_ROUNDS = 2
 /** The film is there: nobody waits longer for somebody to look at it. */
 const LOOKED_AT_WITHIN_MS = 5 * 60_000
+const NOT_LOOKED_AT =
+  'Dieses Video hat niemand geprüft: Die Bildprüfung hat nicht geantwortet. Sieh es dir selbst einmal ganz an.'
 
 export interface FilmWork {
   project: RunProject
@@ -69,6 +71,10 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
     await make()
     for (let round = 1; requestId && film.video; round++) {
       const outcome = await lookedAt(film.video.outputPath, work)
+      if (!outcome) {
+        const notices = [film.video.engineNotice, NOT_LOOKED_AT].filter(Boolean)
+        film.video = { ...film.video, engineNotice: notices.join(' ') }
+      }
       if (!outcome?.checked) break
       const { ok, actions, actionsFor, faults } = outcome
       if (ok || actions.length === 0 || round > CORRECTION_ROUNDS) {
