@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 
 declare global {
+  var compareBlur: (() => Record<string, number>) | undefined
   var compareCompositors: (() => Record<string, number>) | undefined
   var compareSharpness: (() => Record<string, number>) | undefined
   var compareWithLottie: (() => Record<string, { difference: number; warnings: string[] }>) | undefined
@@ -23,6 +24,12 @@ test('every blend mode looks the same with and without a graphics card', async (
 test('texts and shapes are as sharp as if they were drawn straight into the picture', async () => {
   const differences = await app.page.evaluate(() => compareSharpness!())
   expect(Object.entries(differences).filter(([, most]) => most > 8)).toEqual([])
+})
+
+test('a blurred movement is the mean of its moments, however it goes', async () => {
+  const differences = await app.page.evaluate(() => compareBlur!())
+  expect(Object.keys(differences).length).toBeGreaterThan(6)
+  expect(Object.entries(differences).filter(([, most]) => most > 5)).toEqual([])
 })
 
 test('graphics look the same after they were handed out as Lottie and taken in again', async () => {

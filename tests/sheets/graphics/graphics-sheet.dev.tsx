@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '@/ui/render/graphics/view/GraphicCompView'
+import { compareBlur } from './blur'
 import { compareCompositors, compareSharpness } from './compare'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
-Object.assign(globalThis, { compareCompositors, compareSharpness, compareWithLottie })
+Object.assign(globalThis, { compareBlur, compareCompositors, compareSharpness, compareWithLottie })
 
 /** What graphics can look like, side by side. */
 export default function GraphicsSheetPage() {

@@ -16,8 +16,9 @@ export const createCanvas: CreateCanvas = (width, height) => new OffscreenCanvas
 // Layers are read back for effects, mattes and many blend modes; a canvas on the graphics card makes that slow.
 const SETTINGS: CanvasRenderingContext2DSettings = { willReadFrequently: true }
 
-export function context2d(canvas: DrawCanvas): DrawContext {
-  const context = canvas.getContext('2d', SETTINGS) as DrawContext | null
+/** Further settings count only for who asks first. */
+export function context2d(canvas: DrawCanvas, settings?: CanvasRenderingContext2DSettings): DrawContext {
+  const context = canvas.getContext('2d', { ...SETTINGS, ...settings }) as DrawContext | null
   if (!context) throw new ContextUnavailableError(canvas)
   return context
 }

@@ -8,8 +8,9 @@ import {
 import { context2d, type DrawCanvas, type DrawContext, resetContext } from '../canvas'
 import { applyLayerEffects } from '../effects/apply'
 import type { RasterContext } from '../layer'
-import { drawLayerCanvas } from './blend'
-import { type LayersById, placeLayerWithMatte } from './place'
+import { drawPlaced } from './blend'
+import { type LayersById, matteSourceOf, placeLayerWithMatte } from './place'
+import { wholeFrame } from './region'
 
 interface Size {
   w: number
@@ -70,15 +71,19 @@ export function applyAdjustmentLayer(
   if (!coversWholeFrame(layer, area, width, height)) {
     const source = { kind: 'solid', color: '#ffffff', size: [area.w, area.h] } as const
     const cover: FrameLayer = { ...layer, source, effects: [], styles: [] }
-    coverage = placeLayerWithMatte(cover, byId, raster, ['adjCoverage', 'adjMatte'])
-    if (!coverage) return
+    const placed = placeLayerWithMatte(cover, matteSourceOf(layer, byId), raster, {
+      isWhole: true,
+      names: ['adjCoverage', 'adjMatte'],
+    })
+    if (!placed) return
+    coverage = placed.canvas
   }
   let result = adjusted(context.canvas, layer, size, outputScale, raster)
   if (layer.blendMode !== 'normal') {
     const mixed = raster.pool.get('adjustedMix', width, height)
     const below = context2d(mixed)
     below.drawImage(context.canvas, 0, 0)
-    drawLayerCanvas(below, result, layer.blendMode, 1)
+    drawPlaced(below, { canvas: result, region: wholeFrame(result) }, layer.blendMode, 1)
     result = mixed
   }
   if (coverage) {

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { type BlendMode, blendPixel, type Pixel, pixelSeed } from '@/common/graphics'
-import type { DrawCanvas, DrawContext } from '../canvas'
-import { context2d, resetContext } from '../canvas'
+import { context2d, type DrawContext, resetContext } from '../canvas'
+import type { Placed } from './place'
 
 /** Modes that a canvas knows by itself; for all others its pixels are mixed by hand. */
 export const CANVAS_BLEND_OPS: Partial<Record<BlendMode, GlobalCompositeOperation>> = {
@@ -28,23 +28,25 @@ const premultiplied = (data: Uint8ClampedArray, i: number, opacity: number): Pix
   return [(data[i]! / 255) * alpha, (data[i + 1]! / 255) * alpha, (data[i + 2]! / 255) * alpha, alpha]
 }
 
-/** Lays one picture over another of the same size. */
+/** Whether a mode changes pixels that the layer doesn't cover. */
+export const cutsAround = (mode: BlendMode) => mode.startsWith('stencil')
+
+/** Lays one picture over another of the same size; `indexOf` tells which pixel of the frame each is. */
 function compositeImage(
   target: Uint8ClampedArray,
   source: Uint8ClampedArray,
   mode: BlendMode,
   opacity: number,
+  indexOf: (pixel: number) => number,
 ): void {
-  // Where nothing covers, only the modes that cut by coverage do something.
-  const skipsEmpty = !/^stencil/.test(mode)
+  const skipsEmpty = !cutsAround(mode)
   for (let i = 0; i < target.length; i += 4) {
     if (skipsEmpty && source[i + 3] === 0) continue
-    const pixel = i / 4
     const [r, g, b, a] = blendPixel(
       mode,
       premultiplied(source, i, opacity),
       premultiplied(target, i, 1),
-      pixelSeed(pixel),
+      pixelSeed(indexOf(i / 4)),
     )
     const alpha = clamp01(a)
     target[i] = alpha > 0 ? Math.round((r / alpha) * 255) : 0
@@ -54,20 +56,26 @@ function compositeImage(
   }
 }
 
-/** Lays a frame-sized canvas over the frame. */
-export function drawLayerCanvas(context: DrawContext, canvas: DrawCanvas, mode: BlendMode, opacity: number) {
+/** Lays a placed layer over the frame. */
+export function drawPlaced(
+  context: DrawContext,
+  { canvas, region: { x, y, w, h } }: Placed,
+  mode: BlendMode,
+  opacity: number,
+) {
   const operation = CANVAS_BLEND_OPS[mode]
   resetContext(context)
   if (operation) {
     context.globalAlpha = opacity
     context.globalCompositeOperation = operation
-    context.drawImage(canvas, 0, 0)
+    context.drawImage(canvas, x, y)
     resetContext(context)
     return
   }
-  const { width, height } = canvas
-  const below = context.getImageData(0, 0, width, height)
-  const above = context2d(canvas).getImageData(0, 0, width, height)
-  compositeImage(below.data, above.data, mode, opacity)
-  context.putImageData(below, 0, 0)
+  const below = context.getImageData(x, y, w, h)
+  const above = context2d(canvas).getImageData(0, 0, w, h)
+  const { width } = context.canvas
+  const indexOf = (pixel: number) => (y + Math.floor(pixel / w)) * width + x + (pixel % w)
+  compositeImage(below.data, above.data, mode, opacity, indexOf)
+  context.putImageData(below, x, y)
 }

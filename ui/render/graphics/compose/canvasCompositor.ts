@@ -12,9 +12,10 @@ import {
 } from '../canvas'
 import { RasterCache, type RasterContext, rasterizeLayer } from '../layer'
 import { applyAdjustmentLayer } from './adjust'
-import { CANVAS_BLEND_OPS, drawLayerCanvas } from './blend'
-import { accumulateMotionSamples, indexMotionSamples, layersById, motionSamplesOf } from './motion'
-import { drawRaster, type LayersById, placeLayerWithMatte } from './place'
+import { CANVAS_BLEND_OPS, cutsAround, drawPlaced } from './blend'
+import { meanOfMoments } from './mean'
+import { indexMotionSamples, layersById, motionSamplesOf } from './motion'
+import { drawRaster, type LayersById, matteSourceOf, placeLayerWithMatte } from './place'
 
 /** What a frame lacks. */
 export interface SkippedLayer {
@@ -100,14 +101,12 @@ export class CanvasLayerCompositor {
     byId: LayersById,
     motion: readonly LayersById[] | null,
   ) {
-    const samples = motionSamplesOf(motion, layer, byId)
-    if (samples) {
-      const blurred = accumulateMotionSamples(samples, this.raster)
-      if (!blurred) return
-      const { width, height } = this.raster.frameSize
-      const canvas = this.raster.pool.get('motionBlur', width, height)
-      context2d(canvas).putImageData(blurred.image, blurred.rect.x, blurred.rect.y)
-      return drawLayerCanvas(context, canvas, layer.blendMode, 1)
+    const isWhole = cutsAround(layer.blendMode)
+    const moments = motionSamplesOf(motion, layer, byId)
+    if (moments) {
+      const blurred = meanOfMoments(moments, this.raster, isWhole)
+      if (blurred) drawPlaced(context, blurred, layer.blendMode, 1)
+      return
     }
     if (layer.motionOnly || !(layer.opacity > 0)) return
     const operation = CANVAS_BLEND_OPS[layer.blendMode]
@@ -117,11 +116,11 @@ export class CanvasLayerCompositor {
       if (!drawn) return
       context.globalAlpha = layer.opacity
       context.globalCompositeOperation = operation
-      drawRaster(context, drawn, layer)
+      drawRaster(context, drawn, layer.world)
       return resetContext(context)
     }
-    const placed = placeLayerWithMatte(layer, byId, this.raster)
-    if (placed) drawLayerCanvas(context, placed, layer.blendMode, layer.opacity)
+    const placed = placeLayerWithMatte(layer, matteSourceOf(layer, byId), this.raster, { isWhole })
+    if (placed) drawPlaced(context, placed, layer.blendMode, layer.opacity)
   }
 
   private warnOnce(key: string, error: unknown) {

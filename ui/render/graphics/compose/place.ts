@@ -1,31 +1,25 @@
-import type { FrameLayer, MatteMode } from '@/common/graphics'
+import { type FrameLayer, type Mat3, type MatteMode, mat3Multiply, mat3Translate } from '@/common/graphics'
 import { context2d, type DrawCanvas, type DrawContext, resetContext, setMatrix } from '../canvas'
 import { type LayerRaster, type RasterContext, rasterizeLayer } from '../layer'
+import { type Region, regionOf, wholeFrame } from './region'
 
-/** Puts a drawn layer where it belongs in the frame. */
-export function drawRaster(context: DrawContext, { canvas, bounds, s }: LayerRaster, { world }: FrameLayer) {
-  setMatrix(context, world)
+/** A part of a frame with nothing but one layer. */
+export interface Placed {
+  canvas: DrawCanvas
+  region: Region
+}
+
+/** Puts a drawn layer where its matrix says, on a canvas that shows a region of the frame or all of it. */
+export function drawRaster(
+  context: DrawContext,
+  { canvas, bounds, s }: LayerRaster,
+  world: Mat3,
+  { x, y }: Pick<Region, 'x' | 'y'> = { x: 0, y: 0 },
+) {
+  setMatrix(context, x === 0 && y === 0 ? world : mat3Multiply(mat3Translate(-x, -y), world))
   // A picture that is made much smaller would lose its thin lines.
   context.imageSmoothingQuality = 'medium'
   context.drawImage(canvas, bounds.x, bounds.y, canvas.width / s, canvas.height / s)
-}
-
-/** A frame-sized canvas with nothing but the layer; none when it shows nothing. */
-function placeLayer(
-  layer: FrameLayer,
-  raster: RasterContext,
-  name: string,
-  alpha: number,
-): DrawCanvas | null {
-  const drawn = rasterizeLayer(layer, raster)
-  if (!drawn) return null
-  const { width, height } = raster.frameSize
-  const canvas = raster.pool.get(name, width, height)
-  const context = context2d(canvas)
-  context.globalAlpha = alpha
-  drawRaster(context, drawn, layer)
-  resetContext(context)
-  return canvas
 }
 
 /** Turns brightness into coverage. */
@@ -45,24 +39,51 @@ export const isInverted = (mode: MatteMode) => mode === 'alphaInverted' || mode 
 
 export type LayersById = ReadonlyMap<string, FrameLayer>
 
-/** A frame-sized canvas with the layer as its matte lets it through. */
-export function placeLayerWithMatte(
-  layer: FrameLayer,
-  byId: LayersById,
+export const matteSourceOf = ({ matte }: FrameLayer, byId: LayersById): FrameLayer | undefined =>
+  matte ? byId.get(matte.layerId) : undefined
+
+/** Leaves of a placed layer what its matte lets through; answers whether that can be anything. */
+export function applyMatte(
+  { canvas, region }: Placed,
+  { mode }: NonNullable<FrameLayer['matte']>,
+  source: FrameLayer,
   raster: RasterContext,
-  [name, matteName] = ['scratch', 'matte'],
-): DrawCanvas | null {
-  const { matte } = layer
-  const source = matte && byId.get(matte.layerId)
-  if (matte && !source) return null
-  const canvas = placeLayer(layer, raster, name!, 1)
-  if (!canvas || !matte || !source) return canvas
-  const cover = placeLayer(source, raster, matteName!, source.opacity)
-  if (!cover) return isInverted(matte.mode) ? canvas : null
-  if (matte.mode === 'luma' || matte.mode === 'lumaInverted') lumaToAlpha(cover)
+  name = 'matte',
+): boolean {
+  const drawn = rasterizeLayer(source, raster)
+  if (!drawn) return isInverted(mode)
+  const cover = raster.pool.get(name, region.w, region.h)
+  const below = context2d(cover)
+  below.globalAlpha = source.opacity
+  drawRaster(below, drawn, source.world, region)
+  resetContext(below)
+  if (mode === 'luma' || mode === 'lumaInverted') lumaToAlpha(cover)
   const context = context2d(canvas)
-  context.globalCompositeOperation = isInverted(matte.mode) ? 'destination-out' : 'destination-in'
+  resetContext(context)
+  context.globalCompositeOperation = isInverted(mode) ? 'destination-out' : 'destination-in'
   context.drawImage(cover, 0, 0)
   resetContext(context)
-  return canvas
+  return true
+}
+
+/** The layer as its matte lets it through; none when it shows nothing. */
+export function placeLayerWithMatte(
+  layer: FrameLayer,
+  source: FrameLayer | undefined,
+  raster: RasterContext,
+  { isWhole = false, names: [name, matteName] = ['scratch', 'matte'] } = {},
+): Placed | null {
+  const { matte, world } = layer
+  if (matte && !source) return null
+  const drawn = rasterizeLayer(layer, raster)
+  if (!drawn) return null
+  const frame = wholeFrame(raster.frameSize)
+  const region = isWhole ? frame : regionOf(drawn.bounds, world, frame)
+  if (!region) return null
+  const canvas = raster.pool.get(name!, region.w, region.h)
+  const context = context2d(canvas)
+  drawRaster(context, drawn, world, region)
+  resetContext(context)
+  const placed = { canvas, region }
+  return matte && source && !applyMatte(placed, matte, source, raster, matteName) ? null : placed
 }

@@ -1,7 +1,9 @@
 import { type CompFrame, type FrameLayer, mat3Identity } from '@/common/graphics'
 import { context2d, createCanvas, type DrawCanvas } from '../canvas'
+import { cutsAround } from '../compose/blend'
 import type { CanvasLayerCompositor, SkippedLayer } from '../compose/canvasCompositor'
-import { accumulateMotionSamples, indexMotionSamples, layersById, motionSamplesOf } from '../compose/motion'
+import { meanOfMoments } from '../compose/mean'
+import { indexMotionSamples, layersById, motionSamplesOf } from '../compose/motion'
 import { type LayerRaster, rasterizeLayer } from '../layer'
 import type { GlCompositor, PlacedRaster } from './glCompositor'
 
@@ -43,14 +45,12 @@ export function renderOnGl(
   }
 
   const skipped = compositor.eachLayer(frame, (layer) => {
-    const samples = motionSamplesOf(motion, layer, byId)
-    if (samples) {
-      const blurred = accumulateMotionSamples(samples, raster)
+    const moments = motionSamplesOf(motion, layer, byId)
+    if (moments) {
+      const blurred = meanOfMoments(moments, raster, cutsAround(layer.blendMode))
       if (!blurred) return
-      const canvas = raster.pool.get('motionBlur', width, height)
-      context2d(canvas).putImageData(blurred.image, blurred.rect.x, blurred.rect.y)
-      const whole = { canvas, bounds: { x: 0, y: 0, w: width, h: height }, s: 1 }
-      gl.layer({ raster: whole, world: mat3Identity() }, { ...layer, opacity: 1 }, null, isKept)
+      const drawn = { canvas: blurred.canvas, bounds: blurred.region, s: 1 }
+      gl.layer({ raster: drawn, world: mat3Identity() }, { ...layer, opacity: 1 }, null, isKept)
       return
     }
     if (layer.motionOnly || !(layer.opacity > 0)) return

@@ -17,6 +17,7 @@ import { applyLayerStylesToCanvas, maxStyleReach, stylePadding } from '../styles
 import { grown, layerGrownBounds, layerRasterScale, maskFeather, rasterSize } from './bounds'
 import type { LayerRaster } from './cache'
 import type { RasterContext } from './context'
+import { halvingsFor, reduced } from './halve'
 import { layerCacheKey } from './keys'
 import { applyMasks } from './masks'
 import { paintShapeDraws } from './shape'
@@ -84,7 +85,7 @@ const withSides = ({ x, y, w, h }: Bounds, { l, r, t, b }: Sides): Bounds => ({
   h: h + t + b,
 })
 
-interface Plan {
+export interface LayerPlan {
   /** The layer with its outlines and soft edges. */
   source: Bounds
   /** With room for its effects, styles and letters that have moved away. */
@@ -113,8 +114,9 @@ const NO_SIDES: Sides = { l: 0, r: 0, t: 0, b: 0 }
 /** Margin that styles need at the coarsest scale. */
 const STYLE_ROOM = 32
 
-/** How large a layer is drawn, and how finely. */
-function planRaster(layer: FrameLayer, raster: RasterContext, measurer: TextMeasurer): Plan | null {
+/** How large a layer is drawn, and how finely; none when there is nothing to see. */
+export function planLayer(layer: FrameLayer, raster: RasterContext): LayerPlan | null {
+  const measurer = raster.measure()
   const { world, masks, effects, styles } = layer
   const source = layerGrownBounds(layer.source, maskFeather(masks), measurer)
   if (!source || !(source.w > 0) || !(source.h > 0)) return null
@@ -156,10 +158,23 @@ function planRaster(layer: FrameLayer, raster: RasterContext, measurer: TextMeas
 }
 
 /** Draws a layer by itself, with its masks, effects and styles; none when there is nothing to see. */
-export function rasterizeLayer(layer: FrameLayer, raster: RasterContext): LayerRaster | null {
-  const measurer = raster.measure()
-  const plan = planRaster(layer, raster, measurer)
+export function rasterizeLayer(
+  layer: FrameLayer,
+  raster: RasterContext,
+  plan = planLayer(layer, raster),
+): LayerRaster | null {
   if (!plan) return null
+  const halvings = plan.key ? halvingsFor(layer.world, plan.scale) : 0
+  if (halvings === 0) return drawLayer(layer, raster, plan)
+  const key = `${plan.key}|/${2 ** halvings}`
+  const known = raster.cache.get(key)
+  if (known) return known
+  const small = reduced(drawLayer(layer, raster, plan), halvings, raster.createCanvas)
+  raster.cache.set(key, small)
+  return small
+}
+
+function drawLayer(layer: FrameLayer, raster: RasterContext, plan: LayerPlan): LayerRaster {
   const { source, padded, scale, key } = plan
   const known = key && raster.cache.get(key)
   if (known) return known
@@ -168,7 +183,7 @@ export function rasterizeLayer(layer: FrameLayer, raster: RasterContext): LayerR
   const context = cleared(canvas)
   context.setTransform(scale, 0, 0, scale, -padded.x * scale, -padded.y * scale)
   const base = context.getTransform()
-  drawSource(context, layer.source, raster, measurer)
+  drawSource(context, layer.source, raster, raster.measure())
   resetContext(context)
   applyMasks(context, layer.masks, base, scale, raster.pool)
   applyLayerEffects(canvas, layer.effects, scale, { source, padded })

@@ -11,6 +11,10 @@ export function rgbOf(color: unknown): Rgb {
   return [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255]
 }
 
+const SHARES = Float32Array.from({ length: 256 }, (_, value) => value / 255)
+
+const byteOf = (share: number) => Math.round(clamp01(share) * 255)
+
 /** A picture under work: colours not multiplied by alpha, all parts from 0 to 1. */
 export class StyleBuffer {
   constructor(
@@ -18,6 +22,21 @@ export class StyleBuffer {
     readonly height: number,
     readonly data = new Float32Array(width * height * 4),
   ) {}
+
+  static of(bytes: Uint8ClampedArray, width: number, height: number) {
+    const buffer = new StyleBuffer(width, height)
+    for (let i = 0; i < bytes.length; i++) buffer.data[i] = SHARES[bytes[i]!]!
+    return buffer
+  }
+
+  writeTo(bytes: Uint8ClampedArray) {
+    const { data } = this
+    for (let i = 0; i < data.length; i += 4) {
+      const isSeen = data[i + 3]! > 0
+      for (let c = 0; c < 3; c++) bytes[i + c] = isSeen ? byteOf(data[i + c]!) : 0
+      bytes[i + 3] = byteOf(data[i + 3]!)
+    }
+  }
 
   /** A colour over the picture, also where that is empty. */
   paintOver([r, g, b]: Rgb, { data: coverage }: Coverage, opacity: number) {

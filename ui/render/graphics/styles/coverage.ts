@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
 
 /** How much each pixel is covered, from 0 to 1. */
 export interface Coverage {
@@ -10,17 +10,18 @@ export interface Coverage {
 export const coverageOf = (
   width: number,
   height: number,
-  data = new Float32Array(width * height),
+  data: Float32Array = new Float32Array(width * height),
 ): Coverage => ({
   width,
   height,
   data,
 })
 
-export const mapCoverage = (plane: Coverage, change: (value: number) => number): Coverage =>
-  coverageOf(plane.width, plane.height, plane.data.map(change))
-
-export const inverted = (plane: Coverage) => mapCoverage(plane, (value) => 1 - value)
+export function inverted({ width, height, data }: Coverage): Coverage {
+  const next = coverageOf(width, height)
+  for (let i = 0; i < data.length; i++) next.data[i] = 1 - data[i]!
+  return next
+}
 
 /** Room on all sides; a negative margin takes it away again. */
 export function withMargin({ width, height, data }: Coverage, margin: number, edge = 0): Coverage {
@@ -44,23 +45,47 @@ function boxRadii(size: number): [number, number, number] {
   return [third + (rest > 0 ? 1 : 0), third + (rest > 1 ? 1 : 0), third]
 }
 
-/** One line, read with `step` between its pixels. */
-function blurLine(
-  from: Float32Array,
-  to: Float32Array,
-  start: number,
-  step: number,
-  length: number,
-  radius: number,
-  edge: number,
-) {
-  const at = (i: number) => (i >= 0 && i < length ? from[start + i * step]! : edge)
+/** Each row as the means of `2 * radius + 1` pixels in it. */
+function blurRows(from: Float32Array, to: Float32Array, width: number, radius: number, edge: number) {
   const size = 2 * radius + 1
-  let sum = 0
-  for (let i = -radius; i <= radius; i++) sum += at(i)
-  for (let i = 0; i < length; i++) {
-    to[start + i * step] = sum / size
-    sum += at(i + radius + 1) - at(i - radius)
+  for (let start = 0; start < from.length; start += width) {
+    const at = (x: number) => (x >= 0 && x < width ? from[start + x]! : edge)
+    let sum = 0
+    for (let x = -radius; x <= radius; x++) sum += at(x)
+    const [inner, outer] = [Math.min(radius, width), Math.max(0, width - radius - 1)]
+    let x = 0
+    const slide = (end: number) => {
+      for (; x < end; x++) {
+        to[start + x] = sum / size
+        sum += at(x + radius + 1) - at(x - radius)
+      }
+    }
+    slide(inner)
+    for (; x < outer; x++) {
+      to[start + x] = sum / size
+      sum += from[start + x + radius + 1]! - from[start + x - radius]!
+    }
+    slide(width)
+  }
+}
+
+/** The same for columns, all of them at once: memory lies in rows. */
+function blurColumns(from: Float32Array, to: Float32Array, width: number, radius: number, edge: number) {
+  const size = 2 * radius + 1
+  const height = from.length / width
+  const outside = new Float32Array(width).fill(edge)
+  const row = (y: number) => (y >= 0 && y < height ? from.subarray(y * width, (y + 1) * width) : outside)
+  const sums = new Float64Array(width)
+  for (let y = -radius; y <= radius; y++) {
+    const next = row(y)
+    for (let x = 0; x < width; x++) sums[x]! += next[x]!
+  }
+  for (let y = 0; y < height; y++) {
+    const [next, last] = [row(y + radius + 1), row(y - radius)]
+    for (let x = 0, p = y * width; x < width; x++, p++) {
+      to[p] = sums[x]! / size
+      sums[x]! += next[x]! - last[x]!
+    }
   }
 }
 
@@ -68,13 +93,11 @@ export function blurred(plane: Coverage, size: number, edge = 0): Coverage {
   const radii = boxRadii(size).filter((radius) => radius > 0)
   if (radii.length === 0) return plane
   const margin = Math.max(0, Math.round(size))
-  const padded = withMargin(plane, margin, edge)
-  const { width, height } = padded
-  const { data } = padded
+  const { width, height, data } = withMargin(plane, margin, edge)
   const other = new Float32Array(data.length)
   for (const radius of radii) {
-    for (let y = 0; y < height; y++) blurLine(data, other, y * width, 1, width, radius, edge)
-    for (let x = 0; x < width; x++) blurLine(other, data, x, width, height, radius, edge)
+    blurRows(data, other, width, radius, edge)
+    blurColumns(other, data, width, radius, edge)
   }
   return withMargin({ width, height, data }, -margin)
 }
@@ -109,11 +132,12 @@ export function dilated(plane: Coverage, radius: number, edge = 0): Coverage {
   const full = tail(radius)
   const none = tail(radius + 1)
   const { data } = blurred(plane, reach, edge)
-  const grown = plane.data.map((value, i) => {
-    const soft = full > none ? clamp01((data[i]! - none) / (full - none)) : data[i]! > 0 ? 1 : 0
-    return Math.max(value, soft)
-  })
-  return coverageOf(plane.width, plane.height, grown)
+  for (let i = 0; i < data.length; i++) {
+    const value = data[i]!
+    const soft = full > none ? clamp01((value - none) / (full - none)) : value > 0 ? 1 : 0
+    data[i] = Math.max(plane.data[i]!, soft)
+  }
+  return coverageOf(plane.width, plane.height, data)
 }
 
 export const eroded = (plane: Coverage, radius: number): Coverage =>
@@ -125,15 +149,28 @@ export function shifted(plane: Coverage, dx: number, dy: number, edge = 0): Cove
   const next = coverageOf(width, height)
   const [ix, iy] = [Math.floor(dx), Math.floor(dy)]
   const [fx, fy] = [dx - ix, dy - iy]
-  const at = (x: number, y: number) =>
-    x >= 0 && x < width && y >= 0 && y < height ? data[y * width + x]! : edge
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++) {
-      const [sx, sy] = [x - ix, y - iy]
-      const near = at(sx, sy) * (1 - fx) + at(sx - 1, sy) * fx
-      const far = fy === 0 ? 0 : at(sx, sy - 1) * (1 - fx) + at(sx - 1, sy - 1) * fx
-      next.data[y * width + x] = near * (1 - fy) + far * fy
+  /** A row moved sideways, with one pixel more on its left. */
+  const readRow = (y: number, row: Float32Array) => {
+    row.fill(edge)
+    const left = clamp(-ix - 1, 0, width)
+    const right = clamp(width - ix, left, width)
+    if (y >= 0 && y < height && right > left)
+      row.set(data.subarray(y * width + left, y * width + right), left + ix + 1)
+    return row
+  }
+  let above: Float32Array = readRow(-iy - 1, new Float32Array(width + 1))
+  let own: Float32Array = new Float32Array(width + 1)
+  for (let y = 0; y < height; y++) {
+    readRow(y - iy, own)
+    for (let x = 0, p = y * width; x < width; x++, p++) {
+      const near = own[x + 1]! * (1 - fx) + own[x]! * fx
+      const far = fy === 0 ? 0 : above[x + 1]! * (1 - fx) + above[x]! * fx
+      next.data[p] = near * (1 - fy) + far * fy
     }
+    const last = above
+    above = own
+    own = last
+  }
   return next
 }
 

@@ -8,7 +8,6 @@ import {
   dilated,
   eroded,
   inverted,
-  mapCoverage,
   padded,
   shifted,
   spread,
@@ -230,22 +229,13 @@ export function applyLayerStyles(
   box: SourceBox,
 ): void {
   if (styles.length === 0 || width <= 0 || height <= 0) return
-  const buffer = new StyleBuffer(
-    width,
-    height,
-    Float32Array.from(bytes, (value) => value / 255),
-  )
-  const alpha = mapCoverage(coverageOf(width, height), () => 0)
+  const buffer = StyleBuffer.of(bytes, width, height)
+  const alpha = coverageOf(width, height)
   for (let p = 0; p < alpha.data.length; p++) alpha.data[p] = buffer.data[4 * p + 3]!
   let below: StyleBuffer | undefined
   const under = () => (below ??= new StyleBuffer(width, height))
   for (const { style, params } of styles)
     STYLE_PAINTERS[style as LayerStyleName]?.({ buffer, under, alpha, box }, new StyleParams(params, scale))
   if (below) buffer.layOver(below)
-  const { data } = buffer
-  for (let i = 0; i < data.length; i += 4) {
-    const a = clamp01(data[i + 3]!)
-    for (let c = 0; c < 3; c++) bytes[i + c] = a > 0 ? Math.round(clamp01(data[i + c]!) * 255) : 0
-    bytes[i + 3] = Math.round(a * 255)
-  }
+  buffer.writeTo(bytes)
 }

@@ -1,0 +1,40 @@
+import { type Bounds, type Mat3, mat3TransformPoint, type Vec2 } from '@/common/graphics'
+
+/** Whole pixels of a frame. */
+export interface Region {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+export const wholeFrame = ({ width, height }: { width: number; height: number }): Region => ({
+  x: 0,
+  y: 0,
+  w: width,
+  h: height,
+})
+
+/** The pixels that a box of a layer's space can touch, as far as they lie in another region. */
+export function regionOf({ x, y, w, h }: Bounds, world: Mat3, within: Region): Region | null {
+  const corners: Vec2[] = [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ]
+  const points = corners.map((corner) => mat3TransformPoint(world, corner))
+  const xs = points.map(([px]) => px)
+  const ys = points.map(([, py]) => py)
+  const left = Math.max(within.x, Math.floor(Math.min(...xs)) - 1)
+  const top = Math.max(within.y, Math.floor(Math.min(...ys)) - 1)
+  const right = Math.min(within.x + within.w, Math.ceil(Math.max(...xs)) + 1)
+  const bottom = Math.min(within.y + within.h, Math.ceil(Math.max(...ys)) + 1)
+  return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null
+}
+
+export function joined(a: Region, b: Region): Region {
+  const x = Math.min(a.x, b.x)
+  const y = Math.min(a.y, b.y)
+  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y }
+}

@@ -1,0 +1,48 @@
+import type { Mat3, Vec2 } from '@/common/graphics'
+
+/** A picture drawn once, a part of a pixel away, and how much of it goes to which whole pixels. */
+export interface Phase {
+  world: Mat3
+  shifts: { x: number; y: number; weight: number }[]
+}
+
+/** The two steps of a grid around a value, each with its share of it. */
+function around(value: number, grid: number): Vec2[] {
+  const low = Math.floor(value * grid + 1e-6)
+  const share = Math.max(0, value * grid - low)
+  return share < 1e-3
+    ? [[low, 1]]
+    : [
+        [low, 1 - share],
+        [low + 1, share],
+      ]
+}
+
+/** Takes pictures that lie between the steps of a grid for mixes of those that lie on them. */
+export function phasesOf(
+  moments: readonly { world: Mat3; weight: number }[],
+  base: Mat3,
+  grid: number,
+): Phase[] {
+  const phases = new Map<string, Phase & { known: Map<string, Phase['shifts'][number]> }>()
+  for (const { world, weight } of moments)
+    for (const [x, shareX] of around(world[2] - base[2], grid))
+      for (const [y, shareY] of around(world[5] - base[5], grid)) {
+        const [left, top] = [Math.floor(x / grid), Math.floor(y / grid)]
+        const [dx, dy] = [x / grid - left, y / grid - top]
+        let phase = phases.get(`${dx},${dy}`)
+        if (!phase) {
+          const [a, b, bx, c, d, by] = base
+          phase = { world: [a, b, bx + dx, c, d, by + dy, 0, 0, 1], shifts: [], known: new Map() }
+          phases.set(`${dx},${dy}`, phase)
+        }
+        let shift = phase.known.get(`${left},${top}`)
+        if (!shift) {
+          shift = { x: left, y: top, weight: 0 }
+          phase.known.set(`${left},${top}`, shift)
+          phase.shifts.push(shift)
+        }
+        shift.weight += weight * shareX * shareY
+      }
+  return [...phases.values()]
+}
