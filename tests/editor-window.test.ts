@@ -101,6 +101,11 @@ test('the work is there again after the host was killed, and so is the window as
 
 test('who only looked around finds the project at that place again, and has changed no file', async () => {
   const before = readFileSync(timelineFile, 'utf8')
+  const clipWidth = () => page.$eval('.timeline-clip', (clip) => clip.getBoundingClientRect().width)
+  const usualWidth = await clipWidth()
+  await pressKeys(page, 'Control+Minus')
+  await vi.waitFor(async () => expect(await clipWidth()).not.toBe(usualWidth))
+  const width = await clipWidth()
   await page.keyboard.press('End')
   await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(9))
   const left = await seconds()
@@ -112,6 +117,7 @@ test('who only looked around finds the project at that place again, and has chan
   await open()
   await page.waitForSelector('text/×1')
   await vi.waitFor(async () => expect(await seconds()).toBe(left))
+  await vi.waitFor(async () => expect(await clipWidth()).toBe(width))
   expect(readFileSync(timelineFile, 'utf8')).toBe(before)
 })
 

@@ -1,5 +1,5 @@
 import type { EditorHistory } from '@/common/editing'
-import type { PlayheadClock } from '@/ui/editor/state'
+import type { PlayheadClock, TimelineZoom } from '@/ui/editor/state'
 
 const RESTS_AFTER_MS = 500
 
@@ -19,4 +19,13 @@ export function keepPlace({ getState, dispatch }: EditorHistory, playhead: Playh
   }
   playhead.subscribeTime(wait)
   playhead.subscribeStatus(wait)
+}
+
+/** Notes how near the timeline is looked at: the place it is scrolled to counts in these pixels. */
+export function keepZoom({ dispatch }: EditorHistory, zoom: TimelineZoom) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  zoom.subscribe(() => {
+    clearTimeout(timer)
+    timer = setTimeout(() => dispatch({ type: 'SET_ZOOM', payload: zoom.pxPerSec }), RESTS_AFTER_MS)
+  })
 }

@@ -4,6 +4,8 @@ const MOST_PROJECTS = 100
 interface Place {
   playheadPosition: number
   scrollPosition: number
+  /** Pixels per second: the scroll position counts in them. */
+  zoom: number
 }
 
 /** By the projects' identifiers, the last one that was left at the end. */

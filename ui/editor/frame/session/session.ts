@@ -43,7 +43,7 @@ import {
 } from '../project/openProject'
 import { ProjectSaver } from '../project/saver'
 import { followSeeks } from './followSeeks'
-import { keepPlace } from './keepPlace'
+import { keepPlace, keepZoom } from './keepPlace'
 import { keepPlaceIn, placeIn } from './places'
 import { saveAs } from './saveAs'
 import { createViewStore } from './view'
@@ -96,6 +96,8 @@ export function createEditorSession(): EditorSession {
   const { dispatch, getState } = history
   const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
   keepPlace(history, playhead, leavePlace)
+  const zoom = new TimelineZoom()
+  keepZoom(history, zoom)
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
   const phase = createStore<SessionPhase>({ kind: 'loading' })
@@ -134,6 +136,7 @@ export function createEditorSession(): EditorSession {
     keepPlaceIn(projectId, {
       playheadPosition: playhead.getTime(),
       scrollPosition: getState().scrollPosition,
+      zoom: zoom.pxPerSec,
     })
   }
 
@@ -201,7 +204,10 @@ export function createEditorSession(): EditorSession {
     payload.projectName = view.get().projectManifest?.name || payload.projectName
     // Nobody has worked in it yet.
     if (!timeline.editorExtensions) Object.assign(payload, wishedForNewProjects())
-    dispatch({ type: 'LOAD_PROJECT', payload: Object.assign(payload, placeIn(view.get().projectId)) })
+    Object.assign(payload, placeIn(view.get().projectId))
+    // Files that know none say 1.
+    if (payload.zoom !== 1) zoom.setPxPerSec(payload.zoom)
+    dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     playhead.seek(payload.playheadPosition || 0)
     becomeReady()
@@ -291,7 +297,7 @@ export function createEditorSession(): EditorSession {
     jumpToHistory: history.jumpToHistory,
     clearHistory: history.clearHistory,
     playhead,
-    zoom: new TimelineZoom(),
+    zoom,
     view,
     saveProject: saver.save,
     saveProjectAs: () => void saveAs({ getState, saver, view }),
