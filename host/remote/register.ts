@@ -7,6 +7,7 @@ import { registerLeases } from './lease'
 import { checkLocalEngines, createLocalEngines } from './localEngines'
 import { connectedPc, givenPc, NO_PC } from './place'
 import { stagedCopy } from './staged'
+import { clearUnnamed, keepWhatProjectsPlay } from './unnamed'
 
 const ANSWERS_WITHIN_MS = 5000
 const ONLY_DEVICE = 'Nur in der App auf einem anderen Gerät.'
@@ -57,6 +58,8 @@ export async function registerRemote({ restartEditing, quit }: Surroundings): Pr
   handle('remote:jobQuit', () => {
     if (runner()) setImmediate(quit)
   })
+  handle('remote:clearUnnamed', (_, named) => clearUnnamed(named))
+  keepWhatProjectsPlay()
   registerLeases()
   registerRemoteJobs(engines)
   await bootRemote(engines)

@@ -50,6 +50,8 @@ export const remote = {
   ),
   /** Whether the PC that was entered answers, and works for this copy already. */
   testPc: request('remote:testPc', of<() => ServiceResult<{ isInUse: boolean }>>()),
+  /** Clears away what came from the PC and what nothing names any more; pages say what they name. */
+  clearUnnamed: request('remote:clearUnnamed', of<(named: string[]) => number>()),
   job: {
     submit: request('remote:job.submit', of<(job: OpenRecord) => { id: string }>()),
     /** While its videos are on the way. */

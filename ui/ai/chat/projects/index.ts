@@ -35,6 +35,15 @@ async function takeUpInterruptedTurns(): Promise<void> {
   await recoverOpenTurns()
 }
 
+/** What an earlier film or voice of another PC needs no more goes, once nobody waits for the first screen. */
+function clearFromPc() {
+  const texts = keysOfPage().map((key) => localStorage.getItem(key) ?? '')
+  const named = texts.flatMap((text) => text.match(/from-pc[^"]*/g) ?? [])
+  globalThis.desktopApi?.remote
+    .clearUnnamed(named)
+    .catch((error) => console.warn('[chat] files of the PC are not cleared up:', error))
+}
+
 const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
 
 /** A deleted project takes its chat to the trash. */
@@ -56,12 +65,14 @@ async function unpackChat({ path }: HomeProjectEntry) {
 }
 
 let isKept = false
+const CLEARS_AFTER_MS = 60_000
 
 /** A project and its chat are one: they are renamed, deleted and brought back together. */
 export function keepChatsWithProjects(): void {
   if (isKept) return
   isKept = true
   void takeUpInterruptedTurns()
+  setTimeout(clearFromPc, CLEARS_AFTER_MS)
   onProjectReturned(unpackChat)
   registerProjectCompanion({
     onListed(entries) {
