@@ -155,14 +155,20 @@ test.each(['hlg', 'hdr10'] as const)(
   },
 )
 
-test('upright footage of a phone, which stores it lying down, keeps its light', async () => {
+test('upright footage of a phone, which stores it lying down, keeps its light, also while it slowly grows', async () => {
   const [lying, upright] = [join(folder, 'lying.mp4'), join(folder, 'upright.mp4')]
   const turned = ['-vf', 'transpose=cclock', '-c:v', 'libx265', '-crf', '8', '-tag:v', 'hvc1']
   const light = ['-color_primaries', 'bt2020', '-color_trc', LIGHTS.hlg, '-colorspace', 'bt2020nc']
   ffmpeg('-i', join(folder, 'hlg.mp4'), ...turned, ...light, '-color_range', 'tv', lying)
   ffmpeg('-i', lying, '-c', 'copy', '-metadata:s:v:0', 'rotate=270', upright)
   const outputPath = join(folder, 'phone.mp4')
-  const payload = payloadOf('upright.mp4', [{ id: 'c', start: 0, duration: 3, inPoint: 0, outPoint: 3 }])
+  const growing = {
+    scale: [100, 108].map((value, time) => ({ id: `${time}`, time, value, easing: 'linear' })),
+  }
+  const payload = payloadOf('upright.mp4', [
+    { id: 'still', start: 0, duration: 1.5, inPoint: 0, outPoint: 1.5 },
+    { id: 'growing', start: 1.5, duration: 1.5, inPoint: 1.5, outPoint: 3, keyframes: growing },
+  ])
   const encoder = { codecWord: 'h265', hdrMode: 'hlg', crf: 14 } as const
   const request = { jobId: 'phone', payload, outputPath, ...SIZE, fps: FPS, encoder }
   const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)

@@ -13,7 +13,15 @@ import type { FrameRange } from '../windows/framePlan'
 import type { ExportWindow } from '../windows/wysiwygWindow'
 import { graphArgs } from './graph'
 import type { MixedFrame } from './mixer'
-import { type FilmLight, type LitLayer, ownLightArgs, ownLightOf, picturesIn } from './ownLight'
+import {
+  type FilmLight,
+  litCodes,
+  mixedLightArgs,
+  type OwnLight,
+  ownLightArgs,
+  ownLightOf,
+  usesIn,
+} from './ownLight'
 import { createRecipeReader, type MixedStretch } from './recipes'
 import { layoutOf, type SteadyLayer, steadyLayers } from './steady'
 import type { StillLayer } from './still'
@@ -100,7 +108,7 @@ const sliceOf = ({ from, frames, isKey }: MixedStretch, start: number, end: numb
 })
 
 /** Cuts a stretch where its frames are put together differently; short pieces stay together, if they may. */
-function layoutsOf(stretch: MixedStretch, keepsPictures: boolean): MixedStretch[] {
+function layoutsOf(stretch: MixedStretch, keepsClips: boolean): MixedStretch[] {
   const edges = [0]
   let last = ''
   for (const [i, frame] of stretch.frames.entries()) {
@@ -111,7 +119,7 @@ function layoutsOf(stretch: MixedStretch, keepsPictures: boolean): MixedStretch[
   edges.push(stretch.frames.length)
   const isLong = (i: number) => edges[i + 1]! - edges[i]! >= LEAST_STEADY
   const { frames } = stretch
-  const isCut = (at: number) => keepsPictures && picturesIn(frames[at - 1]!) !== picturesIn(frames[at]!)
+  const isCut = (at: number) => keepsClips && usesIn(frames[at - 1]!) !== usesIn(frames[at]!)
   const kept = edges.filter(
     (at, i) => i === 0 || i === edges.length - 1 || isLong(i) || isLong(i - 1) || isCut(at),
   )
@@ -176,49 +184,62 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       ? steadyLayers(frames, { fps: encode.fps, sources })
       : null
 
-  async function makeGraph(
-    { from, to, frames }: MixedStretch,
-    layers: readonly SteadyLayer[],
-    own: LitLayer[] | null,
-  ) {
-    signal.throwIfAborted()
-    const stillOf = ({ still }: MixedFrame) => (still === null ? null : stills.get(still)!)
+  const stillOf = ({ still }: MixedFrame) => (still === null ? null : stills.get(still)!)
+  let litGround: Promise<number[]> | undefined
+  /** What goes into each part of an HDR film beside its pictures. */
+  const litPart = ({ from, frames }: MixedStretch) => {
     const [first] = frames as [MixedFrame]
-    const common = { fps: encode.fps, folder, name: `graph${from}` }
     const moves = frames.some(({ still }) => still !== first.still)
-    const graph =
-      light && own
-        ? await ownLightArgs({
-            ...{ ...common, film, ground, layers: own, hdrMode: light.hdrMode },
-            stills: moves ? frames.map(stillOf) : [stillOf(first)],
-          })
-        : await graphArgs({ ...common, film, ground, layers, still: stillOf(first) })
+    return {
+      ...{ fps: encode.fps, folder, name: `graph${from}`, film, hdrMode: light!.hdrMode },
+      stills: moves ? frames.map(stillOf) : [stillOf(first)],
+    }
+  }
+
+  async function makeGraph(part: MixedStretch, layers: readonly SteadyLayer[]) {
+    signal.throwIfAborted()
+    const { from, to, frames } = part
+    const common = { fps: encode.fps, folder, name: `graph${from}`, film, ground, layers }
+    const graph = light
+      ? await ownLightArgs({ ...common, ...litPart(part) })
+      : await graphArgs({ ...common, still: stillOf(frames[0]!) })
     const args = buildGraphArgs({ ...encode, dst: fileOf({ from, to }), graph, count: to - from })
     await runCounted(args, { count: to - from, onFrames, signal })
   }
 
-  const jobOf = ({ from, to, frames }: MixedStretch): MixJob => {
-    // Others would be copied into the thread for nothing.
-    const own: StillLayer[] = []
-    for (const { still } of frames) if (still !== null) own[still] = stills.get(still)!
-    return {
-      isMix: true,
-      film,
-      ground,
-      frames,
-      sources: [...sources],
-      program: resolveFfmpegPath(),
-      stills: own,
-      encodeArgs: buildMixedArgs({ ...encode, ...film, dst: fileOf({ from, to }) }),
+  async function makeMix(part: MixedStretch, own: OwnLight | null) {
+    signal.throwIfAborted()
+    const { from, to, frames } = part
+    const dst = fileOf({ from, to })
+    const common = { isMix: true, film, ground, frames, program: resolveFfmpegPath() } as const
+    const mix = async (): Promise<MixJob> => {
+      if (light && own) {
+        litGround ??= litCodes(ground, light.hdrMode, folder)
+        const graph = await mixedLightArgs(litPart(part))
+        const encodeArgs = buildGraphArgs({ ...encode, dst, graph, count: to - from })
+        const { hdrMode } = light
+        return {
+          ...common,
+          sources: own.sources,
+          stills: [],
+          encodeArgs,
+          light: { hdrMode, ground: await litGround },
+        }
+      }
+      // Others would be copied into the thread for nothing.
+      const shown: StillLayer[] = []
+      for (const { still } of frames) if (still !== null) shown[still] = stills.get(still)!
+      const encodeArgs = buildMixedArgs({ ...encode, ...film, dst })
+      return { ...common, sources: [...sources], stills: shown, encodeArgs }
     }
+    await mixPart(await mix(), () => onFrames(1), signal)
   }
 
-  const start = (part: MixedStretch, own: LitLayer[] | null, onMade: () => void) => {
-    const layers = layersOf(part.frames)
-    const work =
-      layers || own
-        ? lanes.enqueue(() => makeGraph(part, layers ?? [], own))
-        : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
+  const start = (part: MixedStretch, own: OwnLight | null, onMade: () => void) => {
+    const layers = own ? own.layers : layersOf(part.frames)
+    const work = layers
+      ? lanes.enqueue(() => makeGraph(part, layers))
+      : queue.enqueue(() => makeMix(part, own))
     const made = work.finally(onMade)
     making.push(made.catch(() => {}))
     running.push(made)

@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { resolveFfmpegPath } from '@/host/media'
-import { type LitLayer, ownLightArgs } from './ownLight'
+import { ownLightArgs } from './ownLight'
+import type { SteadyLayer } from './steady'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-light-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -14,25 +15,24 @@ const fps = 25
 const ffmpeg = (...args: string[]) => execFileSync(resolveFfmpegPath(), ['-v', 'error', '-y', ...args])
 
 /** Half of the film's size, in one grey of 10 bits. */
-function layerOf(grey: number, changes: Partial<LitLayer> = {}): LitLayer {
+function layerOf(grey: number, changes: Partial<SteadyLayer> = {}): SteadyLayer {
   const path = join(folder, `${grey}.mkv`)
   const picture = `color=black:s=32x16:r=${fps}:d=1,format=yuv420p10le,geq=lum=${grey}:cb=512:cr=512`
   ffmpeg('-f', 'lavfi', '-i', picture, '-c:v', 'ffv1', path)
   return {
-    source: { path, fps, width: 32, height: 16 },
+    source: { path, fps, width: 32, height: 16, isBright: true },
     place: 3,
     step: 1,
     passed: 0,
     box: [0, 0, 64, 32],
     opacities: Array(5).fill(1),
-    isOwn: true,
     ...changes,
   }
 }
 
 const rising = [0, 0.25, 0.5, 0.75, 1]
 
-test.each<[string, () => LitLayer[], number[]]>([
+test.each<[string, () => SteadyLayer[], number[]]>([
   ['dissolves', () => [layerOf(300), layerOf(900, { opacities: rising })], [300, 450, 600, 750, 900]],
   ['comes out of the dark', () => [layerOf(864, { opacities: rising })], [64, 264, 464, 664, 864]],
   [

@@ -1,6 +1,7 @@
-import { open, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HdrMode } from '@/common/export'
+import { failureOf, runFfmpeg } from '@/host/media'
 import { toFilmLight } from '../encoding/filmLight'
 import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
@@ -8,10 +9,9 @@ import { brightTable } from './brightColours'
 import { BRIGHT } from './colours'
 import { coverOf, frozen, inStep, placing, reading, rhythm, type SeenPart, seenPart } from './graph'
 import type { MixedFrame, Source } from './mixer'
-import { boxAround, translucentIn } from './moving'
-import { bytesOf, fillPicture, type Size } from './planes'
+import { type Titles, titlesOver } from './ownLightTitles'
+import { bytesOf, fillPicture, planesOf, type Size } from './planes'
 import { type SteadyLayer, steadyLayers } from './steady'
-import type { StillLayer } from './still'
 
 export interface FilmLight {
   hdrMode: HdrMode
@@ -29,26 +29,29 @@ interface Question extends FilmLight {
   tables: Map<string, Promise<string>>
 }
 
-/** Which pictures a frame shows where, whatever lies over them. */
-export const picturesIn = ({ pictures }: MixedFrame) =>
-  pictures.map(({ use, source, box }) => `${use} ${source} ${box}`).join()
+/** Which clips a frame shows, and with which looks. */
+export const usesIn = ({ pictures }: MixedFrame) =>
+  pictures.map(({ use, source }) => `${use} ${source}`).join()
 
-/** A layer as it goes into an HDR film. */
-export interface LitLayer extends SteadyLayer {
-  /** Its source is the footage itself, in the film's light; others are made for ordinary screens. */
-  isOwn: boolean
-}
+/** The same, and where. */
+const picturesIn = ({ pictures }: MixedFrame) =>
+  pictures.map(({ use, source, box }) => `${use} ${source} ${box}`).join()
 
 const isOpaque = ({ opacities }: SteadyLayer) => opacities.every((one) => one === 1)
 
-/** Layers of which at least one is footage in the film's light; null for frames that a page has to draw. */
+/** What frames with footage in the film's light are made of. */
+export interface OwnLight {
+  /** Like those of ordinary pictures, but footage itself in place of its copies. */
+  sources: Source[]
+  /** Null where something moves or lies beside whole pixels: such frames are mixed one by one. */
+  layers: SteadyLayer[] | null
+}
+
+/** Null for frames without such footage, which a page has to draw. */
 export async function ownLightOf(
   frames: readonly MixedFrame[],
   { fps, sources, originals, folder, tables, ...question }: Question,
-): Promise<LitLayer[] | null> {
-  const [first] = frames
-  if (!first?.pictures.length || frames.some((frame) => picturesIn(frame) !== picturesIn(first))) return null
-  const layers = steadyLayers(frames, { fps, sources }) ?? []
+): Promise<OwnLight | null> {
   const { hdrMode } = question
   const tableFor = (colours: string | undefined, from: HdrMode) => {
     const name = `${from} ${colours}`
@@ -56,43 +59,42 @@ export async function ownLightOf(
     tables.set(name, table)
     return table
   }
-  const found = layers.map(async (layer, i): Promise<LitLayer> => {
-    const { source, place } = layer
+  const litSource = async (source: Source, first: number, last: number): Promise<Source> => {
     const path = originals.get(source.path)
-    if (!path) return { ...layer, isOwn: false }
-    const count = frames.at(-1)!.pictures[i]!.place - place + 1
+    if (!path) return source
+    const span = { place: first, count: last - first + 1, fps: source.fps }
     const holds = (hdrMode: HdrMode) =>
-      holdsPictures(path, { ...question, hdrMode, place, count, fps: source.fps }).catch(() => false)
-    const own = { ...layer, isOwn: true, source: { ...source, path } }
-    if (await holds(hdrMode)) {
-      if (source.colours) own.source.colours = await tableFor(source.colours, hdrMode)
-      return own
-    }
+      holdsPictures(path, { ...question, ...span, hdrMode }).catch(() => false)
+    const own = { ...source, path, isBright: true }
+    if (await holds(hdrMode))
+      return source.colours ? { ...own, colours: await tableFor(source.colours, hdrMode) } : own
     const other = hdrMode === 'hlg' ? 'hdr10' : 'hlg'
-    if (!(await holds(other))) return { ...layer, isOwn: false }
-    own.source.colours = await tableFor(source.colours, other)
-    return own
+    return (await holds(other)) ? { ...own, colours: await tableFor(source.colours, other) } : source
+  }
+  const places = new Map<number, number[]>()
+  for (const { source, place } of frames.flatMap(({ pictures }) => pictures)) {
+    const [first, last] = places.get(source) ?? [place, place]
+    places.set(source, [Math.min(first!, place), Math.max(last!, place)])
+  }
+  const lit = [...sources]
+  const found = [...places].map(async ([index, [first, last]]) => {
+    lit[index] = await litSource(sources[index]!, first!, last!)
   })
-  const lit = await Promise.all(found)
-  return lit.some(({ isOwn }) => isOwn) ? lit : null
+  await Promise.all(found)
+  if (![...places.keys()].some((index) => lit[index]!.isBright)) return null
+  const isSteady = frames.every((frame) => picturesIn(frame) === picturesIn(frames[0]!))
+  return { sources: lit, layers: isSteady ? steadyLayers(frames, { fps, sources: lit }) : null }
 }
 
-interface Graph {
+interface Graph extends Titles {
   /** From the back to the front. */
-  layers: readonly LitLayer[]
+  layers: readonly SteadyLayer[]
   film: Size
   /** Of the colour behind all clips. */
   ground: readonly number[]
-  hdrMode: HdrMode
-  fps: number
-  /** Of each frame, or one for all of them. */
-  stills: readonly (StillLayer | null)[]
   folder: string
   name: string
 }
-
-/** Nothing may mix with colours that are stored once for four pixels and belong to others. */
-const IN_FULL = 'scale=flags=neighbor'
 
 const MOST = 1023
 const wordsOf = (words: Uint16Array<ArrayBuffer>) => new Uint8Array(words.buffer)
@@ -133,7 +135,7 @@ export async function ownLightArgs({
   const lit = (format: string) => [toFilmLight(hdrMode, '709'), `format=${format}`]
 
   /** How much of each pixel a layer covers; null when nothing lies under it. */
-  async function coverOfLayer(layer: LitLayer, seen: SeenPart, name: string) {
+  async function coverOfLayer(layer: SteadyLayer, seen: SeenPart, name: string) {
     const { opacities, source } = layer
     const [opacity] = opacities
     const isSteady = opacities.every((one) => one === opacity)
@@ -162,7 +164,9 @@ export async function ownLightArgs({
   for (const [i, layer] of layers.entries()) {
     const seen = seenParts[i]!
     if (seen.width <= 0 || seen.height <= 0) continue
-    const placed = layer.isOwn ? placing(layer, seen, BRIGHT) : [...placing(layer, seen), ...lit(BRIGHT.film)]
+    const placed = layer.source.isBright
+      ? placing(layer, seen, BRIGHT)
+      : [...placing(layer, seen), ...lit(BRIGHT.film)]
     const filters = [...rhythm(layer, fps), ...placed, `format=${BRIGHT.film}`, 'setsar=1']
     chains.push(`${read(reading(layer))}${filters.join()}[own${i}]`)
     let own = `[own${i}]`
@@ -174,22 +178,48 @@ export async function ownLightArgs({
     if (below) chains.push(`${below}${own}overlay=${seen.outer.x}:${seen.outer.y}:format=yuv420p10[both${i}]`)
     below = below ? `[both${i}]` : own
   }
-  const box = boxAround(stills)
-  if (box) {
-    const titles = join(folder, name)
-    const file = await open(titles, 'w')
-    try {
-      for (const still of stills) await file.writeFile(translucentIn(box, still))
-    } finally {
-      await file.close()
-    }
-    const size = ['-s', `${box.width}x${box.height}`, '-framerate', `${fps}`]
-    const input = ['-f', 'rawvideo', '-pix_fmt', 'yuva420p', ...size, '-i', titles]
-    const light = [IN_FULL, 'format=yuva444p', ...lit('yuva444p10le'), 'scale=flags=area']
-    chains.push(`${read(input)}${[...inStep(fps), ...light, 'format=yuva420p10le'].join()}[titles]`)
-    chains.push(`${below}[titles]overlay=${box.x}:${box.y}:format=yuv420p10[titled]`)
+  const titles = await titlesOver(
+    below,
+    { hdrMode, fps, stills },
+    { path: join(folder, name), input: inputs.length },
+  )
+  if (titles) {
+    inputs.push(titles.input)
+    chains.push(...titles.chains)
     below = '[titled]'
   }
   chains.push(`${below}setsar=0[film]`)
   return [...inputs.flat(), '-filter_complex', chains.join(';'), '-map', '[film]']
+}
+
+interface Mixed extends Titles {
+  film: Size
+  folder: string
+  name: string
+}
+
+/** FFmpeg's inputs and filters for a film whose pictures come mixed, without what pages draw over them. */
+export async function mixedLightArgs({ film, folder, name, ...titles }: Mixed): Promise<string[]> {
+  const { fps } = titles
+  const size = ['-s', `${film.width}x${film.height}`, '-framerate', `${fps}`]
+  const mixed = ['-f', 'rawvideo', '-pix_fmt', BRIGHT.film, ...size, '-i', 'pipe:0']
+  const above = await titlesOver('[mixed]', titles, { path: join(folder, name), input: 1 })
+  const chains = [`[0:V:0]${inStep(fps).join()}[mixed]`, ...(above?.chains ?? [])]
+  const graph = [...chains, `${above ? '[titled]' : '[mixed]'}setsar=0[film]`].join(';')
+  return [...mixed, ...(above?.input ?? []), '-filter_complex', graph, '-map', '[film]']
+}
+
+/** The codes of a page's colour in an HDR film. */
+export async function litCodes(colour: readonly number[], hdrMode: HdrMode, folder: string) {
+  const path = join(folder, `ground-${hdrMode}`)
+  const picture = new Uint8Array(bytesOf(TINY))
+  fillPicture(picture, TINY, colour)
+  await writeFile(path, picture)
+  const raw = (format: string) => ['-f', 'rawvideo', '-pix_fmt', format]
+  const input = [...raw('yuv420p'), '-s', `${TINY.width}x${TINY.height}`, '-i', path]
+  const result = await runFfmpeg([...input, '-vf', toFilmLight(hdrMode, '709'), ...raw(BRIGHT.film), '-'])
+  const failure = failureOf('ffmpeg', result)
+  if (failure) throw new Error(failure)
+  const words = new Uint16Array(new Uint8Array(result.stdout).buffer)
+  return planesOf(words, TINY).map(({ bytes }) => bytes[0]!)
 }

@@ -8,12 +8,15 @@ export interface Size {
 
 export const bytesOf = ({ width, height }: Size) => (width * height * 3) / 2
 
+/** A number for each place; two bytes each in films with more light than usual. */
+export type Samples = Uint8Array | Uint16Array
+
 interface Plane extends Size {
-  bytes: Uint8Array
+  bytes: Samples
 }
 
 /** Brightness first. */
-export function planesOf(bytes: Uint8Array, { width, height }: Size): [Plane, Plane, Plane] {
+export function planesOf(bytes: Samples, { width, height }: Size): [Plane, Plane, Plane] {
   const pixels = width * height
   const colour = (from: number) => ({
     width: width / 2,
@@ -73,7 +76,7 @@ export function createPlacing(
   const rows = axisOf(y, height, source.height, film.height)
   const axes = [columns, rows] as const
   const colours = [colourAxisOf(columns), colourAxisOf(rows)] as const
-  return (target: Uint8Array, picture: Uint8Array, opacity: number) => {
+  return (target: Samples, picture: Samples, opacity: number) => {
     if (isSame && opacity === 1) return target.set(picture)
     if (isSame) {
       const share = Math.round(opacity * 65_536)
@@ -97,8 +100,15 @@ export function yuvOf(red: number, green: number, blue: number): [number, number
   ]
 }
 
-export function fillPicture(target: Uint8Array, size: Size, [red, green, blue]: readonly number[]) {
+/** The same as an ordinary film stores them. */
+export function codesOf([red, green, blue]: readonly number[]): number[] {
   const [light, ...colours] = yuvOf(red!, green!, blue!)
-  const codes = [16 + light, ...colours.map((colour) => 128 + colour)]
-  for (const [i, { bytes }] of planesOf(target, size).entries()) bytes.fill(Math.round(codes[i]!))
+  return [16 + light, ...colours.map((colour) => 128 + colour)].map(Math.round)
 }
+
+export function fillPlanes(target: Samples, size: Size, codes: readonly number[]) {
+  for (const [i, { bytes }] of planesOf(target, size).entries()) bytes.fill(codes[i]!)
+}
+
+export const fillPicture = (target: Uint8Array, size: Size, colour: readonly number[]) =>
+  fillPlanes(target, size, codesOf(colour))

@@ -1,4 +1,4 @@
-import { planesOf, type Size, yuvOf } from './planes'
+import { planesOf, type Samples, type Size, yuvOf } from './planes'
 
 /** Part of a film's picture in which something stands still over whatever moves. */
 export interface StillLayer extends Size {
@@ -87,7 +87,7 @@ export function translucent({ planes }: StillLayer): Uint8Array {
   return Buffer.concat([...own, planes[0]!.through.map((part) => 255 - part)])
 }
 
-export function drawStill(target: Uint8Array, film: Size, layer: StillLayer) {
+export function drawStill(target: Samples, film: Size, layer: StillLayer) {
   for (const [i, { bytes, width }] of planesOf(target, film).entries()) {
     const shift = i === 0 ? 0 : 1
     const { added, through } = layer.planes[i]!

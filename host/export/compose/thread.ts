@@ -1,8 +1,7 @@
 import { isMainThread, parentPort, workerData } from 'node:worker_threads'
 import { messageOf } from '@/common/basics'
 import { startEncoder } from '../encoding/encoderProcess'
-import { createMixer, type MixPlan } from './mixer'
-import { bytesOf } from './planes'
+import { createMixer, emptyPicture, type MixPlan } from './mixer'
 
 /** Mixes a part of a film in a thread of its own: the host must go on answering its pages. */
 
@@ -23,7 +22,7 @@ async function run({ program, encodeArgs, ...plan }: MixJob) {
   const mixer = createMixer(program, plan)
   const encoder = startEncoder(program, encodeArgs)
   // One is filled while the encoder still reads the other.
-  const pictures = [0, 1].map(() => new Uint8Array(bytesOf(plan.film)))
+  const pictures = [0, 1].map(() => emptyPicture(plan.film, plan.light))
   const stop = () => Promise.all([mixer.close(), encoder.kill()])
   let isStopped = false
   parentPort!.once('message', async () => {
@@ -37,7 +36,7 @@ async function run({ program, encodeArgs, ...plan }: MixJob) {
       const picture = pictures[i % 2]!
       await mixer.mix(i, picture)
       await written
-      written = encoder.write(picture)
+      written = encoder.write(new Uint8Array(picture.buffer))
       written.catch(() => {})
       tell('frame')
     }
