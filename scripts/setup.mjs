@@ -33,11 +33,14 @@ const NEEDED = [
       zypper: ['chromium'],
       brew: ['--cask google-chrome'],
     },
-    // Fonts and language files make the browser's own few texts German and readable.
+    // Fonts and language files make the browser's own few texts German and readable, and emojis in titles coloured.
     extras: {
-      'apt-get': ['chromium-sandbox', 'chromium-l10n', 'fonts-liberation', 'fonts-noto-core', 'xdg-utils'],
-      dnf: ['xdg-utils'],
-      pacman: ['xdg-utils'],
+      'apt-get': [
+        ...['chromium-sandbox', 'chromium-l10n', 'xdg-utils'],
+        ...['fonts-liberation', 'fonts-noto-core', 'fonts-noto-color-emoji'],
+      ],
+      dnf: ['xdg-utils', 'google-noto-color-emoji-fonts'],
+      pacman: ['xdg-utils', 'noto-fonts-emoji'],
     },
   },
   {
