@@ -36,8 +36,12 @@ const NEEDED = [
     // Fonts and language files make the browser's own few texts German and readable, and emojis in titles coloured.
     extras: {
       'apt-get': [
-        ...['chromium-sandbox', 'chromium-l10n', 'xdg-utils'],
-        ...['fonts-liberation', 'fonts-noto-core', 'fonts-noto-color-emoji'],
+        'chromium-sandbox',
+        'chromium-l10n',
+        'fonts-liberation',
+        'fonts-noto-core',
+        'fonts-noto-color-emoji',
+        'xdg-utils',
       ],
       dnf: ['xdg-utils', 'google-noto-color-emoji-fonts'],
       pacman: ['xdg-utils', 'noto-fonts-emoji'],
