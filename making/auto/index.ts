@@ -1,6 +1,7 @@
 export * from './brief'
 export type { AutoDeps, AutoStep } from './deps'
 export * from './held'
+export { withNamedLength } from './length'
 export * from './manifest'
 export type * from './records'
 export { runBackgroundAuto } from './run'

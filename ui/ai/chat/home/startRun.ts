@@ -46,9 +46,9 @@ interface Place {
 }
 
 /** What was ordered last, and the project that such a film needs. */
-async function filmOrder(attachments: RunRequest['attachments']) {
-  const { loadAutoBrief } = await import('@/making/auto')
-  const brief = await withVideos(loadAutoBrief(), attachments)
+async function filmOrder(prompt: string, attachments: RunRequest['attachments']) {
+  const { loadAutoBrief, withNamedLength } = await import('@/making/auto')
+  const brief = await withVideos(withNamedLength(loadAutoBrief(), prompt), attachments)
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
@@ -95,7 +95,7 @@ export async function startRunForPrompt(
 ): Promise<HandoffResult> {
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
   const attachments = request.attachments ?? (request.clips && asAttachments(request.clips))
-  const film = mode === 'auto' ? await filmOrder(attachments) : null
+  const film = mode === 'auto' ? await filmOrder(prompt, attachments) : null
   const isPro = gatewayBaseUrl() !== '' && (mode ?? (request.clips && 'pro')) === 'pro'
   const start = async (place: Place, isFresh = false): Promise<HandoffResult> => {
     if (isPro && attachments) {

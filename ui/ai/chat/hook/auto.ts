@@ -28,14 +28,16 @@ export async function startAutoRun(
   { prompt, resume = null, attachments }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
-  const { loadAutoBrief } = await import('@/making/auto')
+  const { loadAutoBrief, withNamedLength } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
   const started = runRegistry.startRun({
     kind: 'auto',
     chatId,
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
-    brief: { ...(resume?.brief ?? (await withVideos(loadAutoBrief(), attachments))) },
+    brief: {
+      ...(resume?.brief ?? (await withVideos(withNamedLength(loadAutoBrief(), prompt), attachments))),
+    },
     resume,
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
   })

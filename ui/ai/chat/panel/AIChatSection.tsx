@@ -185,7 +185,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         {chat.mode === 'auto' && (chat.handsOffToProject || props.agent) && (
           <Suspense fallback={null}>
             <div data-spare>
-              <AutoBriefForm disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
+              <AutoBriefForm chatId={chat.chatId} disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
             </div>
           </Suspense>
         )}

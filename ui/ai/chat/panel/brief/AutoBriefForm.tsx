@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { styleById, VIDEO_STYLES } from '@/common/generation'
 import { clock } from '@/common/time'
-import { type AutoBrief, autoBrief, changeAutoBrief } from '@/making/auto'
+import { type AutoBrief, autoBrief, changeAutoBrief, withNamedLength } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { written } from '../composer/written'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
 import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
 import { FolderRow } from './FolderRow'
@@ -77,14 +78,20 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
 }
 
 interface AutoBriefFormProps {
+  chatId: string
   disabled?: boolean
   /** Without the fields of films whose pictures are drawn first. */
   simple?: boolean
 }
 
 /** What the next automatic film is to be like. Every change holds at once. */
-export default function AutoBriefForm({ disabled = false, simple = false }: AutoBriefFormProps) {
-  const brief = useStoreSelector(autoBrief, (value) => value)
+export default function AutoBriefForm({ chatId, disabled = false, simple = false }: AutoBriefFormProps) {
+  const order = useStoreSelector(autoBrief, (value) => value)
+  const targetSeconds = useStoreSelector(
+    written,
+    (texts) => withNamedLength(order, texts[chatId] ?? '').targetSeconds,
+  )
+  const brief = useMemo(() => ({ ...order, targetSeconds }), [order, targetSeconds])
   const hasKey = useEngines()
   const [isOpen, setOpen] = useState(true)
   // A film in the making, and what came of it, need the room.

@@ -3,6 +3,7 @@ import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
 import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
+import { noteWritten } from './written'
 
 const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
 
@@ -52,6 +53,7 @@ export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const [text, setText] = useState(() => unsent.get(chatId) ?? '')
   useUnsent(chatId, text)
+  useEffect(() => noteWritten(chatId, text), [chatId, text])
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
 
