@@ -101,8 +101,13 @@ test('a film that pages can’t play says what it waits for, and gets its light 
   const record = assets().find(({ filename }) => filename === 'Kamera.mp4')!
   const copy = join(folders.projectsRoot, 'Testfilm', record.proxy_path!)
   rmSync(copy)
-  // As if somebody came back from another window.
-  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  // The pointer was over another program's window.
+  await page.evaluate(async () => {
+    const cross = (type: string) => document.body.dispatchEvent(new MouseEvent(type, { bubbles: true }))
+    cross('mouseout')
+    await new Promise((resolve) => setTimeout(resolve, 1200))
+    cross('mouseover')
+  })
   await expect.poll(() => existsSync(copy)).toBe(true)
   await shows()
 })

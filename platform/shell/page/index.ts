@@ -1,4 +1,5 @@
 import { noteChange, resolveLocalAddresses } from './addresses'
+import { tellWhoComesBack } from './comeBack'
 import { closeDialogFrame, showDialogFrame } from './dialogFrame'
 import { facts } from './env'
 import { learnPathsOfChosenFiles, pathOf, takeFiles } from './files'
@@ -12,6 +13,7 @@ if (location.origin === facts.origin) {
   learnPathsOfChosenFiles()
   keepBrowserQuiet()
   sendLinksOutside()
+  tellWhoComesBack()
   Object.defineProperty(globalThis, 'zerquillWindow', {
     value: Object.freeze({
       pathOf,
