@@ -8,6 +8,7 @@ import {
 } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
+import { findClip } from '../selection'
 import type { Stage } from '../stage'
 import { draggedMedium } from './draggedMedium'
 import { differingFormat } from './formatCheck'
@@ -89,6 +90,9 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
     return true
   }
   editor.apply(actions)
+  // Without room where it was dropped it lies further back.
+  const dropped = findClip(editor.getState().tracks, editor.getState().selectedClipId)
+  if (dropped) editor.zoom.bringIntoView(dropped.clip.start)
   stage.formatPrompt.set(differingFormat(state, media))
   return true
 }
