@@ -22,6 +22,14 @@ test('pasted attributes take the whole place along, also the turn in space, and 
   expect(enable3D).toBe(true)
 })
 
+test('a keyframe too is named as the inspector does', () => {
+  const state = project([track('v', [clip('a', 0, 4, { title: 'Titel' })])])
+  const payload = { clipId: 'a', property: 'rotationX', keyframe: { time: 2, value: 12 } }
+  expect(historyActionLabel({ type: 'ADD_KEYFRAME', payload }, state, state)).toBe(
+    'Keyframe [Titel]: Kippen bei 0:02.0',
+  )
+})
+
 test.each([
   ['rotationX', 'Kippen [Titel]: 12°'],
   ['translateZ', 'Tiefe [Titel]: 12 px'],

@@ -1,15 +1,16 @@
 import { DEFAULT_BEZIER_HANDLES } from '@/common/easing'
 import { sketchedKeyframes } from '@/common/keyframes'
-import type {
-  BezierHandles,
-  ClipAnimation,
-  ClipExpression,
-  ClipProps,
-  EasingName,
-  EditorState,
-  Keyframe,
-  KeyframeMap,
-  TimelineClip,
+import {
+  type BezierHandles,
+  type ClipAnimation,
+  type ClipExpression,
+  type ClipProps,
+  clipPropertyLabel,
+  type EasingName,
+  type EditorState,
+  type Keyframe,
+  type KeyframeMap,
+  type TimelineClip,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { onFrame } from '@/common/time'
@@ -142,7 +143,7 @@ export const keyframeActions = {
       labelled(
         'Keyframe',
         clipTitle(clipId, after, before),
-        `${property ?? ''} bei ${formatMinSec(keyframe?.time)}`.trim(),
+        `${clipPropertyLabel(property ?? '')} bei ${formatMinSec(keyframe?.time)}`.trim(),
       ),
   ),
   REMOVE_KEYFRAME: step(

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipExpression } from '@/common/project'
+import { type ClipExpression, clipPropertyLabel } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import type { ExpressionContext } from '@/ui/render/expressions'
 import { Modal } from '@/ui/shell/kit'
@@ -42,7 +42,7 @@ export function ExpressionOverlay({ property, expression, onClose }: ExpressionO
   return (
     <Suspense fallback={<Modal onClose={onClose}>Lädt…</Modal>}>
       <ExpressionEditor
-        propertyName={property}
+        propertyName={clipPropertyLabel(property)}
         currentExpression={expression}
         clipDuration={clip.duration || 5}
         context={context}

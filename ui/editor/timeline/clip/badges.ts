@@ -1,5 +1,5 @@
 import { isPlayedByPages } from '@/common/media'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipPropertyLabel, type MediaItem, type TimelineClip } from '@/common/project'
 import { expressionErrorsFor } from '@/ui/render/expressions'
 import type { ClipFacts } from './clipFacts'
 
@@ -62,7 +62,11 @@ function expressionBadge(clip: TimelineClip): ClipBadge | null {
   if (!clip.props?.expressions) return null
   const errors = [...expressionErrorsFor(clip.id)]
   if (!errors.length) return null
-  return { text: '⚠ expr', title: errors.map(([name, text]) => `${name}: ${text}`).join('\n'), tone: 'error' }
+  return {
+    text: '⚠ expr',
+    title: errors.map(([name, text]) => `${clipPropertyLabel(name)}: ${text}`).join('\n'),
+    tone: 'error',
+  }
 }
 
 const RULES: BadgeRule[] = [
