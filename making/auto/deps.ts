@@ -18,12 +18,17 @@ import type { RunStateFs } from './manifest'
 import type { AutoVideoManifest, MixReading, ReferenceStyle, StoredFile } from './records'
 import type { BlockoutClient } from './rooms/blockout'
 
+/** Services tell their job as soon as they have it. */
+export type ClipOptions = VideoOptions & { onJob?(job: object): void }
+
 export interface VideoClient {
   generate(
     prompt: string,
-    options: VideoOptions,
+    options: ClipOptions,
     onProgress?: (percent: number) => void,
   ): Promise<{ url?: string; outputUrl?: string }>
+  /** Waits for a job of before; answers the clip's address. */
+  resume?(job: object, onProgress: (percent: number) => void): Promise<string>
 }
 
 export interface Listening {

@@ -61,6 +61,14 @@ export interface ShotAsset extends StoredFile {
   upscaled?: { from: string }
 }
 
+/** A clip that a service works on, and is paid for: it is waited for again, and not ordered again. */
+export interface ClipOrder {
+  engineId: string
+  /** As the service's client wants it back. */
+  job: object
+  seed: number
+}
+
 /** A recorded line. */
 export interface LineAsset extends StoredFile {
   durationS: number | null
@@ -253,6 +261,8 @@ export interface AutoVideoManifest {
   warnings?: string[]
   summary?: CommitSummary | null
 
+  /** By shot; of those that are there it is the last one. */
+  clipOrders?: Record<string, ClipOrder>
   reworkNotes?: Record<string, string>
   shotHistory?: Record<string, (ShotAsset & { note: string })[]>
 

@@ -89,14 +89,17 @@ interface Server {
   takes: (MotionScore | Error)[]
   engineId?: string
   more?: Partial<AutoDeps>
+  clipOrders?: AutoVideoManifest['clipOrders']
+  resume?: VideoClient['resume']
 }
 
-async function makeClips({ takes, engineId = 'ltx-2.5-local', more }: Server) {
+async function makeClips({ takes, engineId = 'ltx-2.5-local', more, clipOrders, resume }: Server) {
   const events: AutoPhaseEvent[] = []
   const seeds: unknown[] = []
   const motions = new Map<string, MotionScore>()
-  const generate: VideoClient['generate'] = async (_, { seed }) => {
+  const generate: VideoClient['generate'] = async (_, { seed, onJob }) => {
     seeds.push(seed)
+    onJob?.({ id: `job${seeds.length}` })
     const take = takes.shift() ?? LIVELY
     if (take instanceof Error) throw take
     motions.set(`/clip${seeds.length}`, take)
@@ -108,7 +111,7 @@ async function makeClips({ takes, engineId = 'ltx-2.5-local', more }: Server) {
     fs: filesInMemory().fs,
     tell: (event) => events.push(event),
     hasKey: () => true,
-    clients: { comfy: { generate }, runway: { generate } },
+    clients: { comfy: { generate }, runway: { generate, resume } },
     localVideoOptions: { distilled: false, vramFreeMb: null },
     persist: async (path, kind) => ({
       mediaId: `m${path}`,
@@ -123,6 +126,7 @@ async function makeClips({ takes, engineId = 'ltx-2.5-local', more }: Server) {
   let state: AutoVideoManifest = {
     ...createManifest({ runId: 'r1', brief, storyboard, engineId }),
     estimate: {} as AutoVideoManifest['estimate'],
+    clipOrders,
   }
   const asked: number[] = []
   const end = await runSteps<AutoVideoManifest, AutoDeps>({
@@ -191,4 +195,26 @@ test('takes that are paid for stay within what was agreed to', async () => {
   // Of three clips a quarter is no whole one.
   expect(seeds).toHaveLength(3)
   expect(asked).toHaveLength(1)
+})
+
+test('a clip that a service works on already is waited for, and never ordered and paid again', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
+  const order = { engineId: 'gen4.5', job: { id: 'before' }, seed: 7 }
+  const looks: unknown[] = []
+  const { shots, seeds, state } = await makeClips({
+    engineId: 'gen4.5',
+    clipOrders: { [ids[0]!]: order },
+    takes: [new Error('Runway Timeout (5 Min.)'), new Error('Der Auftrag ist fehlgeschlagen')],
+    async resume(job) {
+      looks.push(job)
+      if ((job as { id: string }).id === 'job2') throw new Error('Der Auftrag ist fehlgeschlagen')
+      return `/late${looks.length}`
+    },
+  })
+  vi.useRealTimers()
+  // One from before, one that came late, and one that failed and had to be ordered anew.
+  expect(shots.map((shot) => shot!.kind)).toEqual(['video', 'video', 'video'])
+  expect(seeds).toHaveLength(3)
+  expect(looks).toEqual(expect.arrayContaining([{ id: 'before' }, { id: 'job1' }, { id: 'job2' }]))
+  expect(state.clipOrders).toEqual({})
 })

@@ -3,8 +3,10 @@ import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/ge
 import type { Picture } from '@/common/media'
 import { abortableSleep, type VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import type { VideoClient } from '../deps'
+import { isOffline } from '@/making/world/services'
+import type { ClipOptions, VideoClient } from '../deps'
 import type { CompiledShotPrompt } from '../prompts/compiled'
+import type { ClipOrder } from '../records'
 import { ClipFault, codeOf, errorSignature, isBillingFault, isBrokenPipeFault, isVramFault } from './faults'
 import { pollBudgetSeconds, softPollBudgetSeconds } from './patience'
 
@@ -22,6 +24,9 @@ export interface ClipRequest {
   voice?: Pick<VideoOptions, 'audioBase64' | 'audioMimeType'> | null
   /** Only for the server of this machine. */
   local: VideoOptions
+  /** What a service works on since an earlier start of the run. */
+  order?: ClipOrder
+  onOrder(order: ClipOrder): void
   signal: AbortSignal
   onProgress(percent: number): void
 }
@@ -39,16 +44,17 @@ const FIRST_WAIT_MS = 2000
 const LATER_WAIT_MS = 6000
 
 /** Each service names its options in its own way. */
-function optionsFor(request: ClipRequest, seed: number, seconds: number): VideoOptions {
+function optionsFor(request: ClipRequest, seed: number, seconds: number): ClipOptions {
   const { engine, ratioId, compiled, start, identity, end, voice, local, signal } = request
   const pictures = startFrameParams(engine, start, identity, engine.lastFrame ? end : null)
-  const common = { duration: seconds, aspectRatio: ratioId }
+  const size = { duration: seconds, aspectRatio: ratioId }
+  const common = { ...size, onJob: (job: object) => request.onOrder({ engineId: engine.id, job, seed }) }
   const maxPollSeconds = pollBudgetSeconds(engine, seconds)
   switch (engine.provider) {
     case 'comfy':
       return {
         model: engine.id,
-        ...common,
+        ...size,
         negativePrompt: compiled.negative,
         seed,
         maxPollSeconds,
@@ -83,6 +89,24 @@ async function ask(request: ClipRequest, seed: number, seconds: number): Promise
   return address
 }
 
+const TOO_LATE = /time-?out|zu lange/i
+
+/** Whether a service may still deliver what it works on. */
+const isUnderWay = (error: unknown) => isOffline(error) || TOO_LATE.test(messageOf(error))
+
+/** The clip that was ordered last, and is paid for; null when nothing will come of it. */
+async function waitAgain({ client, signal, onProgress }: ClipRequest, { job }: ClipOrder) {
+  try {
+    return await client!.resume!(job, (percent) => {
+      signal.throwIfAborted()
+      onProgress(percent)
+    })
+  } catch (error) {
+    if (signal.aborted || isCancel(error) || isUnderWay(error)) throw error
+    return null
+  }
+}
+
 /** What no further try would mend. */
 function endingFault(error: unknown, message: string): ClipFault | null {
   if (isVramFault(error)) return new ClipFault('vram', message)
@@ -95,12 +119,22 @@ export async function requestClip(request: ClipRequest): Promise<RequestedClip> 
   const { engine, compiled, signal } = request
   const seconds = nearestDuration(engine, request.seconds)
   const failed = new Set<string>()
+  const canWaitAgain = request.client?.resume !== undefined
+  let order = canWaitAgain && request.order?.engineId === engine.id ? request.order : null
+  const onOrder = (next: ClipOrder) => {
+    if (!canWaitAgain) return
+    order = next
+    request.onOrder(next)
+  }
   let isLost = false
   let seed = compiled.seed >>> 0
   for (let attempts = 1; ; attempts++) {
     signal.throwIfAborted()
     try {
-      return { url: await ask(request, seed, seconds), seed, attempts, seconds }
+      const url = order && (await waitAgain(request, order))
+      if (url) return { url, seed: order!.seed, attempts, seconds }
+      order = null
+      return { url: await ask({ ...request, onOrder }, seed, seconds), seed, attempts, seconds }
     } catch (error) {
       if (signal.aborted || isCancel(error)) throw error
       const message = `Shot konnte nicht erzeugt werden (${engine.name}): ${messageOf(error)}`

@@ -131,6 +131,10 @@ export async function makeTake(
         identity,
         end,
         local,
+        // Later takes are orders of their own.
+        order: attempt === undefined ? run.clipOrders?.[shot.id] : undefined,
+        onOrder: (order) =>
+          void ctl.keep(({ clipOrders }) => ({ clipOrders: { ...clipOrders, [shot.id]: order } })),
         signal,
         client: deps.clients[engine.provider],
         ratioId: ratio.id,

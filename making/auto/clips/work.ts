@@ -39,6 +39,14 @@ export const withAsset =
     assets: { ...assets, shots: { ...assets.shots, [shotId]: asset } },
   })
 
+export function withoutOrder(
+  { clipOrders }: AutoVideoManifest,
+  shotId: string,
+): AutoVideoManifest['clipOrders'] {
+  const { [shotId]: _, ...others } = clipOrders ?? {}
+  return others
+}
+
 export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): ClipWork {
   const { engine, ratio, startFramesPerShot } = factsOf(ctl.state())
   const planned = plannedShots(ctl.state())
@@ -65,7 +73,12 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
     stills: startFramesPerShot && deps.drawPicture ? startStills(deps, ctl) : null,
     tell,
     warn,
-    keepAsset: (shotId, asset) => ctl.keep(withAsset(shotId, asset)),
+    keepAsset: (shotId, asset) =>
+      ctl.keep((run) => ({
+        ...withAsset(shotId, asset)(run),
+        // What was too late for this film may be there for the next attempt.
+        ...(!asset.substituted && { clipOrders: withoutOrder(run, shotId) }),
+      })),
     keepFailure: (failure) => ctl.keep(({ failures }) => ({ failures: [...failures, failure] })),
     mayRetake({ id, quantisedSeconds }) {
       if (engine.costPerSecondUsd === 0) return true

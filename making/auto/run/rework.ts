@@ -4,6 +4,7 @@ import { registerFile } from '@/making/world/media'
 import { initKeyStatus } from '@/making/world/proxy'
 import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
+import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
 import { createDefaultFs, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset } from '../records'
@@ -26,6 +27,7 @@ function withoutClip(run: AutoVideoManifest, shotId: string, note: string): Auto
   return {
     ...run,
     assets: { ...run.assets, shots },
+    clipOrders: withoutOrder(run, shotId),
     shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
     reworkNotes: { ...run.reworkNotes, [shotId]: notes },
   }

@@ -3,6 +3,7 @@ import { generateVideoWithPolling, loadCloud } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import type { AutoDeps, VideoClient } from '../deps'
 
+type SoraJob = Parameters<Awaited<ReturnType<typeof loadCloud>>['resumeSoraVideo']>[0]
 type Made = ReturnType<VideoClient['generate']>
 
 /** Services of the cloud load with the first clip that one of them makes. */
@@ -12,6 +13,8 @@ export function videoClients(): AutoDeps['clients'] {
       const client = (await loadCloud())[name]
       return client.generateVideoWithPolling(prompt, options as never, onProgress) as Made
     },
+    resume: async (job, onProgress) =>
+      (await loadCloud())[name].generateVideoWithPolling.resume(job, onProgress),
   })
   return {
     comfy: { generate: generateVideoWithPolling },
@@ -21,6 +24,8 @@ export function videoClients(): AutoDeps['clients'] {
     openai: {
       generate: async (prompt, options, onProgress) =>
         (await loadCloud()).pollinations.generateVideo(prompt, options as never, onProgress) as Made,
+      resume: async (job, onProgress) =>
+        (await (await loadCloud()).resumeSoraVideo(job as SoraJob, onProgress)).url,
     },
   }
 }
