@@ -143,7 +143,8 @@ export interface RunOutcome {
   summary?: unknown
   /** The user didn't want the costs. */
   declined?: boolean
-  blocked?: unknown
+  /** Another engine could do it. */
+  blocked?: boolean
   headless?: boolean
   /** What it did to the project, and the project afterwards. */
   changes?: readonly EditorAction[]
@@ -153,7 +154,8 @@ export interface RunOutcome {
   chatId?: string
   stopped?: boolean
   resumed?: boolean
-  [more: string]: unknown
+  /** What the look at the editing backend gave before a professional run. */
+  duzPreflight?: string
 }
 
 interface QuestionsAnswer {
@@ -211,11 +213,17 @@ export interface RunControl {
   isOpenRequested(): boolean
 }
 
+/** What an interrupted run has left; all else in it is known to its runner alone. */
+export interface InterruptedRun {
+  runId?: string
+  brief?: { prompt?: string }
+}
+
 export interface RunnerArguments {
   job: RunJob
   brief: Record<string, unknown>
   /** What to take up again. */
-  resume: unknown
+  resume: InterruptedRun | null
   turn: RunTurn | null
   io: RunIo
   ctl: RunControl
@@ -236,7 +244,7 @@ export interface StartRunOptions extends ProjectRef {
   /** Videos that came with it. */
   attachments?: readonly StoredAttachment[]
   preview?: string | null
-  resume?: unknown
+  resume?: InterruptedRun | null
   onRunId?: ((id: string) => void) | null
   turn?: RunTurn | null
   /** For a second chat that hears of the run later. */

@@ -8,7 +8,7 @@ import {
   PRO_GOES_ON,
   RESUME_NOTICES,
 } from './texts'
-import type { AutoManifest, CommandEnvironment } from './types'
+import type { CommandEnvironment } from './types'
 
 type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
 
@@ -29,7 +29,7 @@ async function continueAuto(plan: PlanFor<'auto'>, env: CommandEnvironment, path
   const { io, runAuto, loadManifest, findUnfinishedManifest, describeResume } = env
   if (!runAuto) return io.pushNotice(RESUME_NOTICES.no_auto)
   const known = plan.runId ? await loadManifest?.(path, plan.runId) : null
-  const resume: AutoManifest | null = known ?? (await findUnfinishedManifest?.(path)) ?? null
+  const resume = known ?? (await findUnfinishedManifest?.(path)) ?? null
   io.pushNotice(resume ? `${(await describeResume?.(resume)) ?? 'Lauf fortsetzen'} …` : NO_CHECKPOINT)
   await runAuto({ prompt: plan.prompt, resume })
 }

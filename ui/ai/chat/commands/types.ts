@@ -3,13 +3,7 @@ import type { StoredAttachment } from '@/making/chat/messages'
 import type { SlashCommand } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import type { UndoOutcome } from '@/making/chat/turns'
-import type { EditorAgent } from '@/making/runs'
-
-/** Where an automatic video was interrupted. */
-export interface AutoManifest {
-  runId?: string
-  brief?: { prompt?: string }
-}
+import type { EditorAgent, InterruptedRun } from '@/making/runs'
 
 export interface StandardStart {
   instruction: string
@@ -36,13 +30,13 @@ export interface CommandEnvironment {
   getLastRun(chatId: string): ChatRunRecord | null
   inferRun(): ChatRunRecord | null
   runStandard?(start: StandardStart): Promise<void>
-  runAuto?(start: { prompt: string; resume: AutoManifest | null }): Promise<void>
+  runAuto?(start: { prompt: string; resume: InterruptedRun | null }): Promise<void>
   runPro?(start: ProStart): Promise<void>
   undoTurn?(cardId: string | null): Promise<UndoOutcome>
   openStylePicker?(): void
-  loadManifest?(projectPath: string, runId: string): Promise<AutoManifest | null>
-  findUnfinishedManifest?(projectPath: string): Promise<AutoManifest | null>
-  describeResume?(manifest: AutoManifest): Promise<string>
+  loadManifest?(projectPath: string, runId: string): Promise<InterruptedRun | null>
+  findUnfinishedManifest?(projectPath: string): Promise<InterruptedRun | null>
+  describeResume?(manifest: InterruptedRun): Promise<string>
   /** The videos of the last request that had some. */
   lastVideos?(): readonly StoredAttachment[]
   isThere?(path: string): Promise<boolean>
