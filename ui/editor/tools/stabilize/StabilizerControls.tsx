@@ -7,6 +7,7 @@ import {
   cx,
   Icon,
   InlineNumberField,
+  ProgressBar,
   SelectField,
   Slider,
   Toggle,
@@ -105,7 +106,7 @@ function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | '
           Abbrechen
         </Button>
       </div>
-      <progress aria-label="Analyse" value={progress} max={100} className="h-1 w-full accent-accent" />
+      <ProgressBar label="Analyse" value={progress / 100} />
     </div>
   )
 }
