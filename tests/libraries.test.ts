@@ -178,9 +178,14 @@ test('captions from a file light up the spoken word, and the look of the film ke
     page.$$eval('[data-caption] span span', (words) =>
       words.filter((word) => getComputedStyle(word).fontWeight === '700').map((word) => word.textContent),
     )
+  const places = () =>
+    page.$$eval('[data-word]', (words) => words.map((word) => Math.round(word.getBoundingClientRect().left)))
   await expect.poll(lit).toEqual(['Alles'])
+  const before = await places()
   await seek('4')
   await expect.poll(lit).toEqual(['hier'])
+  // Bold letters are wider, yet the other words stay where they are.
+  expect(await places()).toEqual(before)
 
   const still = join(folder, 'Bild.png')
   app.chooseFiles([still])

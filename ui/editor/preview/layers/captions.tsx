@@ -26,6 +26,18 @@ const PLACES: Readonly<Record<string, object>> = {
 }
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
+/** Has the room of its bold letters all the time, so that no other word moves when it is spoken. */
+const LitWord = ({ text, color, isBold }: { text: string; color: string; isBold: boolean }) => (
+  <span
+    data-word={text}
+    className="inline-grid text-center before:invisible before:font-bold before:content-[attr(data-word)] before:[grid-area:1/1]"
+  >
+    <span className="[grid-area:1/1]" style={{ color, fontWeight: isBold ? 700 : 400 }}>
+      {text}
+    </span>
+  </span>
+)
+
 function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; longerSide: number }) {
   useFonts(clip)
   const { text = '', words, style } = clip.captionData ?? {}
@@ -57,14 +69,11 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
         {words?.length
           ? words.map((word, index) => (
               <Fragment key={index}>
-                <span
-                  style={{
-                    color: `color-mix(in srgb, ${look.highlightColor} ${100 * litPart(word, seconds)}%, ${look.color})`,
-                    fontWeight: isSpoken(word, seconds) ? 700 : 400,
-                  }}
-                >
-                  {word.text}
-                </span>
+                <LitWord
+                  text={word.text}
+                  color={`color-mix(in srgb, ${look.highlightColor} ${100 * litPart(word, seconds)}%, ${look.color})`}
+                  isBold={isSpoken(word, seconds)}
+                />
                 {gaps[index]}
               </Fragment>
             ))
