@@ -143,7 +143,9 @@ export function wordLevelStyles(
         style.fontWeight = wordActive.restWeight
       if (index > active && wordActive.after) style.color = wordActive.after
       if (index === active && wordActive.color) style.color = wordActive.color
-      if (index === active && wordActive.bg) Object.assign(style, highlight(wordActive.bg))
+      // Its ground reaches over the blanks beside it, so that the other words stay where they are.
+      if (index === active && wordActive.bg)
+        Object.assign(style, highlight(wordActive.bg), { margin: '0 -0.12em' })
     }
     if (times)
       Object.assign(
