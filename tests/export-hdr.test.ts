@@ -200,7 +200,7 @@ test('footage without its colours, with a small cropped one over it, is as brigh
 })
 
 test.each(['hlg', 'hdr10'] as const)(
-  'what only a page can draw of %s footage is as bright as all else, under a white title',
+  '%s footage that is mirrored, or that only a page can draw, is as bright as all else, under a white title',
   async (hdrMode) => {
     const outputPath = join(folder, `${hdrMode}-drawn.mp4`)
     const clip = { type: 'video', mediaId: 'm', duration: 1, inPoint: 1, outPoint: 2 }

@@ -29,6 +29,7 @@ export type ExportMedia = Pick<
   | 'assetUUID'
   | 'hdrInfo'
   | 'traits'
+  | 'isBright'
   | 'fps'
   | 'frameRate'
   | 'masterClipEffects'
@@ -66,16 +67,11 @@ export interface ExportTimelinePayload {
   transparent?: boolean
   /** Shows something else of the clips than their pictures, for work in other programs. */
   renderPass?: RenderPass
-  /** Of an HDR film with HDR footage; set by the host. */
-  brightFootage?: BrightFootage
-}
-
-/** HDR footage is shown darker than all else, which must be as dark for a film that brings all of it back to its light. */
-export interface BrightFootage {
-  /** Ids of the media. */
-  media: string[]
-  /** By how much, for brightness in equal steps from black to white. */
-  shades: number[]
+  /**
+   * Set by the host in HDR films with HDR footage. Pages show that darker than all else, which must be as dark for a film
+   * that brings all of it back to its light: by how much, for brightness in equal steps from black to white.
+   */
+  paperShades?: number[]
 }
 
 /**

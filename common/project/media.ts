@@ -39,6 +39,8 @@ export interface MediaItem {
   pixelFormat?: string | null
   /** How its pictures are stored, as far as anybody looked. */
   traits?: PictureTraits
+  /** HDR footage in an HDR film; set by the host for the film's page. */
+  isBright?: boolean
   hasAudio?: boolean
   thumbnail?: string | null
   /** Picked file, in memory only. */

@@ -55,7 +55,7 @@ async function drawable(
     if (url && source && url !== source) originals.set(filePathOf(url), filePathOf(source))
   }
   const shown = hdrMode && !timeline.renderPass ? await withBrightFootage(payload, originals) : payload
-  return { json: JSON.stringify(shown), originals, isBright: Boolean(shown.brightFootage) }
+  return { json: JSON.stringify(shown), originals, isBright: Boolean(shown.paperShades) }
 }
 
 const isFrozen = (total: number, moving: number) => total > 90 && moving < total / 10

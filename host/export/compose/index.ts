@@ -191,7 +191,11 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     const [first] = frames as [MixedFrame]
     const moves = frames.some(({ still }) => still !== first.still)
     return {
-      ...{ fps: encode.fps, folder, name: `graph${from}`, film, hdrMode: light!.hdrMode },
+      fps: encode.fps,
+      folder,
+      name: `graph${from}`,
+      film,
+      hdrMode: light!.hdrMode,
       stills: moves ? frames.map(stillOf) : [stillOf(first)],
     }
   }

@@ -3,9 +3,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import type { PictureTurn } from '@/common/export'
 import { resolveFfmpegPath } from '@/host/media'
 import { ownLightArgs } from './ownLight'
 import type { SteadyLayer } from './steady'
+import { turnedBox, turnedSize } from './turned'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-light-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -56,4 +58,37 @@ test.each<[string, () => SteadyLayer[], number[]]>([
   const words = new Uint16Array(new Uint8Array(ffmpeg(...args, ...raw)).buffer)
   const middles = rising.map((_, frame) => words[frame * 64 * 32 * 1.5 + 16 * 64 + 32]!)
   expect(Math.max(...middles.map((word, i) => Math.abs(word - expected[i]!)))).toBeLessThanOrEqual(2)
+})
+
+test.each<[string, PictureTurn, number[]]>([
+  ['stands on its side', { degrees: 90, flipX: false, flipY: false }, [34, 24]],
+  ['stands on the other', { degrees: -90, flipX: false, flipY: false }, [30, 40]],
+  ['stands on its head', { degrees: 180, flipX: false, flipY: false }, [40, 34]],
+  ['is mirrored', { degrees: 0, flipX: true, flipY: false }, [40, 30]],
+  ['slants', { degrees: 30, flipX: false, flipY: false }, [26, 26]],
+  ['slants and is mirrored', { degrees: 30, flipX: false, flipY: true }, [26, 38]],
+])('footage that %s has its marks where the page shows it', async (_name, turn, [x, y]) => {
+  const path = join(folder, 'marked.mkv')
+  const picture = `color=black:s=32x16:r=${fps}:d=1,format=yuv420p10le,geq=lum='if(between(X,4,11)*between(Y,4,7),900,300)':cb=512:cr=512`
+  ffmpeg('-f', 'lavfi', '-i', picture, '-c:v', 'ffv1', path)
+  const stored = { width: 32, height: 16 }
+  const source = { path, fps, ...turnedSize(stored, turn), turn, isBright: true }
+  const box = turnedBox([16, 24, 32, 16], stored, turn) as SteadyLayer['box']
+  const square = { width: 64, height: 64 }
+  const args = await ownLightArgs({
+    layers: [{ source, place: 0, step: 1, passed: 0, box, opacities: [1] }],
+    film: square,
+    ground: [0, 0, 0],
+    fps,
+    folder,
+    name: 'turned',
+    hdrMode: 'hlg',
+    stills: [null],
+  })
+  const raw = ['-frames:v', '1', '-pix_fmt', 'yuv420p10le', '-f', 'rawvideo', '-']
+  const words = new Uint16Array(new Uint8Array(ffmpeg(...args, ...raw)).buffer)
+  const marked = Array.from({ length: 64 * 64 }, (_, i) => i).filter((i) => words[i]! > 800)
+  const middle = (of: (i: number) => number) =>
+    marked.reduce((sum, i) => sum + of(i) + 0.5, 0) / marked.length
+  expect(Math.hypot(middle((i) => i % 64) - x!, middle((i) => Math.floor(i / 64)) - y!)).toBeLessThan(1)
 })

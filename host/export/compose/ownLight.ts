@@ -12,6 +12,7 @@ import type { MixedFrame, Source } from './mixer'
 import { type Titles, titlesOver } from './ownLightTitles'
 import { bytesOf, fillPicture, planesOf, type Size } from './planes'
 import { type SteadyLayer, steadyLayers } from './steady'
+import { turning } from './turned'
 
 export interface FilmLight {
   hdrMode: HdrMode
@@ -167,7 +168,8 @@ export async function ownLightArgs({
     const placed = layer.source.isBright
       ? placing(layer, seen, BRIGHT)
       : [...placing(layer, seen), ...lit(BRIGHT.film)]
-    const filters = [...rhythm(layer, fps), ...placed, `format=${BRIGHT.film}`, 'setsar=1']
+    const upright = [...rhythm(layer, fps), ...turning(layer.source)]
+    const filters = [...upright, ...placed, `format=${BRIGHT.film}`, 'setsar=1']
     chains.push(`${read(reading(layer))}${filters.join()}[own${i}]`)
     let own = `[own${i}]`
     const cover = await coverOfLayer(layer, seen, `${i}`)

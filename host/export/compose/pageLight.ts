@@ -19,13 +19,13 @@ export async function withBrightFootage(
     return Boolean(original && (await readTraits(original)).hdr)
   }
   const found = await Promise.all(payload.media.map(({ url }) => isBright(url)))
-  const media = payload.media.filter((_, i) => found[i]).map(({ id }) => id)
-  if (media.length === 0) return payload
+  if (!found.includes(true)) return payload
   const { canvasSettings } = payload
   return {
     ...payload,
     canvasSettings: { ...canvasSettings, backgroundColor: shadeOf(canvasSettings.backgroundColor) },
-    brightFootage: { media, shades: paperShades },
+    media: payload.media.map((item, i) => (found[i] ? { ...item, isBright: true } : item)),
+    paperShades,
   }
 }
 

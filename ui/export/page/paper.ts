@@ -1,4 +1,4 @@
-import type { BrightFootage, ExportTimelinePayload, TimelineClip } from '@/common/project'
+import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
 
 const ID = 'paper'
 
@@ -28,10 +28,10 @@ const BESIDE_CLIPS = [
 ]
 
 /** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */
-export function createPaper({ brightFootage, tracks, editorState }: ExportTimelinePayload) {
-  if (!brightFootage) return { switchOn: (_: boolean) => {}, remove() {} }
-  const { media, shades }: BrightFootage = brightFootage
-  const isOwn = ({ type, mediaId }: TimelineClip) => type !== 'precomp' && !media.includes(mediaId ?? '')
+export function createPaper({ paperShades, media, tracks, editorState }: ExportTimelinePayload) {
+  if (!paperShades) return { switchOn: (_: boolean) => {}, remove() {} }
+  const bright = new Set(media.flatMap(({ id, isBright }) => (isBright ? [id] : [])))
+  const isOwn = ({ type, mediaId }: TimelineClip) => type !== 'precomp' && !bright.has(mediaId ?? '')
   const clips = [tracks, ...(editorState.compositions ?? []).map((inner) => inner.tracks)]
     .flat()
     .flatMap((track) => track.clips.filter(isOwn))
@@ -41,7 +41,7 @@ export function createPaper({ brightFootage, tracks, editorState }: ExportTimeli
   style.textContent = `${[...selectors, ...BESIDE_CLIPS].join()} { filter: url(#${ID}) }`
   const filters = document.createElement('div')
   filters.style.cssText = 'position: absolute; width: 0; height: 0'
-  filters.innerHTML = shadeFilter(shades)
+  filters.innerHTML = shadeFilter(paperShades)
   document.body.append(filters)
   document.head.append(style)
   return {

@@ -90,3 +90,11 @@ test.each<[string, Partial<TimelineClip>]>([
 ])('a clip that is %s is drawn by its page', (_name, clip) => {
   expect(shown(clip, { medium: { width: 1440 } })).toBeUndefined()
 })
+
+test('turned footage of an HDR film comes with how it is turned, so that its page need not darken it', () => {
+  const pictures = (props: TimelineClip['props']) => picturesOf({ props }, { medium: { isBright: true } })
+  const turn = { degrees: 90, flipX: true, flipY: false }
+  expect(pictures({ rotation: 90, flipH: true })).toMatchObject([{ turn, box: [0, 0, 1920, 1080] }])
+  expect(pictures({ rotation: 5 })).toMatchObject([{ cover: { name: expect.any(String) } }])
+  expect(pictures({})![0]).not.toHaveProperty('turn')
+})
