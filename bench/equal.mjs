@@ -46,7 +46,10 @@ function projectOf(path, { state, fps = state.fps }) {
   const url = `local-media://${encodeURIComponent(path)}`
   const clip = { id: 'film', type: 'video', mediaId: 'film', start: 0, duration }
   return {
-    ...{ canvasWidth: width, canvasHeight: height, canvasSettings, fps },
+    canvasWidth: width,
+    canvasHeight: height,
+    canvasSettings,
+    fps,
     media: [{ id: 'film', name: 'film', type: 'video', path, url, fps, duration, width, height }],
     tracks: [{ id: 'film', name: 'film', type: 'video', clips: [clip] }],
   }

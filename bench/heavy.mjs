@@ -17,20 +17,16 @@ async function makeProject(file) {
   const path = localStorage.getItem('dev_editor_project')
   const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
   const clip = (id, start, duration, props) => ({
-    ...{
-      id,
-      type: 'video',
-      title: id,
-      mediaId: uuid,
-      start,
-      duration,
-      inPoint: start,
-      outPoint: start + duration,
-    },
-    ...{
-      props,
-      effectInstances: [{ instanceId: `b-${id}`, effectId: 'gaussianBlur', name: 'blur', enabled: true }],
-    },
+    id,
+    type: 'video',
+    title: id,
+    mediaId: uuid,
+    start,
+    duration,
+    inPoint: start,
+    outPoint: start + duration,
+    props,
+    effectInstances: [{ instanceId: `b-${id}`, effectId: 'gaussianBlur', name: 'blur', enabled: true }],
   })
   const tracks = Array.from({ length: 10 }, (_, i) => {
     const isMain = i === 9

@@ -25,8 +25,14 @@ async function makeProject(file, count, seconds) {
   const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
   const each = seconds / count
   const clips = Array.from({ length: count }, (_, i) => ({
-    ...{ id: `c${i}`, type: 'video', title: `Clip ${i}`, mediaId: uuid, start: i * each, duration: each },
-    ...{ inPoint: i * each, outPoint: (i + 1) * each },
+    id: `c${i}`,
+    type: 'video',
+    title: `Clip ${i}`,
+    mediaId: uuid,
+    start: i * each,
+    duration: each,
+    inPoint: i * each,
+    outPoint: (i + 1) * each,
   }))
   const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
   await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds, snapping: false })

@@ -48,14 +48,28 @@ const importFilm = async (file) =>
 async function makeProject(uuid, layers, effects) {
   const path = localStorage.getItem('dev_editor_project')
   const effectInstances = effects.map((effectId, order) => ({
-    ...{ instanceId: `e${order}`, effectId, name: effectId, enabled: true, params: {}, keyframes: {}, order },
+    instanceId: `e${order}`,
+    effectId,
+    name: effectId,
+    enabled: true,
+    params: {},
+    keyframes: {},
+    order,
   }))
   const tracks = Array.from({ length: layers }, (_, i) => ({
-    ...{ id: `t${i + 1}`, name: i === layers - 1 ? 'Main Track' : `V${i}`, type: 'video' },
+    id: `t${i + 1}`,
+    name: i === layers - 1 ? 'Main Track' : `V${i}`,
+    type: 'video',
     clips: [
       {
-        ...{ id: `c${i}`, type: 'video', title: `Clip ${i}`, mediaId: uuid, start: 0, duration: 40 },
-        ...{ props: i === layers - 1 ? {} : { scale: 40, posX: 300 * i - 300 }, effectInstances },
+        id: `c${i}`,
+        type: 'video',
+        title: `Clip ${i}`,
+        mediaId: uuid,
+        start: 0,
+        duration: 40,
+        props: i === layers - 1 ? {} : { scale: 40, posX: 300 * i - 300 },
+        effectInstances,
       },
     ],
   }))

@@ -22,8 +22,14 @@ async function makeProject(file) {
   const { projectPath: path } = await desktopApi.projectAPI.create('Bench')
   const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
   const clips = Array.from({ length: 10 }, (_, i) => ({
-    ...{ id: `c${i}`, type: 'video', title: `Clip ${i}`, mediaId: uuid },
-    ...{ start: i, duration: 1, inPoint: i, outPoint: i + 1 },
+    id: `c${i}`,
+    type: 'video',
+    title: `Clip ${i}`,
+    mediaId: uuid,
+    start: i,
+    duration: 1,
+    inPoint: i,
+    outPoint: i + 1,
   }))
   const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
   await desktopApi.timelineAPI.save(path, { tracks, projectDuration: 10 })

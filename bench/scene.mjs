@@ -29,8 +29,16 @@ export function sceneFootage(folder) {
 
 export const mediaOf = (paths) =>
   paths.map((path, i) => ({
-    ...{ id: `m${i}`, name: `m${i}`, type: 'video', path, url: `local-media://${encodeURIComponent(path)}` },
-    ...{ fps: 30, duration: 14, width: 1920, height: 1080, hasAudio: true },
+    id: `m${i}`,
+    name: `m${i}`,
+    type: 'video',
+    path,
+    url: `local-media://${encodeURIComponent(path)}`,
+    fps: 30,
+    duration: 14,
+    width: 1920,
+    height: 1080,
+    hasAudio: true,
   }))
 
 const dissolve = { type: 'dissolve', duration: 2 }
@@ -38,13 +46,21 @@ const row = (id, clips) => ({ id, name: id, type: 'video', clips })
 const scene = (i) => [
   row('title', [
     {
-      ...{ id: `title${i}`, type: 'text', start: 2, duration: 12 },
+      id: `title${i}`,
+      type: 'text',
+      start: 2,
+      duration: 12,
       props: { text: 'Sommer am See', fontSize: 96, color: '#ffffff', posY: 340 },
     },
   ]),
   row('corner', [
     {
-      ...{ id: `corner${i}`, type: 'video', mediaId: 'm1', start: 3, duration: 12, audio: { muted: true } },
+      id: `corner${i}`,
+      type: 'video',
+      mediaId: 'm1',
+      start: 3,
+      duration: 12,
+      audio: { muted: true },
       props: { scale: 25, posX: 660, posY: -370 },
     },
   ]),

@@ -22,7 +22,13 @@ const inputs = [
 ]
 ffmpeg(
   ...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]),
-  ...['-filter_complex', '[0][1]overlay=840:480,format=yuv420p', '-preset', 'veryfast', '-g', '250', film],
+  '-filter_complex',
+  '[0][1]overlay=840:480,format=yuv420p',
+  '-preset',
+  'veryfast',
+  '-g',
+  '250',
+  film,
 )
 const upright = join(folder, 'upright.mp4')
 ffmpeg('-i', film, '-c', 'copy', '-metadata:s:v', 'rotate=90', upright)
@@ -33,8 +39,15 @@ async function makeProject(file, count, seconds, changes) {
   const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
   const each = seconds / count
   const clips = Array.from({ length: count }, (_, i) => ({
-    ...{ id: `c${i}`, type: 'video', title: `Clip ${i}`, mediaId: uuid, start: i * each, duration: each },
-    ...{ inPoint: i * each, outPoint: (i + 1) * each, ...changes },
+    id: `c${i}`,
+    type: 'video',
+    title: `Clip ${i}`,
+    mediaId: uuid,
+    start: i * each,
+    duration: each,
+    inPoint: i * each,
+    outPoint: (i + 1) * each,
+    ...changes,
   }))
   const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
   await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds, snapping: false })

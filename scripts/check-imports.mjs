@@ -42,10 +42,14 @@ function unitOf(file) {
   return parts.length > depth ? parts.slice(0, depth).join('/') : null
 }
 
-const files = execFileSync('git', ['ls-files', '-co', '--exclude-standard', '*.ts', '*.tsx'], {
-  cwd: root,
-  encoding: 'utf8',
-})
+const files = execFileSync(
+  'git',
+  ['ls-files', '-co', '--exclude-standard', '*.ts', '*.tsx', '*.mjs', '*.cjs'],
+  {
+    cwd: root,
+    encoding: 'utf8',
+  },
+)
   .split('\n')
   .filter(Boolean)
 
@@ -60,7 +64,8 @@ for (const file of files) {
   } catch {
     continue // deleted, not committed yet
   }
-  for (const spread of text.matchAll(/(?<!\{\s*)\.\.\.\{\s*[\w$'[]/g))
+  // Elements of a page may take their properties that way.
+  for (const spread of text.matchAll(/(?<!\{)\.\.\.\{\s*[\w$'"[.]/g))
     faults.push(
       `${file}:${text.slice(0, spread.index).split('\n').length}: write the fields themselves, not ...{ }`,
     )

@@ -18,7 +18,11 @@ prepareTests(async () => {
 })
 
 const medium = (name: string, type: 'image' | 'video', width: number, height: number) => ({
-  ...{ id: name, name, type, width, height },
+  id: name,
+  name,
+  type,
+  width,
+  height,
   url: toLocalMediaUrl(join(folder, name)),
 })
 
@@ -30,7 +34,12 @@ async function film(
   { width, height, seconds }: { width: number; height: number; seconds: number },
 ): Promise<string> {
   const payload = {
-    ...{ version: 2, media, unresolvedMedia: [], startSec: 0, endSec: seconds, durationSec: seconds },
+    version: 2,
+    media,
+    unresolvedMedia: [],
+    startSec: 0,
+    endSec: seconds,
+    durationSec: seconds,
     tracks: tracks.map((clips, i) => ({ id: `t${i}`, name: `t${i}`, type: 'video', clips })),
     canvasSettings: { width, height, fps, aspectRatio: '16:9', backgroundColor: '#000000' },
     editorState: { canvasWidth: width, canvasHeight: height, fps, proxyMode: 'full', duration: seconds },

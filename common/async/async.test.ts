@@ -40,7 +40,9 @@ test('what can pass is tried again, anything else is told at once, and a stop en
   expect(refused).toHaveBeenCalledTimes(1)
   const stop = new AbortController()
   const waiting = withPatience(async () => Promise.reject(new Error('429')), {
-    ...{ pauses: [600_000], isPassing, signal: stop.signal },
+    pauses: [600_000],
+    isPassing,
+    signal: stop.signal,
     onPause: () => stop.abort(new Error('Halt')),
   })
   await expect(waiting).rejects.toThrow('Halt')

@@ -49,7 +49,12 @@ test('only open decisions are asked, with choices that exist', () => {
 test('the run goes on until it needs an answer; one left to it changes nothing', async () => {
   const board = createCraftQuestionBroker()
   const session = startCraftSession({
-    ...{ runId: 'run', prompt: 'Wale', settled: [], skip: [], catalog, board },
+    runId: 'run',
+    prompt: 'Wale',
+    settled: [],
+    skip: [],
+    catalog,
+    board,
     askJson: async () => PLAN,
   })
   await session.ready

@@ -6,14 +6,20 @@ type Stream = NonNullable<SourceProbe['streams']>[number]
 
 const common = { width: 1920, height: 1080, r_frame_rate: '25/1', start_time: '0.000000' }
 const colours = (color_space: string, color_transfer: string, color_primaries: string) => ({
-  ...{ color_space, color_transfer, color_primaries },
+  color_space,
+  color_transfer,
+  color_primaries,
 })
 const usual: Stream = {
-  ...{ ...common, codec_name: 'h264', pix_fmt: 'yuv420p' },
+  ...common,
+  codec_name: 'h264',
+  pix_fmt: 'yuv420p',
   ...colours('bt709', 'bt709', 'bt709'),
 }
 const hlg: Stream = {
-  ...{ ...common, codec_name: 'hevc', pix_fmt: 'yuv420p10le' },
+  ...common,
+  codec_name: 'hevc',
+  pix_fmt: 'yuv420p10le',
   ...colours('bt2020nc', 'arib-std-b67', 'bt2020'),
 }
 const pq = { ...hlg, color_transfer: 'smpte2084' }

@@ -113,7 +113,12 @@ test.each([
 
 test('old files make room, but none that a project plays or that was used today', async () => {
   const entry = (usedAt: number, isKept = false): StoredLink => ({
-    ...{ url: '', title: '', fileName: '', bytes: 10, usedAt, isKept },
+    url: '',
+    title: '',
+    fileName: '',
+    bytes: 10,
+    usedAt,
+    isKept,
   })
   const day = 24 * 60 * 60 * 1000
   const index = { kept: entry(0, true), b: entry(2), a: entry(1), c: entry(3), today: entry(9 * day) }

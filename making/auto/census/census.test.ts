@@ -55,7 +55,14 @@ test('who speaks, has a name or fills the picture twice may matter', () => {
 })
 
 const item = (name: string, views: number[], more: Partial<ReferenceItem> = {}): ReferenceItem => ({
-  ...{ name, what: 'a thing', role: 'furniture', where: '', usedBy: '', look: '', views, confidence: 0.5 },
+  name,
+  what: 'a thing',
+  role: 'furniture',
+  where: '',
+  usedBy: '',
+  look: '',
+  views,
+  confidence: 0.5,
   ...more,
 })
 

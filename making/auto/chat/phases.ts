@@ -152,7 +152,10 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       if (event.status === 'warning') pictures.add(event)
       const { done, total } = event
       cards.update('keyframes', {
-        ...{ status: statusOf(event), label: LABELS.keyframes!, done, total },
+        status: statusOf(event),
+        label: LABELS.keyframes!,
+        done,
+        total,
         detail: [...pictures.lines],
       })
     },

@@ -28,7 +28,10 @@ test.each([
 })
 
 const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({
-  ...{ id, gender, age, provider },
+  id,
+  gender,
+  age,
+  provider,
 })
 test.each([
   ['tiefer', 'old'],
@@ -67,7 +70,9 @@ function planned(): AutoVideoManifest {
           environment_id: 'saal',
           narration: [say('anna', 'Wer ist da?'), say('bote', 'Nur ich, Hoheit.')],
           shots: [1, 2].map((sentence) => ({
-            ...{ sentence, action: `Person ${sentence} speaks`, entity_ids: ['anna', 'bote'] },
+            sentence,
+            action: `Person ${sentence} speaks`,
+            entity_ids: ['anna', 'bote'],
           })),
         },
       ],

@@ -132,7 +132,9 @@ export const blockoutClient: BlockoutClient = {
     const defaults = { video: null, first: null, seconds: null }
     if (!layout || !shot)
       return {
-        ...{ ...defaults, ok: false, faultCode: 'failed' },
+        ...defaults,
+        ok: false,
+        faultCode: 'failed',
         error: 'Layout und Einstellung (shot) werden gebraucht.',
       }
     return callBlockout<Sketch>('render', { layout, shot, ...(outDir && { outDir }) }, steps, defaults)

@@ -41,7 +41,9 @@ function tellFault(error: unknown, run: { autoRunId: string; prompt: string }, i
   const card = { id: io.nextMsgId(), message, createdAt: Date.now() }
   if (!(error instanceof RunFault) || !error.fault.engineId)
     return io.pushMessage({
-      ...{ ...card, role: 'pro_error', step: 'autovideo' },
+      ...card,
+      role: 'pro_error',
+      step: 'autovideo',
       ...(error instanceof RunFault && { rejected: error.fault.rejected }),
     })
   const { alternative = null, rejected: _, ...engine } = error.fault

@@ -71,7 +71,9 @@ export function recipeToEditorState({ recipe }: { recipe: DuzRecipe }): RecipeSt
   const clips = texts.map(textClip)
   const captions = clips.filter((_, index) => isCaption(texts[index]!))
   const track = (id: string, name: string, type: TimelineTrack['type'], own: TimelineClip[]) => ({
-    ...{ id, name, type },
+    id,
+    name,
+    type,
     clips: own,
   })
   return {

@@ -60,14 +60,12 @@ const filesOf = (things: readonly Thing[], pictureOf: WebQuery['pictureOf']) =>
         const address = pictureOf(thing, format, `${width}x${height}`)
         const mime = format === 'svg' ? 'image/svg+xml' : format === 'png' ? 'image/png' : 'image/jpeg'
         const info = {
-          ...{
-            url: address,
-            thumburl: small(address),
-            descriptionurl: `${address}#about`,
-            mime,
-            width,
-            height,
-          },
+          url: address,
+          thumburl: small(address),
+          descriptionurl: `${address}#about`,
+          mime,
+          width,
+          height,
           extmetadata: { Artist: { value: '<a href="/ada">Ada</a>' } },
         }
         return { title: `File:${thing.title} (2019).${format}`, imageinfo: [info] }
@@ -87,11 +85,9 @@ const products = ({ url, pictureOf }: WebQuery) => ({
 
 const openverse = ({ url, pictureOf }: WebQuery) => ({
   results: findThings(url.searchParams.get('q') ?? '').map((thing) => ({
-    ...{
-      title: thing.title,
-      url: pictureOf(thing, 'jpg', WIDE),
-      thumbnail: small(pictureOf(thing, 'jpg', WIDE)),
-    },
+    title: thing.title,
+    url: pictureOf(thing, 'jpg', WIDE),
+    thumbnail: small(pictureOf(thing, 'jpg', WIDE)),
     width: 1200,
     height: 800,
     creator: 'Ada',

@@ -38,7 +38,10 @@ test('a clip is called by who speaks in it', () => {
 
 const VTT = 'WEBVTT\n\n00:10.000 --> 00:13.000\nWe all need the sea\n'
 const video = (id: string, more = {}) => ({
-  ...{ url: `https://www.youtube.com/watch?v=${id}`, title: id, channel: 'Sea', duration: 60 },
+  url: `https://www.youtube.com/watch?v=${id}`,
+  title: id,
+  channel: 'Sea',
+  duration: 60,
   ...more,
 })
 

@@ -90,7 +90,8 @@ export const graphicAssets = ({
         return actions
       },
       missed: missed.map(({ line: { name, raw }, error }) => ({
-        ...{ name, raw },
+        name,
+        raw,
         error: `${error}; ${reasons.get(name) ?? 'kein Bild gefunden'}`,
       })),
       report: [

@@ -32,7 +32,11 @@ const itemOf = (slot: Slot, media: OutsideMedia, source: string): MediaItem => (
 function decisionOf({ slot, source, web, errors, media }: SlotResult, crop?: object) {
   const { name, query = '', queries = [], topic = '', named = '' } = slot
   return {
-    ...{ name, query, queries, topic, named },
+    name,
+    query,
+    queries,
+    topic,
+    named,
     source: source && SOURCES[source].label,
     title: media?.title ?? '',
     ...web?.decision,

@@ -46,7 +46,11 @@ export function pieceActions(film: Film, piece: SharpPiece): EditorAction[] {
   }
   const offsets = new Map(uses.map(({ clip, offset }) => [clip.id, offset]))
   const span = {
-    ...{ mediaId: origin.id, media: origin, source: '', startS, endS },
+    mediaId: origin.id,
+    media: origin,
+    source: '',
+    startS,
+    endS,
     clipIds: [...offsets.keys()],
   }
   const label = `${name} (scharf ${clock(startS)}–${clock(endS)})`

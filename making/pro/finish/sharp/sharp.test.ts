@@ -65,7 +65,12 @@ test('a clip on an excerpt is measured on its source; what came from outside has
   const state = film(clips, [linked, excerpt, found])
   expect(spansOf(state)).toEqual([[603, 611]])
   const piece = {
-    ...{ mediaId: 'm', width: 1920, height: 1080, fps: 25, duration: 9, from: 'link' as const },
+    mediaId: 'm',
+    width: 1920,
+    height: 1080,
+    fps: 25,
+    duration: 9,
+    from: 'link' as const,
     saved: { id: 's', path: '/p/s.mp4', url: '' },
     startS: 602.6,
   }
