@@ -3,6 +3,7 @@ import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
+import { groundsOf } from './grounds'
 import { heldInWords } from './pieces'
 import { outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
@@ -69,7 +70,8 @@ interface PaintedTextProps {
 const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor: 'transparent' }
 
 /** What lies on each other to make the text, the lowest first. */
-function layersOf({ props, units, fontSize, lineBox }: PaintedTextProps) {
+function layersOf(text: PaintedTextProps) {
+  const { props, units, fontSize, lineBox } = text
   const outline = resolveTextOutline(props)
   const isHollow = isTransparentFill(String(props.color ?? ''))
   const isBehind = outline?.order === 'stroke fill' && !isHollow
@@ -94,14 +96,15 @@ function layersOf({ props, units, fontSize, lineBox }: PaintedTextProps) {
   }
   if (lineWidth)
     layers.push({ name: 'line', style: stroke(2 * lineWidth, String(props.innerLineColor || '#000000')) })
+  const grounds = !isHollow && units && fill?.backgroundClip ? groundsOf(units, fill, text) : null
   layers.push({
     name: 'fill',
     style: {
       ...(outline && !isBehind && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
-      ...(!isHollow && fill),
+      ...(!isHollow && (grounds ? HIDDEN_GLYPHS : fill)),
     },
   })
-  return { layers, thrown, paint }
+  return { layers, thrown, paint, grounds }
 }
 
 const ROOM = 600
@@ -117,13 +120,13 @@ const inRoom = (style: CSSProperties): CSSProperties => ({
 
 /** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
 export function PaintedText(text: PaintedTextProps) {
-  const { layers, thrown, paint } = layersOf(text)
+  const { layers, thrown, paint, grounds } = layersOf(text)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
   const pieces = (layer: LayerName): ReactNode => {
     if (!units) return text.text
     const drawn = units.map((unit, i) => {
-      const style = unitStyle(unit, layer, paint)
+      const style = { ...(layer === 'fill' && grounds?.[i]), ...unitStyle(unit, layer, paint) }
       return (
         <span
           key={i}

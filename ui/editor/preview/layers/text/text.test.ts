@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
+import { groundsOf } from './grounds'
 import { animationTime, textAt } from './moment'
 import { movedSeconds, rollCrawlTransform } from './scroll'
 import { textShadows } from './shadows'
@@ -79,4 +80,25 @@ test('shadows: thrown to the lower left, glowing in three steps, as deep as want
     '0 0 23px rgba(255,0,0,0.15)',
   ])
   expect(textShadows({ extrusionDepth: 10 }, null, false).shadows.at(-1)).toMatch(/^7px 10px 0 .*60%/)
+})
+
+test('letters that move alone get their part of the gradient that the whole text has', () => {
+  const piece = (text: string, style = {}) => ({ text, style, transforms: {} })
+  const look = { props: { lineHeight: 1, textAlign: 'left' }, fontSize: 100, wraps: false }
+  // Without a page each letter counts as 0.55 of its size.
+  const units = [
+    piece('a', { opacity: 0 }),
+    piece('b', { opacity: 0.5 }),
+    piece('\n'),
+    piece('c', { opacity: 1 }),
+  ]
+  const grounds = groundsOf(units, { backgroundClip: 'text' }, look)!
+  expect(grounds.map(({ backgroundPosition }) => backgroundPosition)).toEqual([
+    '0px 0px',
+    '-55px 0px',
+    '-110px 0px',
+    '0px -100px',
+  ])
+  expect(grounds[3]).toMatchObject({ backgroundClip: 'text', backgroundSize: '110px 200px' })
+  expect(groundsOf([piece('a'), piece('b', { color: 'red' })], {}, look)).toBeNull()
 })

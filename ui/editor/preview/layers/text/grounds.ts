@@ -1,0 +1,66 @@
+import type { CSSProperties } from 'react'
+import type { ClipProps } from '@/common/project'
+import {
+  type AnimatedTextUnit,
+  applyTextTransform,
+  codePointLength,
+  defaultTextMeasure,
+  fitFontString,
+  isItalic,
+} from '@/ui/render/text'
+import { fontFamilyStack } from '@/ui/shell/fonts'
+
+/** Slanted and written letters reach beyond their own width. */
+const OVERHANG = '0.2em'
+
+const px = (value: number) => `${Number(value.toFixed(2))}px`
+
+const SHARES: Record<string, number> = { left: 0, start: 0, right: 1, end: 1 }
+
+const movesAlone = ({ style }: AnimatedTextUnit) =>
+  style.display === 'inline-block' || style.opacity !== undefined
+
+/**
+ * The part of a gradient that each piece of a text gets, or null where the whole text can have it: glyphs cut out of a
+ * ground that lies behind all of them stay whole and in their places while their pieces fade and move.
+ */
+export function groundsOf(
+  units: readonly AnimatedTextUnit[],
+  fill: CSSProperties,
+  { props, fontSize, wraps }: { props: ClipProps; fontSize: number; wraps: boolean },
+): CSSProperties[] | null {
+  if (!units.some(movesAlone)) return null
+  const text = units.map((unit) => unit.text).join('')
+  const family = fontFamilyStack(props.fontFamily, text)
+  const font = fitFontString(isItalic(props.fontStyle), props.fontWeight, fontSize, family)
+  const measure = defaultTextMeasure()
+  const widthOf = (piece: string) =>
+    measure(applyTextTransform(piece, props.textTransform as string | undefined), font) +
+    (Number(props.letterSpacing) || 0) * codePointLength(piece)
+
+  const widths = [0]
+  const places = units.map((unit) => {
+    const [first, ...more] = unit.text.split('\n')
+    const place = { line: widths.length - 1, x: widths.at(-1)! }
+    widths[place.line]! += widthOf(first!)
+    for (const piece of more) widths.push(widthOf(piece))
+    return place
+  })
+  const width = Math.max(...widths)
+  const lineHeight = fontSize * (Number(props.lineHeight) || 1.2)
+  const share = SHARES[String(props.textAlign)] ?? 0.5
+  return units.map((unit, index) => {
+    const { line, x } = places[index]!
+    const left = share * (width - widths[line]!) + x
+    return {
+      ...fill,
+      ...(!unit.style.padding && { padding: `0 ${OVERHANG}`, margin: `0 -${OVERHANG}` }),
+      backgroundOrigin: 'content-box',
+      // Where lines break by themselves nobody knows them here: each piece has all of it.
+      ...(!wraps && {
+        backgroundSize: `${px(width)} ${px(widths.length * lineHeight)}`,
+        backgroundPosition: `${px(-left)} ${px(-line * lineHeight)}`,
+      }),
+    }
+  })
+}
