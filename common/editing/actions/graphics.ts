@@ -10,7 +10,7 @@ import {
   graphicDocumentFromTracks,
   hasGraphicConvertibleClips,
 } from '@/common/graphics'
-import type { EditorState } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { type ActionDefinition, silent } from '../reducer/definition'
 import { withRecentEffect } from './effects'
 
@@ -84,13 +84,13 @@ function migrateFromTracks(state: EditorState, payload: MigratePayload | undefin
     : state
   if (state.graphicDocument || !hasGraphicConvertibleClips(state.tracks)) return unchanged
   const { canvas = {}, fps = state.fps || 30, duration } = payload ?? {}
-  const { canvasSettings } = state
+  const size = canvasOf(state)
   const { doc, warnings } = graphicDocumentFromTracks(
     state.tracks,
     {
-      width: canvas.width || canvasSettings?.width || state.canvasWidth || 1920,
-      height: canvas.height || canvasSettings?.height || state.canvasHeight || 1080,
-      backgroundColor: canvas.backgroundColor || canvasSettings?.backgroundColor,
+      width: canvas.width || size.width,
+      height: canvas.height || size.height,
+      backgroundColor: canvas.backgroundColor || state.canvasSettings?.backgroundColor,
     },
     fps,
     duration,

@@ -1,6 +1,6 @@
 import { newCaptionBatchId } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { captionClip } from './clip'
 import { cuesOf } from './cues'
 import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
@@ -30,10 +30,10 @@ interface Captions {
   keptOut: number
 }
 
-function leftAligned(request: CaptionRequest, { canvasSettings }: EditorState) {
+function leftAligned(request: CaptionRequest, state: EditorState) {
   const margin = numberIn(request.align_left_pct) ?? 0
   if (!(margin > 0 && margin < 45)) return {}
-  const width = canvasSettings?.width || 1080
+  const { width } = canvasOf(state)
   return { textAlign: 'left', textBoxWidth: Math.round(width * (1 - (2 * margin) / 100)) }
 }
 

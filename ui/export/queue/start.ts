@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import { computeTracksDuration, type EditorState } from '@/common/project'
+import { canvasOf, computeTracksDuration, type EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
@@ -46,7 +46,6 @@ export function requestOf(
     workAreaIn: timeRange.start,
     workAreaOut: timeRange.end,
   }
-  const { canvasSettings } = state
   const { width, height, fps, codec, bitrate, audioCodec } = module
   const request = filmRequest(
     {
@@ -60,7 +59,7 @@ export function requestOf(
         presetId: '',
       },
       baseName: '',
-      canvas: { width: canvasSettings.width || 1920, height: canvasSettings.height || 1080 },
+      canvas: canvasOf(state),
       size: { width, height },
       preferHardware: false,
       // Passes are put together with the picture, which has them already.

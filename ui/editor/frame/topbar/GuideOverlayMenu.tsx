@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
 import {
+  canvasOf,
   effectiveGuideAreas,
   GUIDE_AREA_OPTIONS,
   GUIDE_PRESETS,
@@ -24,8 +25,7 @@ export function GuideOverlayMenu() {
   const guides = useEditorSelector(
     ({ safeAreas, showSafeMargins, responsiveDesignMode, gridVisible, gridSnap, ...state }) => ({
       lines: state.guides,
-      width: state.canvasWidth || 1920,
-      height: state.canvasHeight || 1080,
+      ...canvasOf(state),
       timecode: state.showTimecodeOverlay,
       corner: state.timecodeOverlayPosition,
       captions: state.captionPreviewVisible !== false,

@@ -8,7 +8,12 @@ import {
 } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
-import type { EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  type EssentialSoundType,
+  selectedClipIdsOf,
+  type TimelineClip,
+} from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -17,9 +22,9 @@ import { ChosenNote } from '../panel/chosenClips'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 
 /** The selected clips that can be heard, in the order of the timeline. */
-function selectedAudioClips({ tracks, selectedClipIds, selectedClipId }: EditorState): TimelineClip[] {
-  const chosen = new Set([...selectedClipIds, selectedClipId])
-  return tracks.flatMap(({ type, clips }) =>
+function selectedAudioClips(state: EditorState): TimelineClip[] {
+  const chosen = new Set(selectedClipIdsOf(state))
+  return state.tracks.flatMap(({ type, clips }) =>
     clips.filter(
       (clip) => chosen.has(clip.id) && (type === 'audio' || clip.type === 'audio' || clip.type === 'video'),
     ),

@@ -1,5 +1,5 @@
 import { type ActionPayload, hasPlace } from '@/common/editing'
-import { type EditorState, findClip } from '@/common/project'
+import { canvasOf, type EditorState, findClip } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'
@@ -42,14 +42,14 @@ export function AlignButtons() {
         return bounds ? [[clip.id, bounds]] : []
       }),
     )
-    const { canvasWidth, canvasHeight } = state
+    const { width, height } = canvasOf(state)
     dispatch({
       type: 'ALIGN_CLIPS',
       payload: {
         clipIds: clips.map(({ id }) => id),
         alignType,
-        canvasWidth: canvasWidth || 1920,
-        canvasHeight: canvasHeight || 1080,
+        canvasWidth: width,
+        canvasHeight: height,
         drawn,
       },
     })

@@ -1,16 +1,12 @@
 import type { Size } from '@/common/geometry'
-import type { TimelineClip } from '@/common/project'
+import { canvasOf, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
 
 const sized = (size: Partial<Size> | undefined): Size | null =>
   size?.width && size.height ? { width: size.width, height: size.height } : null
 
-export const useCanvasSize = (): Size =>
-  useEditorSelector(
-    ({ canvasWidth, canvasHeight }) => ({ width: canvasWidth || 1920, height: canvasHeight || 1080 }),
-    shallowEqual,
-  )
+export const useCanvasSize = (): Size => useEditorSelector(canvasOf, shallowEqual)
 
 export function useMediaSize({ mediaId }: TimelineClip): Size | null {
   return useEditorSelector(({ media }) => sized(media.find(({ id }) => id === mediaId)), shallowEqual)

@@ -1,8 +1,8 @@
 import type { ClipProps } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
-import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
 
 interface TextFit {
@@ -48,8 +48,7 @@ function fixedFrame(props: ClipProps, canvas: { width: number; height: number })
 
 function TextFitRow() {
   const { clip, editClipProperty } = useClip()
-  const width = useEditorSelector((state) => state.canvasWidth || 1920)
-  const height = useEditorSelector((state) => state.canvasHeight || 1080)
+  const canvas = useCanvasSize()
   const props = clip.props ?? {}
   const fit = (props.textFit ?? {}) as TextFit
   const change = (patch: TextFit) => editClipProperty('textFit', { ...fit, ...patch })
@@ -58,7 +57,7 @@ function TextFitRow() {
       title: 'Fester Rahmen',
       icon: 'crop_free',
       isOn: fit.fixed,
-      toggle: () => change(fit.fixed ? { fixed: false } : fixedFrame(props, { width, height })),
+      toggle: () => change(fit.fixed ? { fixed: false } : fixedFrame(props, canvas)),
     },
     {
       title: 'Auto-Zeilen',

@@ -1,4 +1,4 @@
-import type { TimelineClip } from '@/common/project'
+import { canvasOf, type TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
@@ -41,8 +41,8 @@ export function TextPathSection() {
   const { clip, editClipProperty, changeProps } = useClip()
   const { dispatch, getState } = useEditor()
   const path = (clip.props?.textPath ?? {}) as TextPath
-  const { canvasWidth, canvasHeight } = getState()
-  const pathOf = (id: string) => PATHS[id]?.make(canvasWidth || 1920, canvasHeight || 1080)
+  const { width, height } = canvasOf(getState())
+  const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const change = (patch: TextPath) => changeProps({ textPath: { ...path, ...patch } })
   const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
   const options = [
@@ -52,7 +52,7 @@ export function TextPathSection() {
   ]
   const choose = (id: string) => {
     if (id === OWN) return
-    const startOffset = id === 'circle' ? offsetOverhead(clip, canvasWidth, canvasHeight) : path.startOffset
+    const startOffset = id === 'circle' ? offsetOverhead(clip, width, height) : path.startOffset
     editClipProperty('textPath', { ...path, pathData: pathOf(id) ?? null, startOffset })
   }
   return (

@@ -1,4 +1,4 @@
-import type { EditorState, MediaItem } from '@/common/project'
+import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
 
 export interface ProjectFormat {
   width: number
@@ -10,9 +10,7 @@ export interface ProjectFormat {
 export function differingFormat(before: EditorState, media: MediaItem): ProjectFormat | null {
   const isFirst = before.tracks.every((track) => track.clips.length === 0)
   if (!isFirst || media.type === 'audio' || !media.width || !media.height) return null
-  const resolution = before.compositions[0]?.resolution
-  const width = before.canvasSettings?.width || resolution?.width || 1920
-  const height = before.canvasSettings?.height || resolution?.height || 1080
+  const { width, height } = canvasOf(before)
   const fps = before.fps || 30
   const frameRate = media.fps || media.frameRate
   const differs = media.width !== width || media.height !== height || (frameRate && frameRate !== fps)

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { isModalOpen } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
@@ -38,11 +39,12 @@ function nudgeTrimmedEdge({ getState, dispatch }: EditorContextValue, event: Key
 }
 
 function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
-  const { toolMode, trimMode, soloEditClipId, selectedClipId, selectedClipIds } = getState()
+  const state = getState()
+  const { toolMode, trimMode, soloEditClipId } = state
   if (trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
   else if (toolMode !== 'select') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
-  else if (selectedClipIds.length || selectedClipId) dispatch({ type: 'SELECT_CLIPS', payload: [] })
+  else if (selectedClipIdsOf(state).length > 0) dispatch({ type: 'SELECT_CLIPS', payload: [] })
 }
 
 /** The Tab key leads to the first clip of each track. */

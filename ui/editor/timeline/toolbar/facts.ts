@@ -1,5 +1,5 @@
 import { withoutFollowers } from '@/common/editing'
-import type { EditorState, TimelineTrack } from '@/common/project'
+import { type EditorState, selectedClipIdsOf, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -35,7 +35,7 @@ const factsOf = (state: EditorState) => ({
   snapping: state.snapping,
   rippleMode: state.rippleMode,
   hasClip: state.selectedClipId !== null,
-  hasSelection: state.selectedClipId !== null || state.selectedClipIds.length > 0,
+  hasSelection: selectedClipIdsOf(state).length > 0,
   hasClipboard: Boolean(state.clipboard?.length),
   hasMarkers: state.markers.length > 0,
   hasKeyframes: hasKeyframes(state.tracks),

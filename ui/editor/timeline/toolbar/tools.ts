@@ -1,6 +1,6 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import type { ToolMode } from '@/common/project'
+import { selectedClipIdsOf, type ToolMode } from '@/common/project'
 import { onFrame } from '@/common/time'
 import { runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -110,9 +110,8 @@ export const TOOLS: Tool[] = [
     danger: true,
     isEnabled: (facts) => facts.hasSelection,
     run({ dispatch, getState }) {
-      const { selectedClipIds, selectedClipId } = getState()
-      const clipId = selectedClipIds[0] ?? selectedClipId
-      if (selectedClipIds.length > 1) dispatch({ type: 'DELETE_SELECTED_CLIPS' })
+      const [clipId, ...others] = selectedClipIdsOf(getState())
+      if (others.length > 0) dispatch({ type: 'DELETE_SELECTED_CLIPS' })
       else if (clipId) dispatch({ type: 'DELETE_CLIP', payload: { clipId } })
     },
   },

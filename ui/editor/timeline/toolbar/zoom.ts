@@ -1,4 +1,4 @@
-import { clipEnd, type EditorState } from '@/common/project'
+import { clipEnd, type EditorState, selectedClipIdsOf } from '@/common/project'
 import { type EditorContextValue, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
 
 const SPAN = Math.log(ZOOM_MAX / ZOOM_MIN)
@@ -8,13 +8,9 @@ export const sliderToZoom = (position: number) =>
   ZOOM_MIN * Math.exp(SPAN * Math.min(1, Math.max(0, position)))
 export const zoomToSlider = (pxPerSec: number) => Math.log(pxPerSec / ZOOM_MIN) / SPAN
 
-function selectionBounds({
-  tracks,
-  selectedClipId,
-  selectedClipIds,
-}: EditorState): { start: number; end: number } | null {
-  const ids = new Set([selectedClipId, ...selectedClipIds])
-  const clips = tracks.flatMap((track) => track.clips.filter((clip) => ids.has(clip.id)))
+function selectionBounds(state: EditorState): { start: number; end: number } | null {
+  const ids = new Set(selectedClipIdsOf(state))
+  const clips = state.tracks.flatMap((track) => track.clips.filter((clip) => ids.has(clip.id)))
   if (!clips.length) return null
   const start = Math.min(...clips.map((clip) => clip.start))
   const end = Math.max(...clips.map(clipEnd))
