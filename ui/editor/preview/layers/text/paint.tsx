@@ -73,9 +73,11 @@ const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor
 function layersOf(text: PaintedTextProps) {
   const { props, units, fontSize, lineBox } = text
   const outline = resolveTextOutline(props)
-  const isHollow = isTransparentFill(String(props.color ?? ''))
-  const isBehind = outline?.order === 'stroke fill' && !isHollow
   const { fill, shadow } = textPaintOf(props)
+  const isHollow =
+    isTransparentFill(String(props.color ?? '')) ||
+    (fill?.WebkitTextFillColor === 'transparent' && !fill.backgroundClip)
+  const isBehind = outline?.order === 'stroke fill' && !isHollow
   const { shadows, thrown } = textShadows(props, shadow, Boolean(outline))
   const lineWidth = isBehind && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
   const paint: Paint = { outline, lineWidth, fontSize, isHollow, shadows }
@@ -101,7 +103,7 @@ function layersOf(text: PaintedTextProps) {
     name: 'fill',
     style: {
       ...(outline && !isBehind && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
-      ...(!isHollow && (grounds ? HIDDEN_GLYPHS : fill)),
+      ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
     },
   })
   return { layers, thrown, paint, grounds }
