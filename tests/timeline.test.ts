@@ -147,7 +147,10 @@ test('playback stays between In and Out', async () => {
   const click = (title: string) => page.locator(`button[title^="${title}"]`).click()
   await seek('1')
   await click('Set In Point')
-  await seek('3')
+  // A click on the bar of the range, which reaches from 1 to 7 seconds now, brings the playhead there as the ruler does.
+  const range = (await (await page.waitForSelector('[title=Arbeitsbereich]'))!.boundingBox())!
+  await page.mouse.click(range.x + range.width / 3, range.y + range.height / 2)
+  await vi.waitFor(async () => expect(await seconds()).toBeCloseTo(3, 1))
   await click('Set Out Point')
   await seek('4')
   await click('Play (Leertaste)')

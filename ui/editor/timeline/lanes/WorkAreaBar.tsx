@@ -31,7 +31,8 @@ export function draggedWorkArea(
 }
 
 export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
-  const { editor } = useStage()
+  const stage = useStage()
+  const { editor } = stage
   const enabled = useEditorSelector((state) => state.workAreaEnabled)
   const start = useEditorSelector((state) => state.workAreaIn)
   const stored = useEditorSelector((state) => state.workAreaOut)
@@ -42,8 +43,10 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
     const transaction = new EditTransaction(editor)
+    let hasMoved = false
     followPointer(event, {
       move({ clientX }) {
+        hasMoved = true
         transaction.begin()
         const delta = (clientX - event.clientX) / pxPerSec
         editor.dispatch({
@@ -51,7 +54,11 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
           payload: draggedWorkArea({ in: start, out }, part, delta, end),
         })
       },
-      end: () => transaction.end(),
+      end() {
+        transaction.end()
+        // A click on the bar means the ruler beneath it.
+        if (!hasMoved) editor.playhead.seek(Math.min(end, Math.max(0, stage.frameAt(event.clientX))))
+      },
       cancel: () => transaction.rollBack(),
     })
   }
