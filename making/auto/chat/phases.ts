@@ -75,16 +75,13 @@ const counted =
       cards.update(phase, { status: statusOf(event), label: LABELS[phase]!, done, total })
   }
 
-/** Where people find a shot: as the script's review names it. */
-const placeOf = (shotId: string) => shotId.replace(/^sc(\d+)_s(\d+)/, 'Szene $1, Bild $2')
-
 /** Phases that collect what went wrong in them. */
 const collecting = () => {
   const lines: string[] = []
   return {
     lines,
     add({ shotId, message }: AutoPhaseEvent) {
-      if (message) lines.push(`${shotId ? `${placeOf(shotId)}: ` : ''}${inWords(message)}`)
+      if (message) lines.push(`${shotId ? `${shotId}: ` : ''}${inWords(message)}`)
     },
   }
 }

@@ -12,6 +12,10 @@ interface StepChange {
   detail?: readonly string[]
 }
 
+/** Shots are called as the script's review calls them. */
+export const withPlaces = (text: string): string =>
+  text.replace(/\b(?:Shot )?sc(\d+)_s(\d+)(?:_p\d+)?\b/g, 'Szene $1, Bild $2')
+
 /** One card of the chat for each phase of a run, and the notes under the one that works. */
 export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo) {
   const cards = new Map<string, { id: string; own: readonly string[]; notes: string[] }>()
@@ -36,7 +40,7 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       })
     }
     current = phase
-    if (detail) card.own = detail
+    if (detail) card.own = detail.map(withPlaces)
     patchMessage(card.id, { status, label, done, total, detail: [...card.own, ...card.notes] })
   }
 
@@ -46,7 +50,7 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       if (!text) return
       if (!current) update('notes', { status: 'done', label: 'Hinweise' })
       const card = cards.get(current!)!
-      card.notes.push(text)
+      card.notes.push(withPlaces(text))
       patchMessage(card.id, { detail: [...card.own, ...card.notes] })
     },
     /** What is running is over. */

@@ -3,7 +3,7 @@ import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/ge
 import type { Picture } from '@/common/media'
 import { abortableSleep, type VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import { isOffline } from '@/making/world/services'
+import { explainFailure, isOffline, ServiceError } from '@/making/world/services'
 import type { ClipOptions, VideoClient } from '../deps'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import type { ClipOrder } from '../records'
@@ -48,7 +48,12 @@ function optionsFor(request: ClipRequest, seed: number, seconds: number): ClipOp
   const { engine, ratioId, compiled, start, identity, end, voice, local, signal } = request
   const pictures = startFrameParams(engine, start, identity, engine.lastFrame ? end : null)
   const size = { duration: seconds, aspectRatio: ratioId }
-  const common = { ...size, onJob: (job: object) => request.onOrder({ engineId: engine.id, job, seed }) }
+  const common = {
+    ...size,
+    signal,
+    onEvent: local.onEvent,
+    onJob: (job: object) => request.onOrder({ engineId: engine.id, job, seed }),
+  }
   const maxPollSeconds = pollBudgetSeconds(engine, seconds)
   switch (engine.provider) {
     case 'comfy':
@@ -137,7 +142,8 @@ export async function requestClip(request: ClipRequest): Promise<RequestedClip> 
       return { url: await ask({ ...request, onOrder }, seed, seconds), seed, attempts, seconds }
     } catch (error) {
       if (signal.aborted || isCancel(error)) throw error
-      const message = `Shot konnte nicht erzeugt werden (${engine.name}): ${messageOf(error)}`
+      const reason = error instanceof ServiceError ? explainFailure(error) : messageOf(error)
+      const message = `Shot konnte nicht erzeugt werden (${engine.name}): ${reason}`
       console.warn(`[autovideo] ${engine.name} attempt ${attempts} failed:`, messageOf(error))
       const ending = endingFault(error, message)
       if (ending) throw ending

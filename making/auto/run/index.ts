@@ -7,7 +7,7 @@ import { makeId } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import { createTellers } from '../chat/phases'
-import { createStepCards } from '../chat/steps'
+import { createStepCards, withPlaces } from '../chat/steps'
 import { askWhileMaking } from '../craft'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
@@ -37,7 +37,7 @@ const needsClips = ({ storyboard, ...run }: AutoVideoManifest) =>
 
 /** The card that says why there is no film, and offers what helps. */
 function tellFault(error: unknown, run: { autoRunId: string; prompt: string }, io: RunIo) {
-  const message = inWords(error)
+  const message = withPlaces(inWords(error))
   const card = { id: io.nextMsgId(), message, createdAt: Date.now() }
   if (!(error instanceof RunFault) || !error.fault.engineId)
     return io.pushMessage({

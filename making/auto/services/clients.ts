@@ -1,10 +1,40 @@
+import { withPatience } from '@/common/async'
 import { type CatalogueVoice, OPENAI_VOICES } from '@/common/voices'
 import { generateVideoWithPolling, loadCloud } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
+import { ServiceError } from '@/making/world/services'
+import { isBillingFault } from '../clips/faults'
 import type { AutoDeps, VideoClient } from '../deps'
 
 type SoraJob = Parameters<Awaited<ReturnType<typeof loadCloud>>['resumeSoraVideo']>[0]
 type Made = ReturnType<VideoClient['generate']>
+
+/** Services count by the minute. */
+const PAUSES_MS = [15_000, 30_000, 60_000, 60_000, 60_000]
+const BUSY = {
+  stage: 'queue',
+  status: 'running',
+  summary: 'Der Dienst bekommt gerade zu viele Anfragen, es geht gleich weiter…',
+} as const
+
+/** A service that is asked too often refuses and makes nothing: it gets the same order again. */
+export const patient = (client: VideoClient, pauses: readonly number[] = PAUSES_MS): VideoClient => ({
+  ...client,
+  generate(prompt, options, onProgress) {
+    let isOrdered = false
+    const onJob = (job: object) => {
+      isOrdered = true
+      options.onJob?.(job)
+    }
+    return withPatience(() => client.generate(prompt, { ...options, onJob }, onProgress), {
+      pauses,
+      isPassing: (error) =>
+        !isOrdered && error instanceof ServiceError && error.status === 429 && !isBillingFault(error),
+      onPause: () => options.onEvent?.(BUSY),
+      signal: options.signal,
+    })
+  },
+})
 
 /** Services of the cloud load with the first clip that one of them makes. */
 export function videoClients(): AutoDeps['clients'] {
@@ -18,15 +48,15 @@ export function videoClients(): AutoDeps['clients'] {
   })
   return {
     comfy: { generate: generateVideoWithPolling },
-    fal: cloud('fal'),
-    kling: cloud('kling'),
-    runway: cloud('runway'),
-    openai: {
+    fal: patient(cloud('fal')),
+    kling: patient(cloud('kling')),
+    runway: patient(cloud('runway')),
+    openai: patient({
       generate: async (prompt, options, onProgress) =>
         (await loadCloud()).pollinations.generateVideo(prompt, options as never, onProgress) as Made,
       resume: async (job, onProgress) =>
         (await (await loadCloud()).resumeSoraVideo(job as SoraJob, onProgress)).url,
-    },
+    }),
   }
 }
 

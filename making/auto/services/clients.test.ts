@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { ServiceError } from '@/making/world/services'
+import type { VideoClient } from '../deps'
+import { patient } from './clients'
+
+const refusal = (status: number, text = 'Rate limit reached') => new ServiceError('OpenAI', text, status)
+
+test.each<[string, Error, boolean, number]>([
+  ['too many requests', refusal(429), false, 2],
+  ['too many questions about what is ordered and paid for', refusal(429), true, 1],
+  ['an empty account', refusal(429, 'You exceeded your current quota'), false, 1],
+  ['a refused picture', refusal(400), false, 1],
+])('after %s', async (_, error, isOrdered, calls) => {
+  const generate = vi.fn<VideoClient['generate']>(async (_prompt, { onJob }) => {
+    if (generate.mock.calls.length > 1) return { url: '/clip' }
+    if (isOrdered) onJob?.({ id: 'a' })
+    throw error
+  })
+  const onEvent = vi.fn()
+  const made = patient({ generate }, [1]).generate('x', { onEvent })
+  if (calls > 1) await expect(made).resolves.toEqual({ url: '/clip' })
+  else await expect(made).rejects.toBe(error)
+  expect(generate).toHaveBeenCalledTimes(calls)
+  expect(onEvent).toHaveBeenCalledTimes(calls - 1)
+})
