@@ -27,7 +27,8 @@ function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): nu
     (scene.exportMode ? MOST_PIXELS : MOST_PIXELS / 2) / (comp.width * comp.height),
   )
   const most = Math.max(1, scene.width / comp.width, scene.height / comp.height, affordable)
-  return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
+  const density = Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
+  return scene.exportMode ? density : density * Math.min(1, scene.seen ?? 1)
 }
 
 /** How much larger than the canvas a film is; the page enlarges everything else without loss. */

@@ -1,4 +1,4 @@
-import { type CreateCanvas, cleared, context2d, type DrawCanvas, releaseCanvas } from './canvas'
+import { type CreateCanvas, cleared, context2d, type DrawCanvas, releaseCanvas, resetContext } from './canvas'
 
 /** Canvases for steps in between; each is used again under its name. */
 export class ScratchPool {
@@ -7,15 +7,24 @@ export class ScratchPool {
   constructor(private readonly create: CreateCanvas) {}
 
   /** The canvas of a name, empty and in the wanted size. */
-  get(name: string, width: number, height: number, settings?: CanvasRenderingContext2DSettings): DrawCanvas {
+  get(name: string, width: number, height: number): DrawCanvas {
     let canvas = this.canvases.get(name)
-    if (!canvas) {
-      this.canvases.set(name, (canvas = this.create(width, height)))
-      context2d(canvas, settings)
-    }
+    if (!canvas) this.canvases.set(name, (canvas = this.create(width, height)))
     if (canvas.width !== width) canvas.width = width
     if (canvas.height !== height) canvas.height = height
     cleared(canvas)
+    return canvas
+  }
+
+  /** At least in the wanted size and empty there: for what changes its size all the time, which costs a new canvas. */
+  room(name: string, width: number, height: number, settings?: CanvasRenderingContext2DSettings): DrawCanvas {
+    let canvas = this.canvases.get(name)
+    if (!canvas) this.canvases.set(name, (canvas = this.create(width, height)))
+    const context = context2d(canvas, settings)
+    if (canvas.width < width) canvas.width = width
+    if (canvas.height < height) canvas.height = height
+    resetContext(context)
+    context.clearRect(0, 0, width, height)
     return canvas
   }
 

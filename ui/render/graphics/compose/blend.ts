@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { type BlendMode, blendPixel, type Pixel, pixelSeed } from '@/common/graphics'
 import { context2d, type DrawContext, resetContext } from '../canvas'
-import type { Placed } from './place'
+import { copyPlaced, type Placed } from './place'
 
 /** Modes that a canvas knows by itself; for all others its pixels are mixed by hand. */
 export const CANVAS_BLEND_OPS: Partial<Record<BlendMode, GlobalCompositeOperation>> = {
@@ -57,23 +57,19 @@ function compositeImage(
 }
 
 /** Lays a placed layer over the frame. */
-export function drawPlaced(
-  context: DrawContext,
-  { canvas, region: { x, y, w, h } }: Placed,
-  mode: BlendMode,
-  opacity: number,
-) {
+export function drawPlaced(context: DrawContext, placed: Placed, mode: BlendMode, opacity: number) {
   const operation = CANVAS_BLEND_OPS[mode]
   resetContext(context)
   if (operation) {
     context.globalAlpha = opacity
     context.globalCompositeOperation = operation
-    context.drawImage(canvas, x, y)
+    copyPlaced(context, placed)
     resetContext(context)
     return
   }
+  const { x, y, w, h } = placed.region
   const below = context.getImageData(x, y, w, h)
-  const above = context2d(canvas).getImageData(0, 0, w, h)
+  const above = context2d(placed.canvas).getImageData(0, 0, w, h)
   const { width } = context.canvas
   const indexOf = (pixel: number) => (y + Math.floor(pixel / w)) * width + x + (pixel % w)
   compositeImage(below.data, above.data, mode, opacity, indexOf)

@@ -10,7 +10,7 @@ export class FineSum {
   private owed = 0
 
   constructor(pool: ScratchPool, name: string, width: number, height: number) {
-    this.canvas = pool.get(name, width, height, FINE)
+    this.canvas = pool.room(name, width, height, FINE)
   }
 
   add(weight: number, draw: (context: DrawContext) => void) {

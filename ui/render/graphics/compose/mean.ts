@@ -3,7 +3,7 @@ import { context2d } from '../canvas'
 import { type LayerPlan, type LayerRaster, planLayer, type RasterContext, rasterizeLayer } from '../layer'
 import { FineSum } from './fineSum'
 import type { Moment } from './motion'
-import { applyMatte, drawRaster, type Placed, placeLayerWithMatte } from './place'
+import { applyMatte, copyPlaced, drawRaster, type Placed, placeLayerWithMatte } from './place'
 import { joined, type Region, regionOf, wholeFrame } from './region'
 import { phasesOf } from './shifts'
 
@@ -72,10 +72,12 @@ function addShifted(sum: FineSum, region: Region, moments: readonly Shown[], ras
     }
     const own = regionOf(plan.padded, world, reached)
     if (!own) continue
-    const picture = raster.pool.get('moment', own.w, own.h)
+    const picture = raster.pool.room('moment', own.w, own.h)
     drawRaster(context2d(picture), drawn, world, own)
     for (const { x, y, weight } of shifts)
-      sum.add(weight, (context) => context.drawImage(picture, own.x + x - region.x, own.y + y - region.y))
+      sum.add(weight, (context) =>
+        copyPlaced(context, { canvas: picture, region: own }, region.x - x, region.y - y),
+      )
   }
 }
 
@@ -104,10 +106,7 @@ export function meanOfMoments(
   if (matte && shown.some(({ cover }) => cover !== first.cover)) {
     for (const { layer, cover, weight } of shown) {
       const placed = placeLayerWithMatte(layer, cover, raster)
-      if (placed)
-        sum.add(weight, (context) =>
-          context.drawImage(placed.canvas, placed.region.x - x, placed.region.y - y),
-        )
+      if (placed) sum.add(weight, (context) => copyPlaced(context, placed, x, y))
     }
   } else for (const alike of byPlaceOnly(shown)) addShifted(sum, region, alike, raster)
   const mean = { canvas: sum.finish(), region }

@@ -5,6 +5,7 @@ import { type Region, regionOf, wholeFrame } from './region'
 
 /** A part of a frame with nothing but one layer. */
 export interface Placed {
+  /** May be larger than the region, which lies in its corner. */
   canvas: DrawCanvas
   region: Region
 }
@@ -22,10 +23,20 @@ export function drawRaster(
   context.drawImage(canvas, bounds.x, bounds.y, canvas.width / s, canvas.height / s)
 }
 
+/** Puts a placed layer on a canvas whose corner lies at a pixel of the frame. */
+export function copyPlaced(
+  context: DrawContext,
+  { canvas, region: { x, y, w, h } }: Placed,
+  left = 0,
+  top = 0,
+) {
+  context.drawImage(canvas, 0, 0, w, h, x - left, y - top, w, h)
+}
+
 /** Turns brightness into coverage. */
-function lumaToAlpha(canvas: DrawCanvas) {
+function lumaToAlpha(canvas: DrawCanvas, { w, h }: Region) {
   const context = context2d(canvas)
-  const image = context.getImageData(0, 0, canvas.width, canvas.height)
+  const image = context.getImageData(0, 0, w, h)
   const { data } = image
   for (let i = 0; i < data.length; i += 4) {
     const light = 0.2126 * data[i]! + 0.7152 * data[i + 1]! + 0.0722 * data[i + 2]!
@@ -52,12 +63,12 @@ export function applyMatte(
 ): boolean {
   const drawn = rasterizeLayer(source, raster)
   if (!drawn) return isInverted(mode)
-  const cover = raster.pool.get(name, region.w, region.h)
+  const cover = raster.pool.room(name, region.w, region.h)
   const below = context2d(cover)
   below.globalAlpha = source.opacity
   drawRaster(below, drawn, source.world, region)
   resetContext(below)
-  if (mode === 'luma' || mode === 'lumaInverted') lumaToAlpha(cover)
+  if (mode === 'luma' || mode === 'lumaInverted') lumaToAlpha(cover, region)
   const context = context2d(canvas)
   resetContext(context)
   context.globalCompositeOperation = isInverted(mode) ? 'destination-out' : 'destination-in'
@@ -80,7 +91,7 @@ export function placeLayerWithMatte(
   const frame = wholeFrame(raster.frameSize)
   const region = isWhole ? frame : regionOf(drawn.bounds, world, frame)
   if (!region) return null
-  const canvas = raster.pool.get(name!, region.w, region.h)
+  const canvas = raster.pool.room(name!, region.w, region.h)
   const context = context2d(canvas)
   drawRaster(context, drawn, world, region)
   resetContext(context)

@@ -4,6 +4,7 @@ import { cutsAround } from '../compose/blend'
 import type { CanvasLayerCompositor, SkippedLayer } from '../compose/canvasCompositor'
 import { meanOfMoments } from '../compose/mean'
 import { indexMotionSamples, layersById, motionSamplesOf } from '../compose/motion'
+import { copyPlaced } from '../compose/place'
 import { type LayerRaster, rasterizeLayer } from '../layer'
 import type { GlCompositor, PlacedRaster } from './glCompositor'
 
@@ -38,7 +39,7 @@ export function renderOnGl(
   const byId = layersById(frame)
   const motion = indexMotionSamples(frame)
   const isKept = (drawn: LayerRaster) =>
-    drawn.canvas !== raster.pool.peek('uncached') && drawn.canvas !== raster.pool.peek('motionBlur')
+    drawn.canvas !== raster.pool.peek('uncached') && drawn.canvas !== raster.pool.peek('blurred')
   const placed = (layer: FrameLayer): PlacedRaster | null => {
     const drawn = rasterizeLayer(layer, raster)
     return drawn && { raster: drawn, world: layer.world }
@@ -49,7 +50,10 @@ export function renderOnGl(
     if (moments) {
       const blurred = meanOfMoments(moments, raster, cutsAround(layer.blendMode))
       if (!blurred) return
-      const drawn = { canvas: blurred.canvas, bounds: blurred.region, s: 1 }
+      const { x, y, w, h } = blurred.region
+      const canvas = raster.pool.get('blurred', w, h)
+      copyPlaced(context2d(canvas), blurred, x, y)
+      const drawn = { canvas, bounds: blurred.region, s: 1 }
       gl.layer({ raster: drawn, world: mat3Identity() }, { ...layer, opacity: 1 }, null, isKept)
       return
     }

@@ -1,5 +1,5 @@
 /** What a picture may take while others follow it. */
-const BUDGET_MS = 25
+const BUDGET_MS = 16
 const FEWEST = 2
 const USUAL = 16
 
