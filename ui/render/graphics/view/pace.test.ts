@@ -8,6 +8,6 @@ test('slow pictures get fewer moments, as many as there is time for, and all of 
   expect(pace.limit).toBe(3)
   pace.took(900, 3)
   expect(pace.limit).toBe(2)
-  pace.took(3, 2)
+  pace.took(2, 2)
   expect(pace.limit).toBeUndefined()
 })
