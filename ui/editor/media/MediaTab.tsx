@@ -17,6 +17,7 @@ import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
 import { AudioMediaCard } from './cards/AudioCard'
 import { addMediaToTimeline } from './cards/actions'
+import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
 import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
@@ -217,7 +218,17 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         </div>
         <BinsBar />
       </div>
-      <div className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the cards inside are what is dragged */}
+      <div
+        className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2"
+        onDragStart={(event) => {
+          const chosen = filtered.filter(({ id }) => selection.ids.includes(id))
+          dragTogether(
+            event,
+            chosen.map(({ id }) => id),
+          )
+        }}
+      >
         {shown.length === 0 && !importing && (
           <EmptyState icon="folder_open" message={search ? 'Nichts gefunden' : 'Noch keine Medien'}>
             {!search && (

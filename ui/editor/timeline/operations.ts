@@ -1,9 +1,9 @@
 import type { EditorAction } from '@/common/editing'
-import { canCutAt, type MediaItem, type TimelineTrack, type TrackType } from '@/common/project'
+import { canCutAt, clipEnd, type MediaItem, type TimelineTrack, type TrackType } from '@/common/project'
 import { onFrame } from '@/common/time'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { draggedMedium } from './drops/draggedMedium'
+import { draggedMedia } from './drops/draggedMedium'
 import { isGoneWhenEmpty } from './gestures/targets'
 import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
@@ -77,18 +77,26 @@ export function timelineOperations(editor: EditorContextValue) {
     /** A new track on top, for sound at the bottom, with a clip at the playhead of the medium that was dropped for it. */
     onCreateTrack(wanted: TrackType, dropped?: DataTransfer) {
       const state = getState()
-      const media = dropped && draggedMedium(state, dropped)
+      const [media, ...further] = dropped ? draggedMedia(state, dropped) : []
       const type = media ? trackTypeFor(media, wanted) : wanted
       const track = newTrack(state, type)
       const position = type === 'audio' ? state.tracks.length : 0
       const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position } }
       if (!media) return dispatch(add)
       const clip = clipOfMedium(media, onFrame(editor.playhead.getTime(), state.fps))
+      const clips = [clip]
+      for (const item of further) clips.push(clipOfMedium(item, clipEnd(clips.at(-1)!)))
       editor.apply([
         add,
-        { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-        { type: 'SELECT_CLIP', payload: clip.id },
+        ...clips.map(
+          (placed): EditorAction => ({
+            type: 'ADD_CLIP_TO_TRACK',
+            payload: { trackId: track.id, clip: placed },
+          }),
+        ),
+        { type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) },
       ])
+      editor.zoom.bringIntoView(clip.start)
     },
 
     /** Pictures and texts go in front of what is there, sound below. */

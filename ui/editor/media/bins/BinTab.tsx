@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { cx, Icon } from '@/ui/shell/kit'
-import { hasDraggedMedium, readDraggedMedium } from '../cards/drag'
+import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
 interface BinTabProps {
   id: string
@@ -11,8 +11,10 @@ interface BinTabProps {
   smart?: boolean
   /** Made while the bar is there: it comes into view. */
   isNew?: boolean
+  /** Just made by hand: the next keys are its name. */
+  asksForName?: boolean
   onSelect: (id: string) => void
-  onDropMedia?: (mediaId: string) => void
+  onDropMedia?: (mediaIds: readonly string[]) => void
   onRename?: (name: string) => void
   onDelete?: () => void
   onEdit?: () => void
@@ -47,6 +49,7 @@ export function BinTab({
   count,
   smart = false,
   isNew = false,
+  asksForName = false,
   onSelect,
   onDropMedia,
   onRename,
@@ -60,6 +63,9 @@ export function BinTab({
   useEffect(() => {
     if (isNew) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [])
+  useEffect(() => {
+    if (asksForName) setRenaming(true)
+  }, [asksForName])
   const takesDrops = Boolean(onDropMedia) && !smart
   const title = smart
     ? 'Smart-Bin — Doppelklick zum Bearbeiten'
@@ -76,11 +82,11 @@ export function BinTab({
   const drop = (event: DragEvent) => {
     setOver(false)
     if (!takesDrops) return
-    const mediaId = readDraggedMedium(event)
-    if (!mediaId) return
+    const mediaIds = readDraggedMedia(event)
+    if (mediaIds.length === 0) return
     event.preventDefault()
     event.stopPropagation()
-    onDropMedia?.(mediaId)
+    onDropMedia?.(mediaIds)
   }
   const endRename = (name: string | null) => {
     setRenaming(false)

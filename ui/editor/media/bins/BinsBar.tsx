@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ROOT_BIN_ID } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, ScrollRow } from '@/ui/shell/kit'
@@ -6,18 +6,23 @@ import { BinTab } from './BinTab'
 import type { SmartBinRecord } from './smartBins'
 
 export function BinsBar() {
-  const { dispatch, setEditingSmartBin, setShowSmartBinDialog } = useEditor()
+  const { apply, dispatch, getState, setEditingSmartBin, setShowSmartBinDialog } = useEditor()
   const count = useEditorSelector((state) => state.media.length)
   const mediaBins = useEditorSelector((state) => state.mediaBins)
   const smartBins = useEditorSelector((state) => state.smartBins) as SmartBinRecord[]
   const activeId = useEditorSelector((state) => state.activeBinId) ?? ROOT_BIN_ID
   const bins = mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+  const [unnamedId, setUnnamedId] = useState<string>()
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
   }, [])
 
   const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
+  const create = () => {
+    dispatch({ type: 'CREATE_BIN', payload: { name: `Bin ${bins.length + 1}` } })
+    setUnnamedId(getState().mediaBins.at(-1)?.id)
+  }
   const editSmartBin = (bin: SmartBinRecord | null) => {
     setEditingSmartBin(bin)
     setShowSmartBinDialog(true)
@@ -43,9 +48,12 @@ export function BinsBar() {
             active={id === activeId}
             count={mediaIds.length}
             isNew={isShown.current}
+            asksForName={id === unnamedId}
             onSelect={select}
-            onDropMedia={(mediaId) =>
-              dispatch({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId: id } })
+            onDropMedia={(dropped) =>
+              apply(
+                dropped.map((mediaId) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId: id } })),
+              )
             }
             onRename={(next) => dispatch({ type: 'RENAME_BIN', payload: { binId: id, name: next } })}
             onDelete={() => dispatch({ type: 'DELETE_BIN', payload: { binId: id } })}
@@ -69,12 +77,7 @@ export function BinsBar() {
           />
         ))}
       </ScrollRow>
-      <IconButton
-        icon="create_new_folder"
-        size="xs"
-        title="Neuer Bin"
-        onClick={() => dispatch({ type: 'CREATE_BIN', payload: { name: `Bin ${bins.length + 1}` } })}
-      />
+      <IconButton icon="create_new_folder" size="xs" title="Neuer Bin" onClick={create} />
       <IconButton icon="filter_alt" size="xs" title="Neuer Smart-Bin…" onClick={() => editSmartBin(null)} />
     </div>
   )

@@ -1,4 +1,5 @@
 import { takesEffect } from '@/common/editing/effects'
+import { clipEnd, type MediaItem, type TimelineClip } from '@/common/project'
 import {
   applyEffectToClips,
   EFFECT_DRAG_KEY,
@@ -10,7 +11,7 @@ import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import { findClip } from '../selection'
 import type { Stage } from '../stage'
-import { draggedMedium } from './draggedMedium'
+import { draggedMedia } from './draggedMedium'
 import { differingFormat } from './formatCheck'
 import { mediaDropActions, snappedDropTime } from './placeMedia'
 import { readSticker, stickerActions } from './stickerClip'
@@ -76,24 +77,42 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
   return true
 }
 
+/** Puts media one behind the other, from where they were dropped on; answers their clips. */
+function placeInARow({ editor }: Stage, items: readonly MediaItem[], trackId: string, time: number) {
+  const placed: TimelineClip[] = []
+  for (const item of items) {
+    const last = placed.at(-1)
+    const state = editor.getState()
+    const actions = last
+      ? mediaDropActions({ ...state, snapping: false }, item, trackId, clipEnd(last))
+      : mediaDropActions(state, item, trackId, time)
+    if (!actions) continue
+    editor.apply(actions)
+    const { tracks, selectedClipId } = editor.getState()
+    const found = findClip(tracks, selectedClipId)
+    if (found) placed.push(found.clip)
+  }
+  return placed
+}
+
 const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   const { editor } = stage
   const state = editor.getState()
-  const media = draggedMedium(state, data)
+  const items = draggedMedia(state, data)
+  const [media] = items
   if (!media) {
     console.warn('[TimelinePanel] Media item not found:', data.getData('mediaId'))
     return false
   }
-  const actions = mediaDropActions(state, media, trackId, time)
-  if (!actions) {
-    globalToast.info('Auf Audiospuren passt nur Ton.')
-    return true
-  }
-  editor.apply(actions)
-  // Without room where it was dropped it lies further back.
-  const dropped = findClip(editor.getState().tracks, editor.getState().selectedClipId)
-  if (dropped) editor.zoom.bringIntoView(dropped.clip.start)
-  stage.formatPrompt.set(differingFormat(state, media))
+  editor.inOneStep(() => {
+    const placed = placeInARow(stage, items, trackId, time)
+    const [first] = placed
+    if (!first) return globalToast.info('Auf Audiospuren passt nur Ton.')
+    if (placed.length > 1) editor.dispatch({ type: 'SELECT_CLIPS', payload: placed.map(({ id }) => id) })
+    // Without room where it was dropped it lies further back.
+    editor.zoom.bringIntoView(first.start)
+    stage.formatPrompt.set(differingFormat(state, media))
+  })
   return true
 }
 
