@@ -75,6 +75,21 @@ test('requests wait for the one that runs and come in their order', async () => 
   end()
 })
 
+test('what is to change in a film that is being made waits as a change, and orders no other film', async () => {
+  const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  await vi.waitFor(() => expect(asked).toHaveLength(1), { timeout: 60_000 })
+  await sendPrompt('Mach den Titel größer')
+  await sendPrompt('Ein Film über Möwen')
+  expect(queuedChatMessages(pinnedChatId).map(({ opts }) => opts.mode)).toEqual(['standard', 'auto'])
+  for (const count of [2, 3]) {
+    end()
+    await vi.waitFor(() => expect(asked).toHaveLength(count), { timeout: 60_000 })
+  }
+  end()
+})
+
 test('requests of one chat don’t wait for the work of another', async () => {
   const ends = new Map<string, () => void>()
   runRegistry.setRunner(

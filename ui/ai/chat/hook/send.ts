@@ -66,13 +66,16 @@ export function createSender(
   /** Chats whose project is being made, with the request that is on its way into it. */
   const preparing = new Map<string, string>()
 
-  /** A chat that has made a film keeps its switch on: who wants a clip of it changed wants no other film. */
+  /** A chat that makes or has made a film keeps its switch on: who wants that changed wants no other film. */
   function modeOf(text: string, attachments: Videos): ChatModeId {
     const mode = modeFor(state.get(), attachments)
     const isMade = (message: ChatMessage) =>
       message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
     const isChange = mode === 'auto' && attachments.length === 0 && asksForChange(text)
-    return isChange && state.get().messages.some(isMade) ? 'standard' : mode
+    if (!isChange) return mode
+    const { chatId, messages } = state.get()
+    const isUnderWay = runRegistry.activeRunForChat(chatId)?.kind === 'auto'
+    return isUnderWay || messages.some(isMade) ? 'standard' : mode
   }
 
   const isPreparing = () => preparing.has(state.get().chatId)
