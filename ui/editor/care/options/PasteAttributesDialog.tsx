@@ -22,7 +22,6 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
   return (
     <Modal
       title="Attribute einfügen"
-      subtitle="Wähle, welche Attribute aus dem kopierten Clip eingefügt werden."
       onClose={onClose}
       footer={
         <DialogFooter justify="between">
@@ -41,6 +40,11 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
         </DialogFooter>
       }
     >
+      <p className="mb-2 text-[13px] text-muted">
+        {PASTE_ATTRIBUTES.some(({ isIn }) => source && isIn(source))
+          ? 'Wähle, welche Attribute aus dem kopierten Clip eingefügt werden.'
+          : 'An dem kopierten Clip ist nichts verändert, was sich einfügen ließe.'}
+      </p>
       {PASTE_ATTRIBUTES.map(({ key, label, description, isIn }) => {
         const isThere = Boolean(source && isIn(source))
         return (
