@@ -1,3 +1,4 @@
+import { clipPropertiesOf } from '../clipProperties'
 import { graphicShape } from './graphicShape'
 import {
   anyRecord,
@@ -84,8 +85,7 @@ const audio = record({
 })
 
 const props = record({
-  ...numbers('opacity', 'scale', 'scaleX', 'scaleY', 'volume', 'pan', 'posX', 'posY', 'rotation'),
-  ...numbers('anchorX', 'anchorY', 'fontSize'),
+  ...numbers(...clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound'), 'fontSize'),
   ...texts('blendMode', 'text', 'title', 'color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
   expressions: mapOf(record({ type: text }, ['type'])),
   stabilizationKeyframes: keyframes,
