@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
 import { placesInFormat } from './format'
+import { lineBreaksOf } from './titles'
 
 const upright = { width: 1080, height: 1920 }
 
@@ -40,4 +41,16 @@ test.each<[string, string, ClipProps, ClipProps | null]>([
   const [action] = placesInFormat(state as never, upright, estimateTextWidth)
   if (expected) expect(action).toMatchObject({ payload: { clipId: 't', props: expected } })
   else expect(action).toBeUndefined()
+})
+
+test.each<[string, ClipProps, ClipProps]>([
+  ['breaks where the frame ends', { text: 'xxx '.repeat(20) }, { textWidth: 972, wrapToWidth: true }],
+  ['comes in with its lines', { text: 'xxx '.repeat(20), posX: -300 }, { textWidth: 972, posX: -54 }],
+  ['stays as it is while it has room', { text: 'xxx '.repeat(8), posX: 400 }, {}],
+  ['runs through as a ticker', { text: 'xxx '.repeat(20), titleMode: 'crawl' }, {}],
+])('a written title %s', (_, props, expected) => {
+  const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }
+  const added = lineBreaksOf(clip, 1080, estimateTextWidth)
+  if (Object.keys(expected).length) expect(added).toMatchObject(expected)
+  else expect(added).toEqual({})
 })

@@ -1,4 +1,5 @@
-import { FixedSection } from '@/ui/editor/kit'
+import { FixedSection, lineBreaksOf } from '@/ui/editor/kit'
+import { useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
 
 const MOST_ROWS = 8
@@ -6,7 +7,13 @@ const MOST_ROWS = 8
 /** What the title says. */
 export function TextContentSection() {
   const { clip, changeProps } = useClip()
+  const frameWidth = useEditorSelector((state) => state.canvasWidth)
   const text = String(clip.props?.text ?? clip.title ?? '')
+  const write = (text: string) => {
+    const written = { ...clip, props: { ...clip.props, text } }
+    // The clip carries its words as its name on the timeline.
+    changeProps({ text, title: text, ...lineBreaksOf(written, frameWidth) })
+  }
   return (
     <FixedSection title="Text" icon="text">
       <textarea
@@ -14,8 +21,7 @@ export function TextContentSection() {
         placeholder="Text eingeben…"
         value={text}
         rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
-        // The clip carries its words as its name on the timeline.
-        onChange={({ target }) => changeProps({ text: target.value, title: target.value })}
+        onChange={({ target }) => write(target.value)}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
     </FixedSection>

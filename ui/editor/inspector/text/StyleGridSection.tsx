@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { askText, SearchableSection } from '@/ui/editor/kit'
-import { useDispatch } from '@/ui/editor/state'
+import { askText, lineBreaksOf, SearchableSection } from '@/ui/editor/kit'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { Button, EmptyState, SearchField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
@@ -38,16 +38,24 @@ function stylesShown(styles: readonly TextStylePreset[], category: string, searc
 export function TextStyleSection() {
   const { clip } = useClip()
   const dispatch = useDispatch()
+  const frameWidth = useEditorSelector((state) => state.canvasWidth)
   const [own, setOwn] = useState(loadUserTextStyles)
   const [category, setCategory] = useState('all')
   const [search, setSearch] = useState('')
   const shown = stylesShown([...BUILT_IN_TEXT_STYLES, ...own], category, search)
 
-  const apply = ({ id: presetId, config }: TextStylePreset) =>
+  const apply = ({ id: presetId, config }: TextStylePreset) => {
+    const styleProps = textStyleToStyleProps(config)
+    const styled = { ...clip, props: { ...clip.props, ...styleProps } }
     dispatch({
       type: 'APPLY_TEXT_STYLE_PRESET',
-      payload: { clipId: clip.id, presetId, styleProps: textStyleToStyleProps(config) },
+      payload: {
+        clipId: clip.id,
+        presetId,
+        styleProps: { ...styleProps, ...lineBreaksOf(styled, frameWidth) },
+      },
     })
+  }
   const save = async () => {
     const name = (await askText({ title: 'Stil speichern', label: 'Name des Stils' }))?.trim()
     if (!name) return

@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { TimelineClip } from '@/common/project'
+import { breaksAtFrame, lineBreaksOf } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 
 interface InlineTextEditorProps {
@@ -34,24 +35,30 @@ const HINT_GAP = 12
 
 const textOf = ({ props, title }: TimelineClip) => String(props?.text || title || '')
 
+/** Where the lines break, as they will in the title. */
+function linesOf(clip: TimelineClip, drawn: CSSStyleDeclaration, width: number, most: number): CSSProperties {
+  const { autoWrap, fixed } = (clip.props?.textFit ?? {}) as { autoWrap?: boolean; fixed?: boolean }
+  if (drawn.whiteSpace !== 'pre' || (autoWrap && fixed)) return { whiteSpace: 'pre-wrap', width }
+  if (!autoWrap && !breaksAtFrame(clip)) return { whiteSpace: 'pre', minWidth: width }
+  return { whiteSpace: 'pre-wrap', width: 'max-content', minWidth: width, maxWidth: Math.max(width, most) }
+}
+
 /** The look and place of the drawn text, in canvas pixels. */
-function placeOver(element: HTMLElement, container: HTMLElement): CSSProperties {
+function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElement): CSSProperties {
   const drawn = getComputedStyle(element)
   const [box, canvas] = [element.getBoundingClientRect(), container.getBoundingClientRect()]
   const scale = canvas.width / container.offsetWidth
   const { a, b, c, d } = new DOMMatrix(drawn.transform)
   // A text that has only begun to grow would be edited too small to read.
   const turned = Math.abs(a * d - b * c) > 0.01 ? ` matrix(${a}, ${b}, ${c}, ${d}, 0, 0)` : ''
-  const wraps = drawn.whiteSpace !== 'pre'
   const width = Math.max(MIN_WIDTH, element.offsetWidth)
   return {
     ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key]])),
-    whiteSpace: wraps ? 'pre-wrap' : 'pre',
+    ...linesOf(clip, drawn, width, container.offsetWidth / (Math.hypot(a, b) || 1)),
     left: (box.left + box.width / 2 - canvas.left) / scale,
     top: (box.top + box.height / 2 - canvas.top) / scale,
     transform: `translate(-50%, -50%)${turned}`,
     minHeight: Math.max(MIN_HEIGHT, element.offsetHeight),
-    ...(wraps ? { width } : { minWidth: width }),
   }
 }
 
@@ -61,7 +68,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
   const field = useRef<HTMLDivElement>(null)
   const hint = useRef<HTMLParagraphElement>(null)
   const isDone = useRef(false)
-  const [style] = useState(() => placeOver(element, container))
+  const [style] = useState(() => placeOver(clip, element, container))
   const [before] = useState(() => textOf(clip))
 
   useLayoutEffect(() => {
@@ -96,8 +103,12 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     if (isDone.current) return
     isDone.current = true
     const text = field.current?.textContent?.trim() ?? ''
-    if (isSaved && text && text !== before)
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
+    if (isSaved && text && text !== before) {
+      const props = { text, title: text }
+      const written = { ...clip, props: { ...clip.props, ...props } }
+      Object.assign(props, lineBreaksOf(written, container.offsetWidth))
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+    }
     onCommit(isSaved)
   }
   const onKeyDown = (event: KeyboardEvent) => {
