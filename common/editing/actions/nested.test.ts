@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { MediaItem } from '@/common/project'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
+
+test('a medium that got another file plays it in nested compositions too', () => {
+  const inner = project([track('v2', [clip('outer', 0, 4)])], { media: [film] })
+  const nested = run(inner, {
+    type: 'PRECOMPOSE_CLIPS',
+    payload: { clipIds: ['outer'], name: 'Innen', compositionId: 'inside' },
+  })
+  const found = run(
+    nested,
+    { type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/new.mp4' } },
+    { type: 'OPEN_PRECOMP', payload: { compositionId: 'inside' } },
+  )
+  expect(clipOf(found, 'outer').path).toBe('/new.mp4')
+})
+
+test('a nested composition dissolves into the clips it showed', () => {
+  const inner = project([track('x1', [clip('top', 1, 2)]), track('x2', [clip('low', 0, 10)])]).tracks
+  const state = project([
+    track('v2', [clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 2, outPoint: 6 })]),
+  ])
+  const [main] = state.compositions
+  const flat = run(
+    { ...state, compositions: [main!, { ...main!, id: 'c', tracks: inner }] },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P', trackId: 'v2' } },
+  )
+  expect(
+    flat.tracks.map(({ clips }) => clips.map(({ title, start, duration }) => [title, start, duration])),
+  ).toEqual([[['top', 5, 1]], [['low', 5, 4]]])
+})
+
+test('a camera that was mute in its sequence stays mute when that dissolves', () => {
+  const inner = [track('x1', [clip('cut', 0, 9)]), { ...track('x2', [clip('camera', 0, 9)]), muted: true }]
+  const state = project([track('v2', [clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })])])
+  const flat = run(
+    {
+      ...state,
+      compositions: [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }],
+    },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } },
+  )
+  expect(flat.tracks.map(({ muted, clips }) => [muted === true, clips.map(({ title }) => title)])).toEqual([
+    [false, ['cut']],
+    [true, ['camera']],
+    [false, []],
+  ])
+})
+
+test('a clip of a composition that is not open can be changed', () => {
+  const inner = [track('x1', [clip('title', 0, 9)])]
+  const state = project([track('v2', [clip('P', 0, 9)])])
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+  const payload = { clipId: 'title', compositionId: 'c', props: { posX: 7 } }
+  const next = run({ ...state, compositions }, { type: 'UPDATE_CLIP_PROPS', payload })
+  expect(next.compositions[1]!.tracks[0]!.clips[0]!.props?.posX).toBe(7)
+  expect(next.tracks).toBe(state.tracks)
+})
+
+test('it dissolves at its own speed, and its clips go on naming each other', () => {
+  const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead' }), clip('lead', 6, 2)])]
+  const speed = { mode: 'standard' as const, rate: 2 }
+  const state = project([
+    track('v2', [clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 0, outPoint: 8, speed })]),
+  ])
+  const flat = run(
+    {
+      ...state,
+      compositions: [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }],
+    },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } },
+  )
+  const [led, lead] = flat.tracks[0]!.clips
+  expect([led, lead]).toMatchObject([
+    { start: 6, duration: 2, inPoint: 0, outPoint: 4, speed, parentClipId: lead!.id },
+    { start: 8, duration: 1, speed },
+  ])
+})

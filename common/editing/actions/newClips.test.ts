@@ -1,0 +1,112 @@
+import { describe, expect, test } from 'vitest'
+import type { EditorState, MediaItem } from '@/common/project'
+import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
+
+describe('a new clip', () => {
+  const state = project([track('v2', [clip('A', 0, 5), clip('B', 8, 2)])])
+  const add = (start: number): EditorAction => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 'v2', clip: clip('new', start, 2) },
+  })
+
+  test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
+    const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
+    // A film that is new has no track for sounds yet.
+    const state = project([track('t1', [], { isMainTrack: true })], { markers: [at(0), at(5)] as never })
+    const item = { ...film, type }
+    const { tracks } = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: [item, item, item], placement: 'atMarkers' },
+    })
+    const own = tracks.find((track) => track.type === type)!
+    expect(own.clips.map(({ start, duration }) => [start, duration])).toEqual([
+      [0, 5],
+      [5, 20],
+      [25, 20],
+    ])
+  })
+
+  test.each([
+    [4, 10],
+    [5, 5],
+    [6, 6],
+    [4.99999, 5],
+  ])('sent to %s lands at %s', (start, at) => {
+    const added = run(state, add(start))
+    expect(clipOf(added, 'new').start).toBe(at)
+    expect(added.projectDuration).toBeGreaterThanOrEqual(at + 2)
+    expect(added.compositions[0]!.tracks).toBe(added.tracks)
+  })
+
+  test('pasted, it lies at the playhead, on another track when its own is taken', () => {
+    const pasted = run(
+      state,
+      { type: 'SELECT_CLIPS', payload: ['A'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 7 } },
+    )
+    const copy = clipOf(pasted, pasted.selectedClipId!)
+    expect([copy.start, copy.title]).toEqual([7, 'A'])
+    expect(pasted.tracks).toHaveLength(2)
+  })
+
+  test('cut and pasted, clips of several tracks keep their places, their order and their links', () => {
+    const film = project(
+      [
+        track('v3', [clip('title', 1, 2)]),
+        track('v2', [clip('picture', 0, 4)]),
+        track('a1', [clip('sound', 0, 4, { type: 'audio' })]),
+      ],
+      { linkedPairs: [linkPair('picture', 'sound')] },
+    )
+    const cut = run(
+      film,
+      { type: 'SELECT_CLIPS', payload: ['title', 'picture', 'sound'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'DELETE_SELECTED_CLIPS' },
+    )
+    const places = (state: EditorState) =>
+      state.tracks.flatMap(({ type, clips }) => clips.map(({ title, start }) => [type, title, start]))
+    const pasted = run(cut, { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } })
+    const there = [
+      ['video', 'title', 6],
+      ['video', 'picture', 5],
+      ['audio', 'sound', 5],
+    ]
+    expect(places(pasted)).toEqual(there)
+    expect(pasted.linkedPairs).toHaveLength(1)
+    const elsewhere = run(
+      cut,
+      { type: 'CREATE_COMPOSITION', payload: { id: 'new', name: 'Neu' } },
+      { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'new' } },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } },
+    )
+    expect(places(elsewhere)).toEqual(there)
+  })
+
+  test('duplicated on the main track, it follows its original and the rest makes room', () => {
+    const main = project([track('t1', [clip('A', 0, 4), clip('B', 4, 2)])])
+    const doubled = run(main, { type: 'DUPLICATE_CLIP', payload: { clipId: 'A', trackId: 't1' } })
+    expect(clipOf(doubled, doubled.selectedClipId!).start).toBe(4)
+    expect(clipOf(doubled, 'B').start).toBe(8)
+  })
+
+  test('duplicated by its menu, a picture takes the sound beside it along', () => {
+    const film = project(
+      [track('v2', [clip('P', 0, 4)]), track('a1', [clip('p', 0, 4, { type: 'audio' })])],
+      {
+        linkedPairs: [linkPair('P', 'p')],
+      },
+    )
+    const doubled = run(film, { type: 'DUPLICATE_CLIP', payload: { clipId: 'P', trackId: 'v2' } })
+    expect(doubled.tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([
+      [0, 4],
+      [0, 4],
+    ])
+    expect(doubled.linkedPairs).toHaveLength(2)
+  })
+})
