@@ -4,7 +4,8 @@ import type { PlayheadClock, TimelineZoom } from '@/ui/editor/state'
 const RESTS_AFTER_MS = 500
 
 /** Notes where the playhead rests, so that the project opens there the next time. */
-export function keepPlace({ getState, dispatch }: EditorHistory, playhead: PlayheadClock, rests: () => void) {
+export function keepPlace(history: EditorHistory, playhead: PlayheadClock, rests: () => void) {
+  const { getState, dispatch } = history
   let timer: ReturnType<typeof setTimeout> | undefined
   const note = () => {
     const time = playhead.getTime()
@@ -19,6 +20,14 @@ export function keepPlace({ getState, dispatch }: EditorHistory, playhead: Playh
   }
   playhead.subscribeTime(wait)
   playhead.subscribeStatus(wait)
+  // The timeline tells where it was scrolled to a little later.
+  let seen = getState()
+  history.subscribe(() => {
+    const { scrollPosition, zoom } = getState()
+    const isElsewhere = scrollPosition !== seen.scrollPosition || zoom !== seen.zoom
+    seen = getState()
+    if (isElsewhere) rests()
+  })
 }
 
 /** Notes how near the timeline is looked at: the place it is scrolled to counts in these pixels. */
