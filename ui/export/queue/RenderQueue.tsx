@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { withComma } from '@/common/basics'
+import { isUnfinished } from '@/common/export'
 import { computeTracksDuration } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -102,7 +103,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
       timeRange: hasRange ? range : null,
     })
   }
-  const others = queue.filter(({ id }) => !jobs.some(({ films }) => films?.includes(id)))
+  const others = queue
+    .filter(({ id }) => !jobs.some(({ films }) => films?.includes(id)))
+    // What is under way stays in sight, however many films are done.
+    .toSorted((a, b) => Number(isUnfinished(b)) - Number(isUnfinished(a)))
   const isWaiting = jobs.some(({ films, error }) => !films && !error)
   const start = () => {
     const projectPath = view.get().currentProjectPath
