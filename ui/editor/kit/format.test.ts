@@ -45,7 +45,7 @@ test.each<[string, string, ClipProps, ClipProps | null]>([
 
 test.each<[string, ClipProps, ClipProps]>([
   ['breaks where the frame ends', { text: 'xxx '.repeat(20) }, { textWidth: 972, wrapToWidth: true }],
-  ['comes in with its lines', { text: 'xxx '.repeat(20), posX: -300 }, { textWidth: 972, posX: -54 }],
+  ['comes in with its lines', { text: 'xxx '.repeat(20), posX: -300 }, { textWidth: 972, posX: 0 }],
   ['stays as it is while it has room', { text: 'xxx '.repeat(8), posX: 400 }, {}],
   ['runs through as a ticker', { text: 'xxx '.repeat(20), titleMode: 'crawl' }, {}],
 ])('a written title %s', (_, props, expected) => {

@@ -61,11 +61,11 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
   const { posX = 0, scale = 100, wrapToWidth, textWidth } = clip.props ?? {}
   if (!breaksAtFrame(clip) || (wrapToWidth && textWidth)) return {}
   if ((widthsOf(clip, measure).line * scale) / 100 <= width) return {}
-  const room = ((1 - WIDEST) / 2) * width
   return {
     textWidth: Math.floor((100 * WIDEST * width) / scale),
     wrapToWidth: true,
     textHeight: undefined,
-    ...(Math.abs(posX) > room && { posX: Math.round(Math.sign(posX) * room) }),
+    // It takes the whole frame, wherever it was begun.
+    ...(posX && { posX: 0 }),
   }
 }

@@ -221,10 +221,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
       >
         {!exportMode && <Sounds clips={sounding} />}
         <div ref={viewport} className="absolute inset-0">
-          <div className="absolute inset-0 overflow-hidden">
+          {/* Clipped, since what is hidden can be scrolled by a caret that leaves the picture. */}
+          <div className="absolute inset-0 overflow-clip">
             <div
               data-preview-container="true"
-              className="@container-size absolute isolate overflow-hidden"
+              className="@container-size absolute isolate overflow-clip"
               style={{
                 width,
                 height,

@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { breaksAtFrame, lineBreaksOf } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
@@ -62,6 +63,14 @@ function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElem
   }
 }
 
+/** What is written near an edge moves into the picture as it grows. */
+function keepInside(field: HTMLElement, at: number, container: HTMLElement) {
+  const scale = container.getBoundingClientRect().width / container.offsetWidth || 1
+  const half = field.getBoundingClientRect().width / scale / 2
+  const most = container.offsetWidth - half
+  field.style.left = `${half > most ? at : clamp(at, half, most)}px`
+}
+
 /** Lets the user write on the picture, over the text as it is drawn. */
 export function InlineTextEditor({ clip, element, container, unit, onCommit }: InlineTextEditorProps) {
   const dispatch = useDispatch()
@@ -86,6 +95,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
   // Below the text, however many lines it gets; above it where the picture ends.
   useLayoutEffect(() => {
     const place = () => {
+      keepInside(field.current!, Number(style.left), container)
       const [box, canvas] = [field.current!.getBoundingClientRect(), container.getBoundingClientRect()]
       const scale = canvas.height / container.offsetHeight || 1
       const below = (box.bottom - canvas.top) / scale + HINT_GAP * unit
@@ -97,7 +107,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     const observer = new ResizeObserver(place)
     observer.observe(field.current!)
     return () => observer.disconnect()
-  }, [container, unit])
+  }, [container, unit, style])
 
   const end = (isSaved: boolean) => {
     if (isDone.current) return
