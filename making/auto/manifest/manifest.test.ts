@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Storyboard } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoVideoManifest, ShotAsset } from '../records'
@@ -106,4 +106,17 @@ test('a picture that is drawn again has an address of its own', async () => {
   const draw = () => saveReferenceImage(fs, P, 'r', 'mia__sheet', { base64: btoa('bild') })
   const paths = [await draw(), await draw(), await draw()].map((saved) => saved!.path.split('/').at(-1))
   expect(paths).toEqual(['mia__sheet.png', 'mia__sheet_2.png', 'mia__sheet_3.png'])
+})
+
+test('what a full disk has not taken is known until it can be written', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { fs, files } = filesInMemory()
+  await saveManifest(fs, P, run('full'))
+  const full = { ...fs, writeFile: () => Promise.reject(new Error('ENOSPC')) }
+  const clipOrders = { sc1_s1: { engineId: 'sora-2', job: { id: 'paid' }, seed: 1 } }
+  expect(await saveManifest(full, P, run('full', { clipOrders }))).toBe(false)
+  expect((await findUnfinishedManifest(fs, P))?.clipOrders).toEqual(clipOrders)
+  await saveManifest(fs, P, run('full', { phase: 'done' }))
+  expect(await findUnfinishedManifest(fs, P)).toBeNull()
+  expect(JSON.parse(String(files[manifestPath(P, 'full')]))).toMatchObject({ phase: 'done' })
 })

@@ -44,6 +44,9 @@ export function createManifest({
   }
 }
 
+/** What found no room on the disk, by its place: it tells of clips that are paid for. */
+const unwritten = new Map<string, AutoVideoManifest>()
+
 /** False when it could not be written; the run goes on without. */
 export async function saveManifest(
   fs: RunStateFs | null,
@@ -51,12 +54,15 @@ export async function saveManifest(
   manifest: AutoVideoManifest,
 ): Promise<boolean> {
   if (!fs || !projectPath) return false
+  const path = manifestPath(projectPath, manifest.runId)
+  const saved = { ...manifest, updatedAt: new Date().toISOString() }
   try {
     await fs.mkdir(manifestDir(projectPath))
-    const saved = { ...manifest, updatedAt: new Date().toISOString() }
-    await fs.writeFile(manifestPath(projectPath, manifest.runId), JSON.stringify(saved, null, 2))
+    await fs.writeFile(path, JSON.stringify(saved, null, 2))
+    unwritten.delete(path)
     return true
   } catch (error) {
+    unwritten.set(path, saved)
     console.error('[autovideo] could not checkpoint run:', messageOf(error))
     return false
   }
@@ -78,6 +84,8 @@ export async function loadManifest(
   const path = manifestPath(projectPath, runId)
   try {
     if (!(await fs.exists(path))) return null
+    const last = unwritten.get(path)
+    if (last) return last
     const manifest = JSON.parse(new TextDecoder().decode((await fs.readFile(path)) ?? undefined))
     return manifest?.version === MANIFEST_VERSION ? whole(manifest, runId) : null
   } catch (error) {
