@@ -83,6 +83,10 @@ export const sourceCommands: CommandDefinition[] = [
     category: 'Timeline',
     enabled: (state) => state.media.length,
     plan: planMatchFrame,
+    takes: (state) =>
+      planMatchFrame(state, {})
+        ? null
+        : 'Stell die Abspielposition auf einen Clip, der aus einer Mediendatei kommt.',
     run({ getState }, args) {
       const playhead = planMatchFrame(getState(), args)?.payload.playhead
       if (playhead !== undefined) getSourcePlayer()?.seek(playhead)

@@ -105,7 +105,8 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
           ref={list}
           role="listbox"
           aria-label="Treffer"
-          className="max-h-[180px] overflow-y-auto px-2 pb-1"
+          // Three rows: the chosen clip has to stay in sight below.
+          className="max-h-21 overflow-y-auto px-2"
         >
           {hits.map((hit, at) => (
             <button
