@@ -4,6 +4,7 @@ import { type RunningApp, startApp } from './app'
 declare global {
   var compareBlur: (() => Record<string, number>) | undefined
   var compareCompositors: (() => Record<string, number>) | undefined
+  var compareParts: (() => Record<string, number>) | undefined
   var compareSharpness: (() => Record<string, number>) | undefined
   var compareWithLottie: (() => Record<string, { difference: number; warnings: string[] }>) | undefined
 }
@@ -30,6 +31,12 @@ test('a blurred movement is the mean of its moments, however it goes', async () 
   const differences = await app.page.evaluate(() => compareBlur!())
   expect(Object.keys(differences).length).toBeGreaterThan(6)
   expect(Object.entries(differences).filter(([, most]) => most > 5)).toEqual([])
+})
+
+test('what is seen of an enlarged graphic looks the same as in all of it', async () => {
+  const differences = await app.page.evaluate(() => compareParts!())
+  expect(Object.keys(differences).length).toBeGreaterThan(6)
+  expect(Object.entries(differences).filter(([, most]) => most > 3)).toEqual([])
 })
 
 test('graphics look the same after they were handed out as Lottie and taken in again', async () => {

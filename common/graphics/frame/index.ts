@@ -1,5 +1,6 @@
 export { mapAdjustmentEffectParams } from './adjust'
 export { buildLayerTree, buildRenderFrame } from './build'
+export { cutFrame } from './cut'
 export { hashString53 } from './hash'
 export { normalizeMotionBlur } from './motion'
 export { scaleFrame } from './scale'

@@ -3,10 +3,17 @@ import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '@/ui/render/graphics/view/GraphicCompView'
 import { compareBlur } from './blur'
 import { compareCompositors, compareSharpness } from './compare'
+import { compareParts } from './parts'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
-Object.assign(globalThis, { compareBlur, compareCompositors, compareSharpness, compareWithLottie })
+Object.assign(globalThis, {
+  compareBlur,
+  compareCompositors,
+  compareParts,
+  compareSharpness,
+  compareWithLottie,
+})
 
 /** What graphics can look like, side by side. */
 export default function GraphicsSheetPage() {

@@ -51,7 +51,7 @@ const leavePathEdit = () => graphicViewStore.set({ editingPath: null })
 function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBody; compId: string } }) {
   const { comp } = graphic
   const viewport = useRef<HTMLDivElement>(null)
-  const { place, fits, offset, setOffset, zoomTo } = useViewPlace(viewport, comp.width, comp.height)
+  const { place, part, fits, offset, setOffset, zoomTo } = useViewPlace(viewport, comp.width, comp.height)
   const stage = useStageValue(graphic, viewport, place)
   const [showsSafeAreas, setShowsSafeAreas] = useState(false)
   const isSpaceHeld = useSpaceHeld()
@@ -114,7 +114,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
           className="relative min-h-0 flex-1 overflow-hidden bg-surface"
           {...effectDrop(stage)}
         >
-          <Picture doc={writing.shownDoc} />
+          <Picture doc={writing.shownDoc} part={part} />
           {showsSafeAreas && (
             <SafeAreaGuides origin={place.pan} size={[comp.width, comp.height]} zoom={place.zoom} />
           )}

@@ -1,4 +1,4 @@
-import type { GraphicDocument } from '@/common/graphics'
+import type { Bounds, GraphicDocument } from '@/common/graphics'
 import { GraphicCompView } from '@/ui/render/graphics'
 import { useGraphicView } from '../view'
 import { useStage } from './stage'
@@ -10,7 +10,7 @@ const CHECKERED =
   'repeating-conic-gradient(var(--color-surface-2) 0 25%, var(--color-surface-3) 0 50%) 0 0 / 16px 16px'
 
 /** The composition as it looks, on a ground that shows where it is transparent. */
-export function Picture({ doc }: { doc: GraphicDocument | null }) {
+export function Picture({ doc, part }: { doc: GraphicDocument | null; part: Bounds | null }) {
   const { comp, compId, time, place } = useStage()
   const previewMotionBlur = useGraphicView((view) => view.previewMotionBlur)
   const { zoom, pan } = place
@@ -31,6 +31,7 @@ export function Picture({ doc }: { doc: GraphicDocument | null }) {
         time={time}
         density={Math.min(MOST_DENSITY, zoom * devicePixelRatio)}
         previewMotionBlur={previewMotionBlur}
+        part={part}
         previewContainer={false}
       />
     </div>

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
-import type { Vec2 } from '@/common/graphics'
+import type { Bounds, Vec2 } from '@/common/graphics'
 import { fitZoom, type ViewPlace } from '../hit'
 import { graphicViewStore, useGraphicView } from '../view'
 
@@ -21,6 +21,29 @@ const useSize = (viewport: RefObject<HTMLElement | null>): Vec2 => {
     return () => observer.disconnect()
   }, [viewport])
   return size
+}
+
+/** So many steps across a composition: a picture that is moved is drawn anew only now and then. */
+const STEPS = 16
+
+/** What the viewport shows of a composition and a little more, in its pixels; none when that is all of it. */
+function useSeenPart(
+  { zoom, pan }: ViewPlace,
+  [roomX, roomY]: Vec2,
+  width: number,
+  height: number,
+): Bounds | null {
+  const low = (pan: number, size: number) => Math.max(0, Math.floor((-pan / zoom / size) * STEPS))
+  const high = (pan: number, room: number, size: number) =>
+    Math.min(STEPS, Math.ceil(((room - pan) / zoom / size) * STEPS))
+  const [left, top] = [low(pan[0], width), low(pan[1], height)]
+  const [right, bottom] = [high(pan[0], roomX, width), high(pan[1], roomY, height)]
+  return useMemo(() => {
+    const [w, h] = [right - left, bottom - top]
+    if (!(w > 0 && h > 0) || (w === STEPS && h === STEPS)) return null
+    const [x, y] = [width / STEPS, height / STEPS]
+    return { x: left * x, y: top * y, w: w * x, h: h * y }
+  }, [left, top, right, bottom, width, height])
 }
 
 /** Where the composition lies in the viewport, and the ways to move and enlarge it. */
@@ -47,6 +70,8 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
     }),
     [zoom, roomX, roomY, width, height, offset],
   )
+
+  const part = useSeenPart(place, size, width, height)
 
   const latest = useRef({ zoom, offset })
   latest.current = { zoom, offset }
@@ -81,6 +106,7 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
 
   return {
     place,
+    part,
     fits,
     offset,
     setOffset,

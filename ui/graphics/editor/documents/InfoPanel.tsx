@@ -16,14 +16,19 @@ function readPicture({ width, height }: GraphicCompBody, x: number, y: number): 
   const canvas = document.querySelector<HTMLCanvasElement>('[data-gfx-picture] canvas')
   const viewport = canvas?.closest('[data-gfx-viewport]')
   if (!canvas || !viewport?.contains(document.elementFromPoint(x, y))) return NOTHING
-  const box = canvas.getBoundingClientRect()
-  const [u, v] = [(x - box.left) / box.width, (y - box.top) / box.height]
-  if (!(u >= 0 && u < 1 && v >= 0 && v < 1)) return NOTHING
+  const placeIn = (element: Element) => {
+    const box = element.getBoundingClientRect()
+    return [(x - box.left) / box.width, (y - box.top) / box.height] as const
+  }
+  const [across, down] = placeIn(canvas.closest('[data-gfx-picture]')!)
+  if (!(across >= 0 && across < 1 && down >= 0 && down < 1)) return NOTHING
+  // Enlarged, only a part of the picture is drawn.
+  const [u, v] = placeIn(canvas)
   const pixel = canvas
     .getContext('2d')
     ?.getImageData(Math.floor(u * canvas.width), Math.floor(v * canvas.height), 1, 1).data
   return {
-    position: [Math.round(u * width), Math.round(v * height)],
+    position: [Math.round(across * width), Math.round(down * height)],
     colour: pixel ? [pixel[0]!, pixel[1]!, pixel[2]!, pixel[3]!] : null,
   }
 }

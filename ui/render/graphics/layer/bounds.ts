@@ -15,6 +15,8 @@ const MAX_RASTER_AREA = 16_777_216
 const MAX_RASTER_SIDE = 16_384
 const LEAST_SCALE = 1 / 8
 const MOST_SCALE = 8
+/** A turned layer is as large as before, but for the last digits. */
+const CLOSE = 1e-6
 
 const centred = (w: number, h: number): Bounds => ({ x: -w / 2, y: -h / 2, w, h })
 
@@ -68,7 +70,7 @@ export function layerRasterScale({ kind }: FrameSource, world: Mat3, box: Bounds
   let scale =
     kind === 'precomp' || !Number.isFinite(seen) || seen <= 1
       ? 1
-      : Math.min(MOST_SCALE, 2 ** Math.ceil(Math.log2(seen)))
+      : Math.min(MOST_SCALE, 2 ** Math.ceil(Math.log2(seen) - CLOSE))
   const isTooLarge = () => {
     const [width, height] = rasterSize(box, scale)
     return width * height > MAX_RASTER_AREA || Math.max(width, height) > MAX_RASTER_SIDE

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import {
+  type Bounds,
   findComp,
   fontSetKey,
   type GraphicDocument,
@@ -28,6 +29,8 @@ interface GraphicCompViewProps {
   /** Drawn pixels for one pixel of the page: more for a view that is enlarged by its surroundings. */
   density?: number
   previewMotionBlur?: boolean
+  /** What is seen of the composition, in its pixels: more needn't be drawn. The same record for the same part. */
+  part?: Bounds | null
   /** Marks the view as what a film takes its pictures from. */
   previewContainer?: boolean
 }
@@ -58,6 +61,7 @@ export function GraphicCompView({
   outputScale = 1,
   density = 1,
   previewMotionBlur = true,
+  part = null,
   previewContainer = true,
 }: GraphicCompViewProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -75,8 +79,8 @@ export function GraphicCompView({
 
   useLayoutEffect(() => {
     const motionBlur = immediate || previewMotionBlur
-    screen.current?.show({ doc, compId, time, outputScale: scale * density, motionBlur })
-  }, [doc, compId, time, scale, density, immediate, previewMotionBlur])
+    screen.current?.show({ doc, compId, time, outputScale: scale * density, motionBlur, part })
+  }, [doc, compId, time, scale, density, immediate, previewMotionBlur, part])
 
   useLayoutEffect(() => {
     onReady?.({

@@ -1,5 +1,8 @@
 import {
+  type Bounds,
   buildRenderFrame,
+  type CompFrame,
+  cutFrame,
   type GraphicDocument,
   graphicFontSet,
   invalidateTextLayouts,
@@ -19,6 +22,8 @@ interface ScreenProps {
   /** Output pixels for one pixel of the composition. */
   outputScale?: number
   motionBlur?: boolean
+  /** What is seen, in pixels of the composition; none for all of it. */
+  part?: Bounds | null
 }
 
 /** A frame that lacks something; films must not go on with it. */
@@ -41,7 +46,7 @@ const isSameMoment = (a: ScreenProps | null, b: ScreenProps | null) =>
   a?.doc === b?.doc && a?.compId === b?.compId && a?.time === b?.time
 
 const isSame = (a: ScreenProps, b: ScreenProps) =>
-  isSameMoment(a, b) && a.outputScale === b.outputScale && a.motionBlur === b.motionBlur
+  isSameMoment(a, b) && a.outputScale === b.outputScale && a.motionBlur === b.motionBlur && a.part === b.part
 
 /** Shows one composition at one time on a canvas. */
 export class CompScreen {
@@ -115,7 +120,9 @@ export class CompScreen {
     const start = performance.now()
     const isMoving = !this.immediate && this.waiting.length === 0 && start - this.drawnAt < STILL_MS
     const limit = isMoving ? this.pace.limit : undefined
-    const frame = frameOf(props, limit)
+    const whole = frameOf(props, limit)
+    const { frame, cut } = partOf(whole, props)
+    placeCanvas(this.canvas, whole, cut)
     const skipped = this.host.render(frame)
     this.drawnAt = performance.now()
     this.pace.took(this.drawnAt - start, limit ?? frame.motionSamples?.length)
@@ -173,6 +180,19 @@ export class CompScreen {
     this.host.dispose()
     for (const { resolve } of this.waiting.splice(0)) resolve()
   }
+}
+
+function partOf(frame: CompFrame, { part, outputScale = 1 }: ScreenProps) {
+  if (!part) return { frame, cut: null }
+  const [x, y, w, h] = [part.x, part.y, part.w, part.h].map((value) => value * outputScale)
+  return cutFrame(frame, { x: x!, y: y!, w: w!, h: h! })
+}
+
+/** Puts a canvas that shows a part where that belongs. */
+function placeCanvas({ style }: HTMLCanvasElement, { width, height }: CompFrame, cut: Bounds | null) {
+  style.width = cut ? `${(100 * cut.w) / width}%` : ''
+  style.height = cut ? `${(100 * cut.h) / height}%` : ''
+  style.transform = cut ? `translate(${(100 * cut.x) / cut.w}%, ${(100 * cut.y) / cut.h}%)` : ''
 }
 
 function frameOf(
