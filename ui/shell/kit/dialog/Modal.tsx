@@ -1,4 +1,11 @@
-import { isValidElement, type KeyboardEvent, type ReactNode, type SyntheticEvent, useRef } from 'react'
+import {
+  isValidElement,
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../classes'
 import { PanelHeader } from '../headers'
@@ -77,7 +84,8 @@ export function Modal(props: ModalProps) {
   const overlay = useRef<HTMLDivElement>(null)
   const pressedOutside = useRef(false)
   const level = useLayer('modal', true, overlay, closable ? () => onClose?.() : null)
-  useDialogFocus(overlay)
+  const [showsWork] = useState(busy)
+  useDialogFocus(overlay, showsWork)
 
   const backdrop = (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the card closes it, as Escape does

@@ -38,7 +38,7 @@ function keepPlace(card: HTMLElement): () => void {
 }
 
 /** Takes the focus into a dialog and gives it back when the dialog goes. */
-export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
+export function useDialogFocus(element: RefObject<HTMLElement | null>, showsWork = false): void {
   const [before] = useState(() => document.activeElement)
   useLayoutEffect(() => {
     const card = element.current
@@ -47,7 +47,8 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
       const wanted =
         entries.find((entry) => entry.dataset.autofocus !== undefined) ??
         entries.find((entry) => !entry.closest('[data-dialog-header]'))
-      ;(wanted ?? card).focus({ preventScroll: true })
+      // Of work that runs already a stray Space or Enter would press its only button, which ends it.
+      ;((showsWork ? null : wanted) ?? card).focus({ preventScroll: true })
     }
     // What is typed now takes the place of what stands there.
     const field = document.activeElement
@@ -57,5 +58,5 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
       leave?.()
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
     }
-  }, [element, before])
+  }, [element, before, showsWork])
 }
