@@ -1,3 +1,4 @@
+import { estimateRun } from '@/common/generation'
 import { acquireRunLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
 import { registerFile } from '@/making/world/media'
@@ -6,6 +7,7 @@ import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
 import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
+import { plannedShots } from '../facts'
 import { createDefaultFs, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset } from '../records'
 import { createAutoDeps } from '../services'
@@ -23,11 +25,14 @@ const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
 function withoutClip(run: AutoVideoManifest, shotId: string, note: string): AutoVideoManifest {
   const { [shotId]: old, ...shots } = run.assets.shots
   const earlier = run.shotHistory?.[shotId] ?? []
-  const notes = [run.reworkNotes?.[shotId], note].filter(Boolean).join(' — and: ')
+  const known = run.reworkNotes?.[shotId] ?? ''
+  // The application ended while the clip was being made: a service may have it ready, and paid for.
+  const isAgain = !old && known.endsWith(note)
+  const notes = isAgain ? known : [known, note].filter(Boolean).join(' — and: ')
   return {
     ...run,
     assets: { ...run.assets, shots },
-    clipOrders: withoutOrder(run, shotId),
+    clipOrders: isAgain ? run.clipOrders : withoutOrder(run, shotId),
     shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
     reworkNotes: { ...run.reworkNotes, [shotId]: notes },
   }
@@ -70,8 +75,17 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
     world: deps,
     signal: ctl.signal,
     save: keep,
-    approve: (costs, { estimate }) =>
-      io.awaitApproval({ ...withCosts(estimate!, costs), shotCount: 1, sceneCount: 1 }),
+    approve(costs, run) {
+      const clip = plannedShots(run).filter(({ id }) => id === shotId)
+      const { outputSeconds, wallClockSeconds } = estimateRun(clip, {
+        ...deps.localVideoOptions,
+        parallelism: 1,
+      })
+      // Of one clip nobody has ordered another length.
+      const length = { outputSeconds, wallClockSeconds, targetSeconds: 0 }
+      const estimate = withCosts(run.estimate!, costs)
+      return io.awaitApproval({ ...estimate, ...length, shotCount: 1, sceneCount: 1 })
+    },
     enterLane: acquireRunLane,
     onQueue: (ahead) =>
       tellers.queue?.({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }, cards),

@@ -90,6 +90,19 @@ test('what is to change in a film that is being made waits as a change, and orde
   end()
 })
 
+test('“weiter” without anything to go on with orders no film about it', async () => {
+  const kinds: string[] = []
+  const { chat, sendPrompt } = editorChat()
+  for (const kind of ['standard', 'auto'] as const)
+    runRegistry.setRunner(kind, async ({ job }) => {
+      kinds.push(`${job.kind} ${job.prompt}`)
+      return { outcome: 'done' }
+    })
+  chat.setAiVideos(true)
+  await sendPrompt('weiter')
+  expect(kinds).toEqual(['standard weiter'])
+})
+
 test('requests of one chat don’t wait for the work of another', async () => {
   const ends = new Map<string, () => void>()
   runRegistry.setRunner(

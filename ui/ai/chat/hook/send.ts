@@ -57,8 +57,10 @@ export function createSender(
     const mode = modeFor(state.get(), attachments)
     const isMade = (message: ChatMessage) =>
       message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
-    const isChange = mode === 'auto' && attachments.length === 0 && asksForChange(text)
-    if (!isChange) return mode
+    if (mode !== 'auto' || attachments.length > 0) return mode
+    // Without a film to go on with, "weiter" is no film's subject either.
+    if (CONTINUE_PATTERN.test(text)) return 'standard'
+    if (!asksForChange(text)) return mode
     const { chatId, messages } = state.get()
     const isUnderWay = runRegistry.activeRunForChat(chatId)?.kind === 'auto'
     return isUnderWay || messages.some(isMade) ? 'standard' : mode

@@ -75,3 +75,8 @@ test.each([
 ])('the folder %j is called %j', (text, name) => {
   expect(folderName(text)).toBe(name)
 })
+
+test('a service that was chosen earlier stands among the models that can be chosen', () => {
+  const brief = { ...DEFAULT_AUTO_BRIEF, engineId: 'sora-2' }
+  expect(videoOptions(brief, factsOf(brief)).map(({ label }) => label)).toContain('Sora 2')
+})

@@ -59,12 +59,16 @@ const named = (name?: string) => (name ? ` (${name})` : '')
 
 export function videoOptions(brief: AutoBrief, { automatic, rejected }: EngineFacts): DropdownOption[] {
   const byItself = brief.reference ? ' (nach Referenz)' : named(automatic?.name)
+  // One of a service that was chosen earlier makes the film all the same.
+  const engines = new Set([...textToVideoEngines(), videoEngineById(brief.engineId)])
   return [
     { value: AUTOMATIC, label: `Automatisch${byItself}` },
-    ...textToVideoEngines().map(({ id, name, caveat }) => {
-      const why = rejected.find((other) => other.id === id)?.why
-      return { value: id, label: name, hint: why, title: why ?? caveat }
-    }),
+    ...[...engines]
+      .filter((engine) => engine !== null)
+      .map(({ id, name, caveat }) => {
+        const why = rejected.find((other) => other.id === id)?.why
+        return { value: id, label: name, hint: why, title: why ?? caveat }
+      }),
   ]
 }
 
