@@ -65,6 +65,9 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
   await expect
     .poll(() => existsSync(opened) && readFileSync(opened, 'utf8').trim().split('\n').sort())
     .toEqual([folder, film])
+  await pressKeys(page, 'Control+KeyA')
+  const isTimelineMarked = () => getSelection()!.containsNode(document.querySelector('[data-clip-id]')!, true)
+  expect(await page.evaluate(isTimelineMarked)).toBe(false)
   await inDialog('Schließen').click()
 })
 

@@ -32,13 +32,24 @@ function escapePopover(event: KeyboardEvent) {
   layer.close()?.()
 }
 
+const WRITING = 'input:not([type=range],[type=checkbox],[type=radio]),textarea,[contenteditable=true]'
+
+/** Marks the dialog's text alone: what is marked behind it would stay so when it is gone. */
+function markInside(element: HTMLElement | null, event: KeyboardEvent) {
+  if (!element || (event.target instanceof Element && event.target.closest(WRITING))) return
+  event.preventDefault()
+  getSelection()?.selectAllChildren(element)
+}
+
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.isComposing) return
   // One listener for all dialogs: with one each, closing the upper one would reach the lower one too.
   const layer = top('modal') ?? top('drawer')
   if (!layer) return
   if (event.key === 'Escape') layer.close()?.()
-  else if (event.key === 'Tab' && layer.kind === 'modal') keepTabInside(layer.element(), event)
+  else if (layer.kind !== 'modal') return
+  else if (event.key === 'Tab') keepTabInside(layer.element(), event)
+  else if ((event.ctrlKey || event.metaKey) && event.key === 'a') markInside(layer.element(), event)
 }
 
 function push(layer: Layer): () => void {
