@@ -13,6 +13,16 @@ test.each<[string, unknown, RegExp]>([
     /^In „\/filme“ darfst du nichts speichern/,
   ],
   ['a folder that nobody can make', system('ENOENT'), /^Den Ordner „\/filme“ gibt es nicht/],
+  [
+    'a folder that went away meanwhile',
+    withCode('ffmpeg 1: /filme/Urlaub.mp4.seg000085.mp4: No such file or directory', 'ENCODE_FAILED'),
+    /^Den Ordner „\/filme“ gibt es nicht mehr/,
+  ],
+  [
+    'footage that went away',
+    new Error('ffmpeg 1: /filme/Strand.mp4: No such file or directory'),
+    /^Der Film konnte nicht/,
+  ],
   ['a page that does not come', withCode('exporter.ready() timed out', 'MOUNT_FAILED'), /^Schließe andere/],
   [
     'what is already in words',

@@ -1,4 +1,4 @@
-import { dirname } from 'node:path'
+import { dirname, join, parse } from 'node:path'
 import { codeOf, messageOf } from '@/host/ground'
 import { ShownError } from './failures'
 
@@ -57,6 +57,12 @@ const BY_STEP: Readonly<Record<string, string>> = {
 const OTHERWISE =
   'Der Film konnte nicht fertiggestellt werden: Versuche es noch einmal, und starte das Programm neu, wenn das nicht hilft.'
 
+/** Whether the film's own files can't be found: its folder went away while it was made. */
+function hasLostItsFolder(text: string, outputPath: string) {
+  const { dir, name } = parse(outputPath)
+  return /no such file or directory/i.test(text) && text.includes(join(dir, name))
+}
+
 /** Why there is no film, in one sentence; all the rest is in the log. */
 export function failureInWords(error: unknown, outputPath: string): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
@@ -64,6 +70,8 @@ export function failureInWords(error: unknown, outputPath: string): string {
     const code = codeOf(cause) ?? ''
     const refusal = REFUSALS.find(({ codes, text }) => codes.includes(code) || text.test(messageOf(cause)))
     if (refusal) return refusal.sentence(dirname(outputPath))
+    if (hasLostItsFolder(messageOf(cause), outputPath))
+      return `Den Ordner „${dirname(outputPath)}“ gibt es nicht mehr: Wähle einen anderen und exportiere noch einmal.`
   }
   return BY_STEP[codeOf(error) ?? ''] ?? OTHERWISE
 }
