@@ -88,11 +88,12 @@ export async function loadFontFamily(
   markFontWeightsLoaded(name, wanted, italic)
 }
 
-/** Waits until texts in these faces are drawn with their own shapes. */
+/** Waits until texts in these faces are drawn with their own shapes; letters beyond Latin ones come in files of their own. */
 export async function ensureFontsReady(
   families: readonly string[],
   weights: readonly FontWeight[] = [400, 700],
   italics: readonly FontWeight[] = [],
+  letters = '',
 ): Promise<void> {
   const names = [...new Set(families.map(primaryFontFamily))].filter(Boolean)
   if (names.length === 0) return
@@ -111,7 +112,7 @@ export async function ensureFontsReady(
   ])
   await Promise.all(
     faces.map((face) =>
-      document.fonts.load(face).catch((error: Error) => {
+      document.fonts.load(face, ` ${letters}`).catch((error: Error) => {
         console.warn(`[fonts] could not load ${face}: ${error.message}`)
       }),
     ),
