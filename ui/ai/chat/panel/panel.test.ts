@@ -4,7 +4,7 @@ import { answerLabel, answersOf, firstChoices } from './cards/questions'
 import { linksIn, progressText } from './composer/links'
 import { matchingCommands } from './composer/useCommands'
 import { linksPending } from './composer/useDeferredSend'
-import { errorHint, errorStepLabel } from './messages/errors'
+import { errorHint, errorStepLabel, errorText } from './messages/errors'
 import { chatsMatching } from './sidebar/ChatsSidebar'
 import { relativeChatTime } from './sidebar/relativeChatTime'
 import { backendErrorFields, formatErrorReport, statusMeta } from './welcome/status'
@@ -100,4 +100,20 @@ test('errors of a run', () => {
     'API-Schlüssel',
   )
   expect(errorHint({ id: 'a', role: 'pro_error', message: 'nope' })).toBeNull()
+})
+
+test.each([
+  [
+    'pro/edit returned 429: {"detail":"Too many requests."}',
+    'Das Gateway hat die Anfrage abgelehnt (429: Too many requests).',
+  ],
+  ['pro/edit returned 500: <html><body>oops</body></html>', 'Das Gateway hat die Anfrage abgelehnt (500).'],
+  [
+    'Network error during pro/edit: socket hang up',
+    'Das Gateway war mitten im Lauf nicht mehr da: Der Server ist nicht erreichbar.',
+  ],
+  ['Die Analyse ist fehlgeschlagen.', 'Die Analyse ist fehlgeschlagen.'],
+])('%s is told as: %s', (message, told) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(errorText(message)).toBe(told)
 })

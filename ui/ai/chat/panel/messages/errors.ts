@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 
 const STEP_LABELS: Readonly<Record<string, string>> = {
@@ -13,6 +14,32 @@ const STEP_LABELS: Readonly<Record<string, string>> = {
 
 export const errorStepLabel = (step?: string): string =>
   step ? (STEP_LABELS[step] ?? step.replaceAll('_', ' ')) : 'unknown'
+
+/** The short sentence of a refusal, where it has one. */
+function detailOf(refusal: string): string {
+  const said = /"(?:detail|message|error)"\s*:\s*"([^"]{1,200})"/.exec(refusal)?.[1] ?? refusal
+  return /^[^<{[]{1,200}$/.test(said.trim()) ? `: ${said.trim().replace(/\.$/, '')}` : ''
+}
+
+/** What runs note of the gateway, for people. */
+const OF_GATEWAY: readonly [RegExp, (...found: string[]) => string][] = [
+  [
+    /^pro\/edit returned (\d+):?\s*([\s\S]*)$/,
+    (_, status = '', refusal = '') =>
+      `Das Gateway hat die Anfrage abgelehnt (${status}${detailOf(refusal)}).`,
+  ],
+  [/^Network error during pro\/edit(?=:|$)/, () => 'Das Gateway war mitten im Lauf nicht mehr da'],
+  [
+    /^Das Gateway hat den Stream ohne [\s\S]*$/,
+    () =>
+      'Das Gateway hat aufgehört, bevor der Schnitt geplant war. Entweder ist die Verbindung abgerissen, oder das Gateway ist veraltet.',
+  ],
+]
+
+export function errorText(message: string): string {
+  const [pattern, words] = OF_GATEWAY.find(([one]) => one.test(message)) ?? []
+  return inWords(pattern ? message.replace(pattern, words!) : message)
+}
 
 const HINTS: readonly [RegExp, string][] = [
   [

@@ -4,7 +4,7 @@ import { SettingsLink } from '@/ui/settings/dialog'
 import { Icon } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { CardFrame } from '../cards/CardFrame'
-import { errorHint, errorStepLabel } from './errors'
+import { errorHint, errorStepLabel, errorText } from './errors'
 
 const RestoredNote = ({ next }: { next?: string }) => (
   <p className="text-muted text-xs">
@@ -25,7 +25,7 @@ export function ErrorBox({ message }: { message: MessageOf<'pro_error'> }) {
       icon="error"
       title={`Fehler · ${errorStepLabel(step)}${status == null ? '' : ` · HTTP ${status}`}`}
     >
-      <Told text={inWords(message.message)} />
+      <Told text={errorText(message.message)} />
       {hint && <p className="text-muted text-xs">{hint}</p>}
       {restored && <RestoredNote next="„/continue“ startet den Lauf neu." />}
     </CardFrame>
