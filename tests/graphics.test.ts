@@ -4,7 +4,16 @@ import { Desk, SECOND } from '@/common/graphics/testing'
 import type { TimelineFile } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { button, click, foldersIn, prepareTests, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  button,
+  click,
+  foldersIn,
+  onPicture,
+  prepareTests,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 declare global {
   var graphicWorkbench: EditorContextValue | undefined
@@ -87,6 +96,14 @@ test('a graphic project is laid on the timeline of another one, by a click and b
   await card.hover()
   await click(page, button('Einfügen'))
   await page.waitForSelector('[data-graphic-clip] canvas')
+  // The title is chosen where it is seen; beside it the picture below could be.
+  const chosenAt = async (x: number, y: number) => {
+    await page.mouse.click(...(await onPicture(page, x, y)))
+    return page.evaluate(() => graphicWorkbench!.getState().selectedClipId?.split('_')[0] ?? null)
+  }
+  await expect.poll(() => chosenAt(50, 50)).not.toBeNull()
+  await pressKeys(page, 'Escape')
+  expect(await chosenAt(10, 10)).toBeNull()
 
   const lanes = await page.$$('[data-track-type=video]')
   await card.drag(lanes[1]!)

@@ -102,6 +102,38 @@ export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
   )
 }
 
+/** Pixels of a probe's side. */
+const PROBE = 64
+
+/** Whether a part of a canvas shows anything. */
+function showsSomething(
+  source: HTMLCanvasElement,
+  ...part: [x: number, y: number, wide: number, high: number]
+) {
+  const context = new OffscreenCanvas(PROBE, PROBE).getContext('2d')!
+  context.drawImage(source, ...part, 0, 0, PROBE, PROBE)
+  return context.getImageData(0, 0, PROBE, PROBE).data.some((value, index) => index % 4 === 3 && value > 0)
+}
+
+/** Share of its width around a press in which a graphic is looked for: letters have holes. */
+const NEAR = 0.025
+
+/** A graphic is as large as a film, however small the title in it: beside that, what lies below is meant. */
+function isBesideGraphic({ layerKey }: ActiveClip, box: DrawnBox, point: Point, elements: PreviewElements) {
+  const canvas = elements.layerWrappers
+    .get(layerKey)
+    ?.querySelector<HTMLCanvasElement>('[data-graphic-clip] canvas')
+  if (!canvas?.width || !canvas.height) return false
+  const { width, height } = canvas
+  const { x, y, w } = box.matrix.inverse().transformPoint(point)
+  const reach = NEAR * width
+  const left = (x / w / box.width + 0.5) * width - reach
+  const top = (y / w / box.height + 0.5) * height - reach
+  return (
+    !showsSomething(canvas, left, top, 2 * reach, 2 * reach) && showsSomething(canvas, 0, 0, width, height)
+  )
+}
+
 /** The uppermost clip that is seen at a point of the canvas. */
 export function clipAt(
   point: Point,
@@ -110,7 +142,8 @@ export function clipAt(
 ): ActiveClip | undefined {
   const covers = (clip: ActiveClip) => {
     const box = drawnBoxOf(clip, elements)
-    return box !== null && isInBox(croppedBox(box, clip), point)
+    if (!box || !isInBox(croppedBox(box, clip), point)) return false
+    return clip.type !== 'graphic' || !isBesideGraphic(clip, box, point, elements)
   }
   const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))
   // A clip that only cuts out another one is not seen itself.
