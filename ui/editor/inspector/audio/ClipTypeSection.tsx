@@ -36,8 +36,13 @@ const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} 
 interface AutoLevel {
   enabled?: boolean
   measuredLUFS?: number
+  targetLUFS?: number
   offsetDb?: number
 }
+
+/** Whether the clip stays clearly below its target since its loudest moments reach the limit. */
+const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLevel) =>
+  offsetDb !== undefined && targetLUFS !== undefined && targetLUFS - measuredLUFS - offsetDb >= 1
 
 /** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
@@ -142,6 +147,9 @@ export function ClipTypeSection() {
             Gemessen {level.measuredLUFS.toFixed(1)} LUFS
             {level.offsetDb !== undefined && ` · Gain ${decibels(level.offsetDb)}`}
           </p>
+          {isHeldByPeaks(level) && (
+            <p className="text-[11px] text-muted">Lauter geht es nicht, ohne dass die Spitzen übersteuern.</p>
+          )}
           <Toggle
             label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
             ariaLabel="Ausgleich aktiv"
