@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { askText, lineBreaksOf, SearchableSection } from '@/ui/editor/kit'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, EmptyState, SearchField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
+import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 import { BUILT_IN_TEXT_STYLES } from './builtInStyles'
 import { TextStyleCard } from './StyleCard'
 import {
@@ -15,6 +16,7 @@ import {
   textStyleToStyleProps,
 } from './styles'
 
+const TEXTS = ['text'] as const
 const CATEGORIES = [
   ['all', 'Alle'],
   ['trending', 'Trending'],
@@ -37,24 +39,26 @@ function stylesShown(styles: readonly TextStylePreset[], category: string, searc
 /** Ready-made looks, and those that the user has kept. */
 export function TextStyleSection() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { apply } = useEditor()
+  const titles = useChosenClips(TEXTS).clips.filter(({ captionData }) => !captionData)
   const frameWidth = useEditorSelector((state) => state.canvasWidth)
   const [own, setOwn] = useState(loadUserTextStyles)
   const [category, setCategory] = useState('all')
   const [search, setSearch] = useState('')
   const shown = stylesShown([...BUILT_IN_TEXT_STYLES, ...own], category, search)
 
-  const apply = ({ id: presetId, config }: TextStylePreset) => {
+  const choose = ({ id: presetId, config }: TextStylePreset) => {
     const styleProps = textStyleToStyleProps(config)
-    const styled = { ...clip, props: { ...clip.props, ...styleProps } }
-    dispatch({
-      type: 'APPLY_TEXT_STYLE_PRESET',
-      payload: {
-        clipId: clip.id,
-        presetId,
-        styleProps: { ...styleProps, ...lineBreaksOf(styled, frameWidth) },
-      },
-    })
+    apply(
+      titles.map((clip) => {
+        const styled = { ...clip, props: { ...clip.props, ...styleProps } }
+        const breaks = lineBreaksOf(styled, frameWidth)
+        return {
+          type: 'APPLY_TEXT_STYLE_PRESET',
+          payload: { clipId: clip.id, presetId, styleProps: { ...styleProps, ...breaks } },
+        }
+      }),
+    )
   }
   const save = async () => {
     const name = (await askText({ title: 'Stil speichern', label: 'Name des Stils' }))?.trim()
@@ -82,6 +86,7 @@ export function TextStyleSection() {
         </Button>
       }
     >
+      <ChosenNote count={titles.length} />
       <SearchField value={search} onChange={setSearch} placeholder="Stil suchen…" wrapper={false} />
       <div className="flex flex-wrap gap-1">
         {CATEGORIES.filter(([id]) => id !== 'custom' || own.length > 0 || category === 'custom').map(
@@ -109,7 +114,7 @@ export function TextStyleSection() {
             key={style.id}
             style={style}
             isApplied={clip.props?.appliedStylePresetId === style.id}
-            onApply={() => apply(style)}
+            onApply={() => choose(style)}
             onDelete={style.isUserPreset ? () => remove(style.id) : undefined}
           />
         ))}
