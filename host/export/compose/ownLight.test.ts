@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { PictureTurn } from '@/common/export'
 import { resolveFfmpegPath } from '@/host/media'
+import { buildPlainArgs } from '../encoding/wysiwygEncode'
 import { ownLightArgs } from './ownLight'
 import type { SteadyLayer } from './steady'
 import { turnedBox, turnedSize } from './turned'
@@ -91,4 +92,33 @@ test.each<[string, PictureTurn, number[]]>([
   const middle = (of: (i: number) => number) =>
     marked.reduce((sum, i) => sum + of(i) + 0.5, 0) / marked.length
   expect(Math.hypot(middle((i) => i % 64) - x!, middle((i) => Math.floor(i / 64)) - y!)).toBeLessThan(1)
+})
+
+test('footage begins with its own picture, wherever that lies among those that a keyframe follows', async () => {
+  const path = join(folder, 'open.mp4')
+  const picture = `color=black:s=64x32:r=${fps}:d=2,format=yuv420p10le,geq=lum=100+16*N:cb=512:cr=512`
+  const groups = 'log-level=error:keyint=20:min-keyint=20:open-gop=1:bframes=6:b-adapt=0'
+  ffmpeg('-f', 'lavfi', '-i', picture, '-c:v', 'libx265', '-crf', '5', '-x265-params', groups, path)
+  const raw = ['-frames:v', '1', '-pix_fmt', 'yuv420p10le', '-f', 'rawvideo', '-']
+  const codecs = ['-c:v', 'rawvideo', ...raw.slice(0, -1)]
+  for (const place of [0, 3, 15, 16, 17, 18, 19, 20, 21, 37]) {
+    const source = { path, fps, ...film, isBright: true }
+    const box = [0, 0, 64, 32] as const
+    const args = await ownLightArgs({
+      layers: [{ source, place, step: 1, passed: 0, box, opacities: [1] }],
+      film,
+      ground: [0, 0, 0],
+      fps,
+      folder,
+      name: 'open',
+      hdrMode: 'hlg',
+      stills: [null],
+    })
+    const part = { from: 0, to: 1, source: path, sourceFrame: place }
+    const encoderArgs = ['-color_trc', 'arib-std-b67', ...codecs]
+    const plain = buildPlainArgs({ dst: '-', fps, codec: 'rawvideo', encoderArgs, part })
+    const first = (made: Uint8Array) => new Uint16Array(new Uint8Array(made).buffer)[16 * 64 + 32]!
+    const greys = [ffmpeg(...args, ...raw), ffmpeg(...plain)].map(first)
+    for (const grey of greys) expect([place, Math.round((grey - 100) / 16)]).toEqual([place, place])
+  }
 })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { HdrMode } from '@/common/export'
 import { failureOf, runFfmpeg } from '@/host/media'
 import { toFilmLight } from '../encoding/filmLight'
+import { readFrom } from '../encoding/readFrom'
 import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
 import { brightTable } from './brightColours'
@@ -30,11 +31,10 @@ interface Question extends FilmLight {
   tables: Map<string, Promise<string>>
 }
 
-/** Which clips a frame shows, and with which looks. */
-export const usesIn = ({ pictures }: MixedFrame) =>
-  pictures.map(({ use, source }) => `${use} ${source}`).join()
+/** Which clips a frame shows. */
+export const usesIn = ({ pictures }: MixedFrame) => pictures.map(({ use }) => use).join()
 
-/** The same, and where. */
+/** Which pictures a frame shows where, whatever lies over them. */
 const picturesIn = ({ pictures }: MixedFrame) =>
   pictures.map(({ use, source, box }) => `${use} ${source} ${box}`).join()
 
@@ -168,9 +168,12 @@ export async function ownLightArgs({
     const placed = layer.source.isBright
       ? placing(layer, seen, BRIGHT)
       : [...placing(layer, seen), ...lit(BRIGHT.film)]
-    const upright = [...rhythm(layer, fps), ...turning(layer.source)]
+    const { isBright, path, fps: rate } = layer.source
+    const from = readFrom(layer.place, rate)
+    const input = isBright ? ['-threads', '2', ...from.seek, '-i', path] : reading(layer)
+    const upright = [...(isBright ? from.filters : []), ...rhythm(layer, fps), ...turning(layer.source)]
     const filters = [...upright, ...placed, `format=${BRIGHT.film}`, 'setsar=1']
-    chains.push(`${read(reading(layer))}${filters.join()}[own${i}]`)
+    chains.push(`${read(input)}${filters.join()}[own${i}]`)
     let own = `[own${i}]`
     const cover = await coverOfLayer(layer, seen, `${i}`)
     if (cover) {
