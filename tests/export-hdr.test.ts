@@ -53,7 +53,12 @@ function payloadOf(source: string, inPlaceOfAll?: object[], canvas = SIZE): Expo
   const clips = [
     { ...film, id: 'a', start: 0, duration: 1, inPoint: 0.6, outPoint: 1.6 },
     {
-      ...{ ...film, id: 'b', start: 1, duration: 2, inPoint: 1, outPoint: 3 },
+      ...film,
+      id: 'b',
+      start: 1,
+      duration: 2,
+      inPoint: 1,
+      outPoint: 3,
       transitionIn: { type: 'dissolve', duration: 0.5 },
     },
   ]

@@ -98,3 +98,41 @@ test('turned footage of an HDR film comes with how it is turned, so that its pag
   expect(pictures({ rotation: 5 })).toMatchObject([{ cover: { name: expect.any(String) } }])
   expect(pictures({})![0]).not.toHaveProperty('turn')
 })
+
+test.each([
+  [
+    'slide-left',
+    [
+      [-480, 0, 1920, 1080],
+      [1440, 0, 1920, 1080],
+    ],
+    [false, false],
+  ],
+  [
+    'wipe-right',
+    [
+      [0, 0, 1920, 1080],
+      [0, 0, 1920, 1080],
+    ],
+    [false, true],
+  ],
+  [
+    'zoom-in',
+    [
+      [-480, -270, 2880, 1620],
+      [0, 0, 1920, 1080],
+    ],
+    [false, false],
+  ],
+])('an HDR film has both clips of the transition %s where the preview shows them', (type, boxes, cuts) => {
+  const transition = { type, duration: 0.5 }
+  const shared = { type: 'video', mediaId: 'm' } as const
+  const clips: TimelineClip[] = [
+    { ...shared, id: 'c', start: 0, duration: 1.25, transitionOut: transition },
+    { ...shared, id: 'd', start: 1.25, duration: 2, transitionIn: transition },
+  ]
+  const found = picturesOf({}, { track: { clips }, medium: { isBright: true } })
+  expect(found?.map(({ box }) => box)).toEqual(boxes)
+  expect(found?.map(({ cover }) => Boolean(cover))).toEqual(cuts)
+  expect(picturesOf({}, { track: { clips } })).toBeUndefined()
+})
