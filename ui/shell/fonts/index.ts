@@ -7,4 +7,5 @@ export { ensureBundledFontFaces, ensureFontsReady, googleFontsUrl, loadFontFamil
 export { BUNDLED_FONT_WEIGHTS } from './shipped'
 export { collectTimelineFonts } from './timelineFonts'
 export { useFontLoader } from './useFontLoader'
+export { useMissingFont } from './useMissingFont'
 export { snapFontWeight, snapFontWeights } from './weights'

@@ -9,6 +9,7 @@ import {
   primaryFontFamily,
   searchFonts,
   useFontLoader,
+  useMissingFont,
 } from '@/ui/shell/fonts'
 import { cx, Icon, SearchablePicker } from '@/ui/shell/kit'
 
@@ -77,14 +78,29 @@ const FontRow = memo(function FontRow({ font, isActive, loader, onPick }: FontRo
   )
 })
 
+/** A film must not have other letters than its maker believes. */
+function MissingFontNote({ family }: { family: string }) {
+  const isListed = FONT_LIBRARY.some(({ name }) => name === family)
+  if (!useMissingFont(isListed ? family : null)) return null
+  return (
+    <p role="status" className="text-[11px] text-muted">
+      „{family}“ ließ sich nicht laden. Der Film zeigt eine andere Schrift.
+    </p>
+  )
+}
+
 /** Finds a font of the library by name, look or use. */
-export function FontPicker({
-  value,
-  mixed = false,
-  locked = false,
-  compact = false,
-  onPick,
-}: FontPickerProps) {
+export function FontPicker(props: FontPickerProps) {
+  const { value, mixed, locked, compact } = props
+  return (
+    <>
+      <FontMenu {...props} />
+      {!mixed && !locked && !compact && <MissingFontNote family={primaryFontFamily(value) || 'Inter'} />}
+    </>
+  )
+}
+
+function FontMenu({ value, mixed = false, locked = false, compact = false, onPick }: FontPickerProps) {
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<FontPickerCategory>('all')
   const { loadFont, preloadFont, cancelPreload } = useFontLoader()
