@@ -25,7 +25,11 @@ export class StyleBuffer {
 
   static of(bytes: Uint8ClampedArray, width: number, height: number) {
     const buffer = new StyleBuffer(width, height)
-    for (let i = 0; i < bytes.length; i++) buffer.data[i] = SHARES[bytes[i]!]!
+    const { data } = buffer
+    for (let i = 0; i < bytes.length; i += 4) {
+      if (bytes[i + 3] === 0) continue
+      for (let c = i; c < i + 4; c++) data[c] = SHARES[bytes[c]!]!
+    }
     return buffer
   }
 
@@ -33,8 +37,7 @@ export class StyleBuffer {
     const { data } = this
     for (let i = 0; i < data.length; i += 4) {
       const isSeen = data[i + 3]! > 0
-      for (let c = 0; c < 3; c++) bytes[i + c] = isSeen ? byteOf(data[i + c]!) : 0
-      bytes[i + 3] = byteOf(data[i + 3]!)
+      for (let c = i; c < i + 4; c++) bytes[c] = isSeen ? byteOf(data[c]!) : 0
     }
   }
 
@@ -88,17 +91,40 @@ export class StyleBuffer {
       data[i + 2] = clamp01(b / (a || 1))
     }
   }
+}
 
-  /** Another picture beneath this one. */
-  layOver({ data: under }: StyleBuffer) {
-    const { data } = this
-    for (let i = 0; i < data.length; i += 4) {
-      const above = data[i + 3]!
-      const below = under[i + 3]! * (1 - above)
-      if (below <= 0) continue
-      const alpha = above + below
-      for (let c = 0; c < 3; c++) data[i + c] = (data[i + c]! * above + under[i + c]! * below) / alpha
-      data[i + 3] = alpha
+/** A colour, and how much of it there is at each pixel. */
+export interface Shade {
+  color: Rgb
+  coverage: Coverage
+  opacity: number
+}
+
+/** Lays shades beneath a picture's own bytes, each over those before it. */
+export function layBeneath(bytes: Uint8ClampedArray, shades: readonly Shade[]) {
+  for (let p = 0, i = 0; i < bytes.length; p++, i += 4) {
+    const above = SHARES[bytes[i + 3]!]!
+    if (above === 1) continue
+    let r = 0
+    let g = 0
+    let b = 0
+    let alpha = 0
+    for (let k = 0; k < shades.length; k++) {
+      const { color, coverage, opacity } = shades[k]!
+      const a = clamp01(coverage.data[p]! * opacity)
+      if (a <= 0) continue
+      const rest = alpha * (1 - a)
+      alpha = a + rest
+      r = (color[0] * a + r * rest) / alpha
+      g = (color[1] * a + g * rest) / alpha
+      b = (color[2] * a + b * rest) / alpha
     }
+    const below = alpha * (1 - above)
+    if (below <= 0) continue
+    const whole = above + below
+    bytes[i] = (bytes[i]! * above + 255 * r * below) / whole
+    bytes[i + 1] = (bytes[i + 1]! * above + 255 * g * below) / whole
+    bytes[i + 2] = (bytes[i + 2]! * above + 255 * b * below) / whole
+    bytes[i + 3] = 255 * whole
   }
 }

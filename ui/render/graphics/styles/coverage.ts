@@ -48,24 +48,16 @@ function boxRadii(size: number): [number, number, number] {
 /** Each row as the means of `2 * radius + 1` pixels in it. */
 function blurRows(from: Float32Array, to: Float32Array, width: number, radius: number, edge: number) {
   const size = 2 * radius + 1
+  // With its surroundings, so that no pixel needs to be asked whether it is one.
+  const row = new Float32Array(width + size).fill(edge)
   for (let start = 0; start < from.length; start += width) {
-    const at = (x: number) => (x >= 0 && x < width ? from[start + x]! : edge)
+    row.set(from.subarray(start, start + width), radius)
     let sum = 0
-    for (let x = -radius; x <= radius; x++) sum += at(x)
-    const [inner, outer] = [Math.min(radius, width), Math.max(0, width - radius - 1)]
-    let x = 0
-    const slide = (end: number) => {
-      for (; x < end; x++) {
-        to[start + x] = sum / size
-        sum += at(x + radius + 1) - at(x - radius)
-      }
-    }
-    slide(inner)
-    for (; x < outer; x++) {
+    for (let x = 0; x < size; x++) sum += row[x]!
+    for (let x = 0; x < width; x++) {
       to[start + x] = sum / size
-      sum += from[start + x + radius + 1]! - from[start + x - radius]!
+      sum += row[x + size]! - row[x]!
     }
-    slide(width)
   }
 }
 
@@ -89,12 +81,26 @@ function blurColumns(from: Float32Array, to: Float32Array, width: number, radius
   }
 }
 
+const MOST_KEPT = 2_000_000
+const kept: Float32Array[] = []
+
+/** Room for a step in between, with what was left in it: fresh memory costs as much as a blur. */
+function roomFor(step: number, length: number): Float32Array {
+  if (length > MOST_KEPT) return new Float32Array(length)
+  const known = kept[step]
+  if (known && known.length >= length) return known.subarray(0, length)
+  return (kept[step] = new Float32Array(length))
+}
+
 export function blurred(plane: Coverage, size: number, edge = 0): Coverage {
   const radii = boxRadii(size).filter((radius) => radius > 0)
   if (radii.length === 0) return plane
   const margin = Math.max(0, Math.round(size))
-  const { width, height, data } = withMargin(plane, margin, edge)
-  const other = new Float32Array(data.length)
+  const [width, height] = [plane.width + 2 * margin, plane.height + 2 * margin]
+  const data = roomFor(0, width * height).fill(edge)
+  const other = roomFor(1, width * height)
+  for (let y = 0; y < plane.height; y++)
+    data.set(plane.data.subarray(y * plane.width, (y + 1) * plane.width), (y + margin) * width + margin)
   for (const radius of radii) {
     blurRows(data, other, width, radius, edge)
     blurColumns(other, data, width, radius, edge)

@@ -1,6 +1,6 @@
 import { clamp, clamp01 } from '@/common/basics'
 import type { AppliedStyle, BlendMode, LayerStyleName } from '@/common/graphics'
-import { type Rgb, rgbOf, StyleBuffer } from './buffer'
+import { layBeneath, type Rgb, rgbOf, type Shade, StyleBuffer } from './buffer'
 import {
   blurred,
   type Coverage,
@@ -49,9 +49,10 @@ class StyleParams {
 }
 
 interface Scene {
-  buffer: StyleBuffer
-  /** Lies beneath the layer; made when it is first needed. */
-  under(): StyleBuffer
+  /** The layer; made when it is first painted on. */
+  readonly buffer: StyleBuffer
+  /** What lies beneath it, the lowest first. */
+  beneath: Shade[]
   /** The layer as it was before all styles. */
   alpha: Coverage
   box: SourceBox
@@ -61,17 +62,15 @@ type Painter = (scene: Scene, params: StyleParams) => void
 
 const roomFor = ([dx, dy]: readonly [number, number], size: number) => Math.abs(dx) + Math.abs(dy) + size + 2
 
-const dropShadow: Painter = ({ under, alpha }, params) => {
-  const shadow = spread(shifted(alpha, ...params.offset), params.length('size'), params.number('spread'))
-  under().paintOver(params.color('color'), shadow, params.share('opacity'))
+const dropShadow: Painter = ({ beneath, alpha }, params) => {
+  const coverage = spread(shifted(alpha, ...params.offset), params.length('size'), params.number('spread'))
+  beneath.push({ color: params.color('color'), coverage, opacity: params.share('opacity') })
 }
 
-const outerGlow: Painter = ({ under, alpha }, params) =>
-  under().paintOver(
-    params.color('color'),
-    spread(alpha, params.length('size'), params.number('spread')),
-    params.share('opacity'),
-  )
+const outerGlow: Painter = ({ beneath, alpha }, params) => {
+  const coverage = spread(alpha, params.length('size'), params.number('spread'))
+  beneath.push({ color: params.color('color'), coverage, opacity: params.share('opacity') })
+}
 
 const innerShadow: Painter = ({ buffer, alpha }, params) => {
   const { offset } = params
@@ -229,13 +228,20 @@ export function applyLayerStyles(
   box: SourceBox,
 ): void {
   if (styles.length === 0 || width <= 0 || height <= 0) return
-  const buffer = StyleBuffer.of(bytes, width, height)
   const alpha = coverageOf(width, height)
-  for (let p = 0; p < alpha.data.length; p++) alpha.data[p] = buffer.data[4 * p + 3]!
-  let below: StyleBuffer | undefined
-  const under = () => (below ??= new StyleBuffer(width, height))
+  for (let p = 0; p < alpha.data.length; p++) alpha.data[p] = bytes[4 * p + 3]! / 255
+  let painted: StyleBuffer | undefined
+  const scene: Scene = {
+    get buffer() {
+      painted ??= StyleBuffer.of(bytes, width, height)
+      return painted
+    },
+    beneath: [],
+    alpha,
+    box,
+  }
   for (const { style, params } of styles)
-    STYLE_PAINTERS[style as LayerStyleName]?.({ buffer, under, alpha, box }, new StyleParams(params, scale))
-  if (below) buffer.layOver(below)
-  buffer.writeTo(bytes)
+    STYLE_PAINTERS[style as LayerStyleName]?.(scene, new StyleParams(params, scale))
+  painted?.writeTo(bytes)
+  if (scene.beneath.length > 0) layBeneath(bytes, scene.beneath)
 }
