@@ -103,6 +103,26 @@ test('“weiter” without anything to go on with orders no film about it', asyn
   expect(kinds).toEqual(['standard weiter'])
 })
 
+test('what is written to a film that waits for its release comes back, with the way to say it', async () => {
+  const { chat, sendPrompt, pinnedChatId } = editorChat()
+  let review: Promise<unknown> | undefined
+  runRegistry.setRunner('auto', async ({ io }) => {
+    review = io.awaitReview({ items: [] })
+    await review
+    return { outcome: 'done' }
+  })
+  chat.setAiVideos(true)
+  const film = sendPrompt('Ein Film über Mia')
+  await vi.waitFor(() => expect(review).toBeDefined(), { timeout: 60_000 })
+  await sendPrompt('Mia soll rote Haare haben')
+  expect(chat.state.get()).toMatchObject({
+    error: expect.stringContaining('wartet auf deine Freigabe'),
+    returnedPrompt: 'Mia soll rote Haare haben',
+  })
+  runRegistry.answerReview(runRegistry.activeRunForChat(pinnedChatId)!.id, { approved: true })
+  await film
+})
+
 test('requests of one chat don’t wait for the work of another', async () => {
   const ends = new Map<string, () => void>()
   runRegistry.setRunner(

@@ -36,6 +36,9 @@ const AT_ANY_TIME = new Set(['help', 'style'])
 /** Also by a device, whose PC does the rest. */
 const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 
+const WAITS_FOR_RELEASE =
+  'Der Film wartet auf deine Freigabe: Markiere oben, was anders sein soll, und schreib es dort dazu.'
+
 const titleOf = (text: string, attachments: Videos) =>
   chatTitleFrom(
     text,
@@ -143,6 +146,10 @@ export function createSender(
       return clearSlots()
     }
     patch({ error: null })
+    const { chatId } = state.get()
+    const isForFilm = !command && modeFor(state.get(), attachments) === 'auto'
+    if (isForFilm && runRegistry.activeRunForChat(chatId)?.review)
+      return tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
     if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {
       const mode = options.mode ?? modeOf(text, attachments)
       return remote.sendRemoteJob({ text, mode, attachments, clearSlots })
