@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
@@ -110,4 +110,24 @@ test('a film that pages can’t play says what it waits for, and gets its light 
   })
   await expect.poll(() => existsSync(copy)).toBe(true)
   await shows()
+})
+
+test('a dropped folder brings in the media in it, and those below', async () => {
+  const { page } = app
+  const camera = join(folder, 'Karte', 'DCIM')
+  mkdirSync(camera, { recursive: true })
+  for (const name of ['Clip 10.mp4', 'Clip 2.mp4']) copyFileSync(file('Lauf.mp4'), join(camera, name))
+  writeFileSync(join(camera, 'Clip 2.mp4'), 'x', { flag: 'a' })
+  writeFileSync(join(folder, 'Karte', 'INDEX.BDM'), 'x')
+  const zone = (await (await page.$('[aria-label="Medien des Projekts"]'))!.boundingBox())!
+  const data = { items: [], files: [join(folder, 'Karte')], dragOperationsMask: 1 }
+  const client = await page.createCDPSession()
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await client.send('Input.dispatchDragEvent', { type, x: zone.x + 80, y: zone.y + 200, data })
+  const names = () =>
+    assets()
+      .map(({ filename }) => filename)
+      .filter((name) => name.startsWith('Clip'))
+      .sort()
+  await expect.poll(names).toEqual(['Clip 10.mp4', 'Clip 2.mp4'])
 })

@@ -10,6 +10,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { missingText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { conformSound } from './conformSound'
+import { openFolders } from './folders'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
@@ -245,8 +246,8 @@ export async function importSources(
   return items
 }
 
-export const importMediaFiles = (
+export const importMediaFiles = async (
   files: Iterable<File>,
   editor: EditorContextValue,
   onProgress?: (done: number, total: number) => void,
-) => importSources([...files].map(sourceOfFile), editor, onProgress)
+) => importSources(await openFolders([...files].map(sourceOfFile)), editor, onProgress)
