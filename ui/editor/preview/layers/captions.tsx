@@ -64,6 +64,8 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
           background: look.background,
           textAlign: look.alignment,
           textShadow: '0 1px 3px rgb(0 0 0 / 60%)',
+          // Words with room for bold letters stand a little apart by themselves.
+          ...(words?.length && { wordSpacing: '-0.08em' }),
         }}
       >
         {words?.length
