@@ -55,6 +55,16 @@ export function FileDialog(props: Props) {
   }, [kind])
 
   useEffect(() => {
+    // The field has the focus before the character arrives.
+    const toPathField = ({ key, target }: KeyboardEvent) => {
+      if (key === '/' && !(target instanceof HTMLInputElement))
+        document.querySelector<HTMLInputElement>('form input')?.focus()
+    }
+    addEventListener('keydown', toPathField)
+    return () => removeEventListener('keydown', toPathField)
+  }, [])
+
+  useEffect(() => {
     if (!multiple) return
     const onKey = (event: KeyboardEvent) => {
       const isTextThere = event.target instanceof HTMLInputElement && event.target.value !== ''

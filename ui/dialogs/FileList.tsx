@@ -98,6 +98,8 @@ export function FileList(props: Props) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // The beginning of a path, which has a field of its own.
+    if (event.key === '/') return
     const page = Math.max(1, Math.floor(scroll.height / ROW) - 1)
     const targets: Record<string, number> = {
       ArrowDown: active + 1,
