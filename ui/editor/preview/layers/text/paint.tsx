@@ -4,7 +4,7 @@ import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
-import { heldInWords } from './pieces'
+import { areBoxes, heldInWords, lineThrough } from './pieces'
 import { outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
@@ -127,8 +127,13 @@ export function PaintedText(text: PaintedTextProps) {
   const isInRoom = Boolean(text.props.perCharacter3D && units)
   const pieces = (layer: LayerName): ReactNode => {
     if (!units) return text.text
+    const line = areBoxes(units) ? String(text.props.textDecoration ?? '') : ''
     const drawn = units.map((unit, i) => {
-      const style = { ...(layer === 'fill' && grounds?.[i]), ...unitStyle(unit, layer, paint) }
+      const style = {
+        ...(layer === 'fill' && grounds?.[i]),
+        ...lineThrough(units, i, line),
+        ...unitStyle(unit, layer, paint),
+      }
       return (
         <span
           key={i}

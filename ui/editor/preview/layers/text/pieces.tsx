@@ -37,6 +37,18 @@ export function wholePieces(text: string, units: readonly AnimatedTextUnit[]): A
   return whole
 }
 
+/** Whether letters, words or lines have boxes of their own. */
+export const areBoxes = (units: readonly AnimatedTextUnit[] | null) =>
+  Boolean(units?.some(({ style }) => style.display === 'inline-block'))
+
+/** A line under or through the text ends at each box, so every piece draws its own part; blanks come with the letter before. */
+export function lineThrough(units: readonly AnimatedTextUnit[], index: number, line: string): CSSProperties {
+  const { text } = units[index]!
+  if (!line || line === 'none' || text.includes('\n')) return {}
+  const isBlank = !/\S/.test(text)
+  return { textDecoration: line, ...(isBlank && { opacity: units[index - 1]?.style.opacity }) }
+}
+
 /** Lines may break between any two boxes: a word whose letters have their own gets one around them. */
 export function heldInWords(
   units: readonly AnimatedTextUnit[],

@@ -3,6 +3,7 @@ import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { groundsOf } from './grounds'
 import { animationTime, textAt } from './moment'
+import { lineThrough } from './pieces'
 import { movedSeconds, rollCrawlTransform } from './scroll'
 import { textShadows } from './shadows'
 import { textUnits } from './units'
@@ -101,4 +102,24 @@ test('letters that move alone get their part of the gradient that the whole text
   ])
   expect(grounds[3]).toMatchObject({ backgroundClip: 'text', backgroundSize: '110px 200px' })
   expect(groundsOf([piece('a'), piece('b', { color: 'red' })], {}, look)).toBeNull()
+})
+
+test('the line under a text that is typed grows with its letters', () => {
+  const units = textUnits(
+    {
+      type: 'text',
+      duration: 5,
+      props: { textAnimators: [{ baseValue: 0, stagger: 1, ease: 'linear' }] },
+    } as never,
+    'ab c',
+    1,
+    1,
+  )!
+  const lines = units.map((unit, i) => ({ ...lineThrough(units, i, 'underline'), ...unit.style }))
+  expect(lines.map(({ textDecoration, opacity }) => [textDecoration, opacity])).toEqual([
+    ['underline', 1],
+    ['underline', 0],
+    ['underline', 0],
+    ['underline', 0],
+  ])
 })

@@ -9,9 +9,10 @@ import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
 import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
+import { areBoxes } from './pieces'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
 import { TextOnPath, textPathOf, textPathSize } from './TextPath'
-import { fontStyleOf, textBoxStyle } from './typography'
+import { fontStyleOf, textBoxStyle, textPaintOf } from './typography'
 import { textUnits } from './units'
 
 /** Centre of the text in canvas pixels, and whether it is tied to a place of the frame. */
@@ -84,6 +85,9 @@ function TextLayer(layer: LayerProps) {
   const element: CSSProperties = {
     ...style,
     ...font,
+    ...(areBoxes(units) && { textDecoration: 'none' }),
+    // The gradient of the letters fills the line under them too.
+    ...(textPaintOf(props).fill?.backgroundClip && { textDecorationColor: 'transparent' }),
     ...textBoxStyle(props, fit),
     transform,
     ...(isAnchored && { position: 'absolute', left: `${point.x}%`, top: `${point.y}%` }),
