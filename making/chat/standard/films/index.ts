@@ -32,7 +32,7 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { createDefaultFs, loadAutoBrief, runRework, shotsByMedium } = await import('@/making/auto')
+  const { createDefaultFs, orderFor, runRework, shotsByMedium } = await import('@/making/auto')
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
 
@@ -56,7 +56,7 @@ export async function filmTools(
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...loadAutoBrief(), ...overrides, pipeline },
+          brief: { ...(await orderFor(about)), ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')

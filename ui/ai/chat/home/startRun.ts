@@ -47,8 +47,8 @@ interface Place {
 
 /** What was ordered last, and the project that such a film needs. */
 async function filmOrder(prompt: string, attachments: RunRequest['attachments']) {
-  const { loadAutoBrief, withNamedLength } = await import('@/making/auto')
-  const brief = await withVideos(withNamedLength(loadAutoBrief(), prompt), attachments)
+  const { orderFor } = await import('@/making/auto')
+  const brief = await withVideos(await orderFor(prompt), attachments)
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }

@@ -28,7 +28,7 @@ export async function startAutoRun(
   { prompt, resume = null, attachments }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
-  const { loadAutoBrief, withNamedLength } = await import('@/making/auto')
+  const { orderFor } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
   const started = runRegistry.startRun({
     kind: 'auto',
@@ -36,7 +36,7 @@ export async function startAutoRun(
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
     brief: {
-      ...(resume?.brief ?? (await withVideos(withNamedLength(loadAutoBrief(), prompt), attachments))),
+      ...(resume?.brief ?? (await withVideos(await orderFor(prompt), attachments))),
     },
     resume,
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
