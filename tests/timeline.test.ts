@@ -118,6 +118,11 @@ test('trims stop at the neighbour and at the source', async () => {
 
 test('a gap that was clicked closes by Delete, and switches under the pointer can be pressed', async () => {
   const hafen = await clipBox('Hafen')
+  const before = await savedClips()
+  await page.mouse.click(hafen.x - 30, hafen.y + 10)
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Delete')
+  expect(await savedClips()).toEqual(before)
   await page.mouse.click(hafen.x - 30, hafen.y + 10)
   await page.keyboard.press('Delete')
   expect((await savedClips())[0]).toBe('Wald@0+3 Hafen@3+2')

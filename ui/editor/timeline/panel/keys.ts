@@ -44,6 +44,7 @@ function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
   if (trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
   else if (toolMode !== 'select') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
+  else if (state.selectedGap) dispatch({ type: 'SELECT_GAP', payload: null })
   else if (selectedClipIdsOf(state).length > 0) dispatch({ type: 'SELECT_CLIPS', payload: [] })
 }
 
