@@ -11,6 +11,7 @@ export interface LayerRaster {
 }
 
 const MOST_RASTERS = 64
+const MOST_MET = 256
 const MOST_BYTES = 512 * 1024 ** 2
 
 const bytesOf = ({ canvas }: LayerRaster) => canvas.width * canvas.height * 4
@@ -19,6 +20,7 @@ const bytesOf = ({ canvas }: LayerRaster) => canvas.width * canvas.height * 4
 export class RasterCache {
   private readonly rasters = new Map<string, LayerRaster>()
   private bytes = 0
+  private readonly met = new Set<string>()
 
   get(key: string): LayerRaster | undefined {
     const raster = this.rasters.get(key)
@@ -27,6 +29,14 @@ export class RasterCache {
       this.rasters.set(key, raster)
     }
     return raster
+  }
+
+  /** Whether somebody has asked for this key before, not too long ago. */
+  hasMet(key: string): boolean {
+    if (this.met.has(key)) return true
+    this.met.add(key)
+    if (this.met.size > MOST_MET) this.met.delete(this.met.values().next().value!)
+    return false
   }
 
   set(key: string, raster: LayerRaster) {

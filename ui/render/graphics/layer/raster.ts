@@ -157,6 +157,13 @@ export function planLayer(layer: FrameLayer, raster: RasterContext): LayerPlan |
   return { source, padded, scale, key: key && key + suffix }
 }
 
+/** A composition that moves inside looks new in each picture: only what comes a second time is kept. */
+const isWorthKeeping = (
+  { source, effects, styles }: FrameLayer,
+  { key }: LayerPlan,
+  { cache }: RasterContext,
+) => key !== null && (source.kind !== 'precomp' || effects.length + styles.length > 0 || cache.hasMet(key))
+
 /** Draws a layer by itself, with its masks, effects and styles; none when there is nothing to see. */
 export function rasterizeLayer(
   layer: FrameLayer,
@@ -164,7 +171,8 @@ export function rasterizeLayer(
   plan = planLayer(layer, raster),
 ): LayerRaster | null {
   if (!plan) return null
-  const halvings = plan.key ? halvingsFor(layer.world, plan.scale) : 0
+  if (!isWorthKeeping(layer, plan, raster)) return drawLayer(layer, raster, { ...plan, key: null })
+  const halvings = halvingsFor(layer.world, plan.scale)
   if (halvings === 0) return drawLayer(layer, raster, plan)
   const key = `${plan.key}|/${2 ** halvings}`
   const known = raster.cache.get(key)
