@@ -185,7 +185,8 @@ test('captions from a file light up the spoken word, and the look of the film ke
   await seek('4')
   await expect.poll(lit).toEqual(['hier'])
   // Bold letters are wider, yet the other words stay where they are.
-  expect(await places()).toEqual(before)
+  const moved = (await places()).map((left, i) => Math.abs(left - before[i]!))
+  expect(Math.max(...moved)).toBeLessThan(2)
 
   const still = join(folder, 'Bild.png')
   app.chooseFiles([still])

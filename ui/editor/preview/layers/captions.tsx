@@ -1,6 +1,7 @@
 import { Fragment } from 'react'
 import { CAPTION_STYLE, type TimedWord, wordGaps } from '@/common/captions'
 import type { ActiveClip } from '@/common/timeline'
+import { codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import type { LayerKind } from './types'
 import { useFonts } from './useFonts'
@@ -26,15 +27,35 @@ const PLACES: Readonly<Record<string, object>> = {
 }
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
-/** Has the room of its bold letters all the time, so that no other word moves when it is spoken. */
-const LitWord = ({ text, color, isBold }: { text: string; color: string; isBold: boolean }) => (
+const MEASURED = 100
+
+/** What brings a bold word to the width that it has else, in shares of its size. */
+function tightened(text: string, family: string): string {
+  const measure = defaultTextMeasure()
+  const [regular, bold] = [400, 700].map((weight) =>
+    measure(text, fitFontString(false, weight, MEASURED, family)),
+  ) as [number, number]
+  return `${((regular - bold) / MEASURED / codePointLength(text)).toFixed(4)}em`
+}
+
+interface LitWordProps {
+  text: string
+  color: string
+  isBold: boolean
+  family: string
+}
+
+/** No other word moves while it is spoken. */
+const LitWord = ({ text, color, isBold, family }: LitWordProps) => (
   <span
     data-word={text}
-    className="inline-grid text-center before:invisible before:font-bold before:content-[attr(data-word)] before:[grid-area:1/1]"
+    style={{
+      color,
+      fontWeight: isBold ? 700 : 400,
+      letterSpacing: isBold ? tightened(text, family) : undefined,
+    }}
   >
-    <span className="[grid-area:1/1]" style={{ color, fontWeight: isBold ? 700 : 400 }}>
-      {text}
-    </span>
+    {text}
   </span>
 )
 
@@ -43,6 +64,7 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
   const { text = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = time - clip.start
+  const family = fontFamilyStack(look.font, text)
   const gaps = wordGaps(text, words?.length ?? 0)
   return (
     <div
@@ -58,14 +80,12 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
         className="max-w-[90%] rounded-[4px] leading-[1.4] whitespace-pre-wrap wrap-anywhere"
         style={{
           padding: '0.2em 0.6em',
-          fontFamily: fontFamilyStack(look.font, text),
+          fontFamily: family,
           fontSize: captionFontSize(look.size, longerSide),
           color: look.color,
           background: look.background,
           textAlign: look.alignment,
           textShadow: '0 1px 3px rgb(0 0 0 / 60%)',
-          // Words with room for bold letters stand a little apart by themselves.
-          ...(words?.length && { wordSpacing: '-0.08em' }),
         }}
       >
         {words?.length
@@ -75,6 +95,7 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
                   text={word.text}
                   color={`color-mix(in srgb, ${look.highlightColor} ${100 * litPart(word, seconds)}%, ${look.color})`}
                   isBold={isSpoken(word, seconds)}
+                  family={family}
                 />
                 {gaps[index]}
               </Fragment>
