@@ -73,4 +73,21 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   const places: number[] = []
   for (let frame = 40; frame <= 48; frame++) places.push(await middleAt(frame))
   for (const [i, place] of places.entries()) expect(Math.abs(place - 112 - 2 * i)).toBeLessThanOrEqual(1)
+
+  // A clip that goes away while its picture is still computed is nobody's failure.
+  const failures: string[] = []
+  app.page.on('pageerror', (error) => failures.push(String(error)))
+  for (let wait = 0; wait < 100; wait += 5)
+    await app.page.evaluate(
+      async (state, wait) => {
+        preview.show(state)
+        preview.seek(1 + wait / 50)
+        await new Promise((resolve) => setTimeout(resolve, wait))
+        preview.show({ ...state, tracks: [] })
+      },
+      state,
+      wait,
+    )
+  await app.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)))
+  expect(failures).toEqual([])
 })
