@@ -27,6 +27,7 @@ interface CommandUi {
     zoomIn(factor: number): void
     zoomOut(factor: number): void
     zoomToFit(duration: number, width: number): void
+    bringIntoView?(time: number): void
   }
   projectDuration?: number
   /** False when the project was not saved. */

@@ -22,6 +22,12 @@ const onClock =
     if (playhead) act(playhead)
   }
 
+/** Shows the place also when the playhead stands there already and only the timeline was scrolled away. */
+function goTo({ playhead, ui }: CommandContext, time: number) {
+  playhead?.seek(time)
+  ui?.zoom?.bringIntoView?.(time)
+}
+
 const jumpFrames =
   (frames: number): CommandDefinition['run'] =>
   (context, args) =>
@@ -63,12 +69,12 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   { id: 'playback.prevFrame5', keys: 'Shift+ArrowLeft', label: '5 Frames zurück', run: jumpFrames(-5) },
   { id: 'playback.nextFrame5', keys: 'Shift+ArrowRight', label: '5 Frames vor', run: jumpFrames(5) },
-  { id: 'playback.start', keys: 'Home', label: 'Zum Anfang', run: onClock((clock) => clock.seek(0)) },
+  { id: 'playback.start', keys: 'Home', label: 'Zum Anfang', run: (context) => goTo(context, 0) },
   {
     id: 'playback.end',
     keys: 'End',
     label: 'Zum Ende',
-    run: (context) => context.playhead?.seek(projectDuration(context)),
+    run: (context) => goTo(context, projectDuration(context)),
   },
   {
     id: 'playback.prevEdit',

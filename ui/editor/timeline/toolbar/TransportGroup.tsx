@@ -30,11 +30,15 @@ export function TransportGroup({ facts, width }: Props) {
   const button = (icon: string, title: string, onClick: () => void, extra: object = {}) => (
     <IconButton size="xs" iconSize={17} icon={icon} title={title} onClick={onClick} {...extra} />
   )
+  const goTo = (time: number) => {
+    playhead.seek(time)
+    editor.zoom.bringIntoView(time)
+  }
   const playTitle = withKey(playing ? 'Pause' : 'Play', 'playback.play')
 
   return (
     <div role="toolbar" aria-label="Wiedergabe" className="flex shrink-0 items-center gap-0.5">
-      {button('skip_previous', withKey('An den Anfang', 'playback.start'), () => playhead.seek(0))}
+      {button('skip_previous', withKey('An den Anfang', 'playback.start'), () => goTo(0))}
       {button('chevron_left', withKey('Ein Bild zurück', 'playback.prevFrame'), () => stepFrames(editor, -1))}
       {fits(ROOMY) && (
         <>
@@ -99,9 +103,7 @@ export function TransportGroup({ facts, width }: Props) {
       {button('chevron_right', withKey('Step forward 1 frame', 'playback.nextFrame'), () =>
         stepFrames(editor, 1),
       )}
-      {button('skip_next', withKey('Go to end', 'playback.end'), () =>
-        playhead.seek(timelineEnd(getState().tracks)),
-      )}
+      {button('skip_next', withKey('Go to end', 'playback.end'), () => goTo(timelineEnd(getState().tracks)))}
       {fits(500) &&
         button(
           'repeat',
