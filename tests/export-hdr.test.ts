@@ -223,7 +223,8 @@ test.each(['hlg', 'hdr10'] as const)(
     expect(result).toMatchObject({ success: true })
     const pictures = stripesOf(outputPath)
     expect(pictures).toHaveLength(75)
-    for (const [white, grey] of pictures) {
+    expect(worst(pictures.slice(0, 50), [0, 1, 2])).toBeLessThanOrEqual(8)
+    for (const [white, grey] of pictures.slice(50)) {
       expect(white![0]!).toBeGreaterThan(Math.min(908, MOST[hdrMode]) - 12)
       expect(Math.abs(grey![0]! - 380)).toBeLessThan(8)
     }

@@ -29,11 +29,14 @@ export function turnedBox(
   return [x + (width - across) / 2, y + (height - up) / 2, across, up]
 }
 
+/** x265 crashes on pictures whose rows are only read the other way round. */
+const UPSIDE_DOWN = ['vflip', 'copy']
+
 /** FFmpeg's filters that turn a source's pictures, whose size is the one that they have then. */
 export function turning({ turn, width, height }: Size & { turn?: PictureTurn }): string[] {
   if (!turn) return []
   const quarters = (((turn.degrees / 90) % 4) + 4) % 4
-  const upright = [[], ['transpose=clock'], ['hflip', 'vflip'], ['transpose=cclock']]
+  const upright = [[], ['transpose=clock'], ['hflip', ...UPSIDE_DOWN], ['transpose=cclock']]
   const slanting = [
     `pad=iw+${2 * BORDER}:ih+${2 * BORDER}:${BORDER}:${BORDER}`,
     `fillborders=${Array(4).fill(BORDER).join(':')}`,
@@ -42,6 +45,6 @@ export function turning({ turn, width, height }: Size & { turn?: PictureTurn }):
   return [
     ...(upright[quarters] ?? slanting),
     ...(turn.flipX ? ['hflip'] : []),
-    ...(turn.flipY ? ['vflip'] : []),
+    ...(turn.flipY ? UPSIDE_DOWN : []),
   ]
 }
