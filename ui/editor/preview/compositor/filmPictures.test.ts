@@ -91,6 +91,11 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(shown(clip, { medium: { width: 1440 } })).toBeUndefined()
 })
 
+test('footage of an HDR film fades in by itself', () => {
+  const fading = { transitionIn: { type: 'fade', duration: 2 } }
+  expect(shown(fading, { medium: { isBright: true } })).toEqual([[0, 0, 1920, 1080, 0.5]])
+})
+
 test('turned footage of an HDR film comes with how it is turned, so that its page need not darken it', () => {
   const pictures = (props: TimelineClip['props']) => picturesOf({ props }, { medium: { isBright: true } })
   const turn = { degrees: 90, flipX: true, flipY: false }

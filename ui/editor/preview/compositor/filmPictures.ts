@@ -6,10 +6,11 @@ import {
   isOnlyPlaced,
   mediaFrameRate,
   seekTarget,
+  transitionKind,
   withoutColours,
   withoutCuts,
 } from '@/common/timeline'
-import { type CutPainting, paintCut, transitionFilterId } from '@/ui/render/transitions'
+import { type CutPainting, paintCut, transitionFilterId, transitionStyle } from '@/ui/render/transitions'
 import { blendsFrames } from '../layers/DecodedVideo'
 import type { Scene } from '../layers/scene'
 import { elementTimeOf, mediaAddress } from '../media/address'
@@ -72,6 +73,17 @@ function placedPicture(clip: ActiveClip, scene: Scene): FilmPicture | null {
   }
 }
 
+const FADES = new Set(['fade', 'crossfade', 'dissolve'])
+
+/** A clip without a neighbour in a transition; HDR footage may fade in and out by itself. */
+function alonePicture(clip: ActiveClip, scene: Scene): FilmPicture | null {
+  const transitions = [clip.transitionIn, clip.transitionOut].filter(Boolean)
+  const fades = transitions.every((transition) => FADES.has(transitionKind(transition)))
+  if (!clip.mediaItem?.isBright || !transitions.length || !fades) return placedPicture(clip, scene)
+  const picture = placedPicture({ ...clip, transitionIn: null, transitionOut: null }, scene)
+  return picture && { ...picture, opacity: picture.opacity * (transitionStyle(clip).opacity ?? 1) }
+}
+
 const coversFrame = ({ box: [x, y, width, height], opacity, cover, turn }: FilmPicture, frame: Scene) =>
   !cover &&
   !(turn && turn.degrees % 180) &&
@@ -116,7 +128,7 @@ export function filmPictures(visible: readonly ActiveClip[], scene: Scene): Film
     const clip = clips[i]!
     const pair = clip.movement ? clips.filter(({ trackId }) => trackId === clip.trackId) : null
     if (!pair && clip.type !== 'video') break
-    const picture = pair ? null : placedPicture(clip, scene)
+    const picture = pair ? null : alonePicture(clip, scene)
     const pictures = pair ? mixedPictures(pair, scene) : picture && [picture]
     if (!pictures) return null
     found.pictures.push(...pictures)
