@@ -1,12 +1,13 @@
 // A graphic of five moving, blurred layers, four of their styles among them: how it plays in the graphics editor and in
-// the monitor of a film, and how long its still takes, fitted in and at 300 %. Run: node bench/graphics.mjs
+// the monitor of a film, and how long its still takes, fitted in and at 300 %, and a film of it. Run: node bench/graphics.mjs
+import { join } from 'node:path'
 import { buildApp, openSources } from './app.mjs'
 
 const SECOND = 254_016_000_000
 const FPS = 30
 const PLAYED = 3
 /** Pictures a second, and seconds until a still is whole. */
-const LIMITS = { plays: 0.9 * FPS, still: 1, large: 4 }
+const LIMITS = { plays: 0.9 * FPS, still: 1, large: 4, film: 20 }
 
 const wait = (seconds) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
 
@@ -101,7 +102,27 @@ async function stills(name, page, limit, change) {
   return seconds <= limit
 }
 
-const { startApp, close } = await buildApp()
+const size = { width: 1920, height: 1080 }
+
+const filmOf = (clip, outputPath) => ({
+  jobId: 'graphics',
+  outputPath,
+  fps: FPS,
+  ...size,
+  payload: {
+    version: 2,
+    tracks: [{ id: 't1', type: 'video', clips: [clip] }],
+    media: [],
+    unresolvedMedia: [],
+    canvasSettings: { ...size, fps: FPS, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: { canvasWidth: size.width, canvasHeight: size.height, fps: FPS, duration: 4 },
+    startSec: 0,
+    endSec: 4,
+    durationSec: 4,
+  },
+})
+
+const { startApp, folder, close } = await buildApp()
 const passed = []
 let doc
 
@@ -136,7 +157,7 @@ try {
 
   const sources = await openSources()
   const { buildGraphicClip } = await sources.ssrLoadModule('/common/graphics/index.ts')
-  const clip = buildGraphicClip({ doc, duration: 4, canvas: { width: 1920, height: 1080 } })
+  const clip = buildGraphicClip({ doc, duration: 4, canvas: size })
   await sources.close()
   const film = await startApp({ devPage: 'graphic-window' })
   try {
@@ -153,6 +174,15 @@ try {
     await wait(3)
     await page.evaluate(watchPictures, '[data-graphic-clip] canvas')
     passed.push(await plays('monitor', page, () => page.keyboard.press('Space')))
+    const started = performance.now()
+    const result = await page.evaluate(
+      (request) => desktopApi.exportAPI.wysiwyg(request),
+      filmOf(clip, join(folder, 'film.mp4')),
+    )
+    if (!result.success) throw new Error(result.error)
+    const seconds = (performance.now() - started) / 1000
+    console.log(`${'film of 4 s'.padEnd(18)} ${seconds.toFixed(1)} s (limit ${LIMITS.film})`)
+    passed.push(seconds <= LIMITS.film)
   } finally {
     await film.stop()
   }
