@@ -31,6 +31,12 @@ function transportOf({ qwen }: AutoDeps, { signal }: StepControl) {
   return transport
 }
 
+/** What was wrong with an answer is told to the model, in its words. */
+const reasonOf = (error: unknown) =>
+  messageOf(error).startsWith('Qwen-Antwort unbrauchbar')
+    ? 'Das Sprachmodell hat mehrmals nichts Brauchbares geantwortet. Versuche es noch einmal, oder wähle in den Einstellungen unter „KI“ ein größeres Modell.'
+    : messageOf(error)
+
 async function write(
   run: AutoVideoManifest,
   transport: QwenTransport,
@@ -69,7 +75,8 @@ async function write(
   } catch (error) {
     ctl.throwIfStopped()
     if (isCancel(error)) throw error
-    throw new RunFault(`Das Skript konnte nicht geschrieben werden: ${messageOf(error)}`, {
+    console.warn('[autovideo] no script:', messageOf(error))
+    throw new RunFault(`Das Skript konnte nicht geschrieben werden: ${reasonOf(error)}`, {
       faultCode: 'script',
     })
   }
