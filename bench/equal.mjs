@@ -1,6 +1,7 @@
 // How like films are to the preview, in decibels: whole pictures, and the square that differs most. The film is made
 // without loss and shown by the preview as well, so that nothing counts but what the film has in another way.
-// Run: node bench/equal.mjs [name,name]. KEEP=folder keeps the worst picture of each film: preview, film, difference.
+// Run: node bench/equal.mjs [name,name], with names of bench/looks.mjs and bench/uses.mjs; "uses" takes all of these.
+// KEEP=folder keeps the worst picture of each: preview, film, difference.
 import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -88,32 +89,38 @@ function keep(name, size, pictures, { x, y }) {
   }
 }
 
-const app = await startApp({ devPage: 'preview', verbose: Boolean(process.env.VERBOSE) })
+// Without a card, or one that is imitated, layers are mixed with more loss.
+const app = await startApp({ devPage: 'preview', env: { ZRQ_GPU: 'no-zero-copy' } })
 const { page } = app
 const inDecibels = (value) => value.toFixed(1).padStart(5)
 const rows = []
 try {
   await page.waitForFunction('globalThis.preview')
   for (const [name, film] of Object.entries(createFilms(folder, wanted))) {
-    const { state, frames, fps = state.fps } = film
+    const { state, parts, fps = state.fps } = film
     const size = { width: state.canvasWidth, height: state.canvasHeight }
     const path = await makeFilm(page, name, film)
     await page.setViewport(size)
+    const frames = Object.values(parts).flat()
     const times = frames.map((frame) => frame / fps)
-    const wantedPictures = await photographs(page, state, times)
+    const pagePictures = await photographs(page, state, times)
     const filmPictures = await photographs(page, projectOf(path, film), times)
-    const found = frames.map((frame, i) => {
-      const picture = wantedPictures[i]
-      const filmed = read([...pixels(size), '-i', '-', '-vf', FILMED, ...PIXELS_OUT], picture)
-      return { frame, i, ...likeness(picture, filmed, filmPictures[i], size.width) }
-    })
-    const [whole] = found.toSorted((one, other) => one.decibels - other.decibels)
-    const [part] = found.toSorted((one, other) => one.square.decibels - other.square.decibels)
-    if (kept) keep(name, size, [wantedPictures[part.i], filmPictures[part.i], part.differences], part.square)
-    const { x, y, decibels } = part.square
-    const text = `${inDecibels(whole.decibels)} dB in frame ${whole.frame}, the worst square ${inDecibels(decibels)} dB (frame ${part.frame} at ${x},${y})`
-    console.log(`${name}: ${text}`)
-    rows.push({ decibels: whole.decibels, name, text })
+    for (const [part, own] of Object.entries(parts)) {
+      const found = own.map((frame) => {
+        const [onPage, inFilm] = [pagePictures, filmPictures].map((all) => all[frames.indexOf(frame)])
+        const filmed = read([...pixels(size), '-i', '-', '-vf', FILMED, ...PIXELS_OUT], onPage)
+        const { differences, ...like } = likeness(onPage, filmed, inFilm, size.width)
+        return { frame, pictures: [onPage, inFilm, differences], ...like }
+      })
+      const [whole] = found.toSorted((one, other) => one.decibels - other.decibels)
+      const [worst] = found.toSorted((one, other) => one.square.decibels - other.square.decibels)
+      if (kept) keep(part.replaceAll(' ', '-'), size, worst.pictures, worst.square)
+      const { x, y, decibels } = worst.square
+      const square = `the worst square ${inDecibels(decibels)} dB (frame ${worst.frame} at ${x},${y})`
+      const text = `${inDecibels(whole.decibels)} dB in frame ${whole.frame}, ${square}`
+      console.log(`${part}: ${text}`)
+      rows.push({ decibels: whole.decibels, name: part, text })
+    }
   }
 } finally {
   await app.stop()

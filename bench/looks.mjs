@@ -1,5 +1,5 @@
 // What bench/export.mjs does to the two large clips of its film, each beside a fitting chain of FFmpeg's filters.
-const effect = (effectId, params = {}) => ({
+export const effect = (effectId, params = {}) => ({
   instanceId: effectId,
   effectId,
   name: effectId,
@@ -16,7 +16,7 @@ const caption = (text, i) => ({
   duration: 3,
   captionData: { text, words: [] },
 })
-const S_CURVE = [
+export const S_CURVE = [
   { x: 0, y: 0 },
   { x: 0.3, y: 0.22 },
   { x: 0.7, y: 0.78 },
