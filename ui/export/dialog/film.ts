@@ -77,9 +77,10 @@ export function filmRequest(
   )
   if (matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
   const textOf = (format: CaptionFormat) => captionFileText(format, state.tracks, fps, payload)
-  const { beside } = captions
-  const text = beside && textOf(beside)
   const controls = formatControls(settings.format, 'desktop', settings.codec)
+  // A sound asks for no captions, whatever the last film had.
+  const beside = controls.captions ? captions.beside : null
+  const text = beside && textOf(beside)
   return {
     payload,
     outputPath,
@@ -113,7 +114,13 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
   console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
 
   const warnings = filmWarnings(request.payload, result)
-  warnings.push(...captionFileWarnings(order.captions.beside, order.state.tracks, request.payload))
+  warnings.push(
+    ...captionFileWarnings(
+      request.sidecar ? order.captions.beside : null,
+      order.state.tracks,
+      request.payload,
+    ),
+  )
   if (sidecarError) warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${sidecarError}`)
   return { path, captionsPath: sidecarPath, warnings, reusedFrames: result.reusedFrames }
 }

@@ -97,6 +97,24 @@ test.each<[Partial<ExportSettings>, Partial<QueuedExport>, boolean]>([
   expect(takesHardware(settings)).toBe(isQuick)
 })
 
+test.each([
+  ['mp4', 'srt'],
+  ['wav', undefined],
+])('%s gets the caption file that the last film had: %s', (format, extension) => {
+  const captions = { inPicture: true, inside: false, beside: 'srt' as const }
+  const clip = { id: 'c', type: 'text', start: 0, duration: 2, captionData: { text: 'Hallo' } }
+  const spoken = { ...state, tracks: [{ id: 't', name: 'Untertitel', type: 'text', clips: [clip] }] } as never
+  const order = {
+    state: spoken,
+    settings: changedByHand(usual, { format }),
+    canvas,
+    captions,
+    baseName: '',
+    preferHardware: false,
+  }
+  expect(filmRequest({ ...order, size: canvas }, '/film').sidecar?.extension).toBe(extension)
+})
+
 test('a film of an odd canvas lacks its last pixels instead of being stretched', () => {
   const captions = { inPicture: true, inside: false, beside: null }
   const odd = { width: 375, height: 667 }
