@@ -231,8 +231,9 @@ export function createEditorHistory(
 
   function goTo(target: number) {
     const undone = target < index ? entries[target + 1]?.before : undefined
+    const left = entries[index]!.state
     index = target
-    state = restoreState(undone ?? entries[target]!.state, state)
+    state = restoreState(undone ?? entries[target]!.state, state, left)
     shown = undefined
   }
 

@@ -20,3 +20,38 @@ test('undo takes back work, not what is open or shown in the picture', () => {
   expect(state.textEditingClipId).toBeNull()
   expect(state.safeAreas.titleSafe).toBe(true)
 })
+
+test('undo and redo leave a range that was set after the step, and take back one that the step had set', () => {
+  const history = createEditorHistory(project([track('v2', [clip('a', 0, 8)])]))
+  const range = () => [history.getState().timelineInPoint, history.getState().timelineOutPoint]
+  history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 4 } })
+  history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: 2 } })
+  history.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: 6 } })
+  history.undo()
+  expect(range()).toEqual([2, 6])
+  history.redo()
+  expect(range()).toEqual([2, 6])
+  history.dispatch({ type: 'SET_WORK_AREA', payload: { workAreaIn: 3 } })
+  history.undo()
+  expect(range()).toEqual([2, 6])
+  history.redo()
+  expect(range()).toEqual([3, 6])
+})
+
+test('undo brings no missing file back, and takes none away that was found again', () => {
+  const media = [{ id: 'm', name: 'Film', type: 'video' as const }]
+  const history = createEditorHistory({ ...project([track('v2', [clip('a', 0, 8)])]), media })
+  const found = (status?: 'offline') =>
+    history.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: 'm', updates: { status } } })
+  const cut = (splitTime: number, clipId: string) =>
+    history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime } })
+  const status = () => history.getState().media[0]!.status
+  cut(4, 'a')
+  found('offline')
+  history.undo()
+  expect(status()).toBe('offline')
+  cut(2, 'a')
+  found()
+  history.undo()
+  expect(status()).toBeUndefined()
+})

@@ -3,28 +3,43 @@ import { CONTENT_FIELDS, type EditorState, KEPT_FIELDS, type MediaItem } from '@
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
 const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'subclipIn', 'subclipOut'] as const
 
-function restoreMedium(stored: MediaItem, present: MediaItem | undefined): MediaItem {
+function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem): MediaItem {
   if (!present || present === stored) return stored
   const restored = { ...present }
   // A copy with a constant rate has taken the place of the file since.
   const wasConverted = stored.isVFR && !present.isVFR
   for (const field of UNDOABLE_MEDIA_FIELDS) {
     if (wasConverted && (field === 'path' || field === 'url')) continue
+    // Found out since, such as that its file is gone.
+    if (left && left[field] === stored[field]) continue
     if (field in stored) Object.assign(restored, { [field]: stored[field] })
     else delete restored[field]
   }
   return restored
 }
 
-function restoreMedia(stored: MediaItem[], present: MediaItem[]): MediaItem[] {
+function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem[] = []): MediaItem[] {
   if (stored === present) return stored
   const now = new Map(present.map((item) => [item.id, item]))
-  return stored.map((item) => restoreMedium(item, now.get(item.id)))
+  const then = new Map(left.map((item) => [item.id, item]))
+  return stored.map((item) => restoreMedium(item, now.get(item.id), then.get(item.id)))
 }
 
-/** A state of the history as it comes back: the old work with what is known today. */
-export function restoreState(stored: EditorState, present: EditorState): EditorState {
-  const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media) }
+/** Mostly set without a step of their own. Those of one row belong together. */
+const SET_ASIDE: (keyof EditorState)[][] = [
+  ['timelineInPoint', 'timelineOutPoint', 'workAreaIn', 'workAreaOut', 'workAreaEnabled'],
+  ['sourceMarks'],
+]
+
+/**
+ * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
+ * the history leaves had recorded it: what is the same in both was set since, and stays.
+ */
+export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
+  const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
+  for (const fields of SET_ASIDE)
+    if (left && fields.every((field) => left[field] === stored[field]))
+      for (const field of fields) Object.assign(restored, { [field]: present[field] })
   for (const field of KEPT_FIELDS) {
     if (field in present) Object.assign(restored, { [field]: present[field] })
     else delete (restored as Partial<EditorState>)[field]
