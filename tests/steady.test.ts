@@ -30,14 +30,14 @@ beforeAll(async () => {
 }, 300_000)
 afterAll(() => app?.stop())
 
-const timelineOf = (stabilization?: Stabilization): Partial<EditorState> => ({
+const timelineOf = (stabilization?: Stabilization, own?: Partial<TimelineClip>): Partial<EditorState> => ({
   fps: 30,
   tracks: [
     {
       id: 't',
       name: 'Main Track',
       type: 'video',
-      clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: SECONDS, stabilization }],
+      clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: SECONDS, stabilization, ...own }],
     },
   ],
   media: [
@@ -114,6 +114,21 @@ test('a shaken film is steady in the window and in a film, and still pans', asyn
     expect(way).toBeLessThan(-8)
     expect(way).toBeGreaterThan(-18)
   }
+  // Slowed down, the pictures between two of the source are as steady.
+  const slowed = {
+    duration: 2 * SECONDS,
+    speed: { mode: 'standard', rate: 0.5 },
+    frameBlending: 'pixel-motion',
+  }
+  const slow = timelineOf(record, slowed as Partial<TimelineClip>)
+  const steps = stepsOf(
+    await marks(
+      slow,
+      frames.map((frame) => frame + 20),
+      true,
+    ),
+  )
+  expect(most(steps.map(({ y }) => y))).toBeLessThan(3)
 }, 600_000)
 
 test('three quarters over a full frame leave no gap', async () => {

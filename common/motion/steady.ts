@@ -132,10 +132,26 @@ export function steady(motion: CameraMotion, settings: SteadySettings): Steadied
   }
 }
 
-/** The correction of the picture that is shown at a time of the source. */
+const mean = (a: SteadyCorrection, b: SteadyCorrection, share: number): SteadyCorrection => {
+  const at = (key: keyof SteadyCorrection) => a[key] + (b[key] - a[key]) * share
+  return {
+    time: at('time'),
+    translateX: at('translateX'),
+    translateY: at('translateY'),
+    rotation: at('rotation'),
+    scaleX: at('scaleX'),
+    scaleY: at('scaleY'),
+  }
+}
+
+/**
+ * The correction of the picture that is shown at a time of the source. Where slowed clips have pictures of their own
+ * between two of the source, what moves there is on its way, and so is the correction.
+ */
 export function correctionAt(
   { corrections }: { corrections: readonly SteadyCorrection[] },
   time: number,
+  hasPicturesBetween = false,
 ): SteadyCorrection | undefined {
   let low = 0
   let high = corrections.length - 1
@@ -144,7 +160,9 @@ export function correctionAt(
     if (corrections[middle]!.time <= time + HALF_A_STEP) low = middle
     else high = middle - 1
   }
-  return corrections[low]
+  const [shown, next] = [corrections[low], corrections[low + 1]]
+  if (!hasPicturesBetween || !shown || !next || time <= shown.time) return shown
+  return mean(shown, next, (time - shown.time) / (next.time - shown.time))
 }
 
 /** Times are rounded, and players name the start of a picture now and then a little too early. */

@@ -6,6 +6,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { partShift } from '@/common/timeline'
 import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
+import { blendsFrames } from './DecodedVideo'
 import { fitOf } from './effectFrame'
 import type { Scene } from './scene'
 import { pictureTimeOf } from './style'
@@ -15,8 +16,8 @@ const isOn = (record: Stabilization | undefined): record is Stabilization =>
   record?.status === 'applied' && record.corrections.length > 0
 
 /** The move of the picture that a source shows at a time, in pixels of the frame. */
-function moveAt(record: Stabilization, time: number, scale: number): string {
-  const move = correctionAt(record, time)
+function moveAt(record: Stabilization, time: number, scale: number, hasPicturesBetween = false): string {
+  const move = correctionAt(record, time, hasPicturesBetween)
   if (!move) return ''
   const zoom = 1 / (record.cropRect?.width || 1)
   const { translateX, translateY, rotation, scaleX, scaleY } = move
@@ -49,8 +50,13 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
   // The pictures of a copy that runs backwards have times of their own.
   const isPlaying = Boolean(record) && scene.playing && !scene.exportMode && !playsReversedCopy(clip)
 
+  // A playing element repeats its pictures in place of those between.
+  const hasPicturesBetween = blendsFrames(clip) && (scene.exportMode || !scene.playing)
+
   useLayoutEffect(() => {
-    if (!isPlaying) moved.current!.style.transform = record ? moveAt(record, pictureTimeOf(clip), scale) : ''
+    if (isPlaying) return
+    const move = record && moveAt(record, pictureTimeOf(clip), scale, hasPicturesBetween)
+    moved.current!.style.transform = move ?? ''
   })
   // A playing element tells which picture it shows; the playhead may be one ahead of it.
   useLayoutEffect(() => {

@@ -10,6 +10,7 @@ import {
   partShift,
   timeRemapAt,
 } from '@/common/timeline'
+import { blendsFrames } from '../../layers/DecodedVideo'
 import { fitOf } from '../../layers/effectFrame'
 import { placementOf } from '../../layers/style'
 
@@ -42,7 +43,7 @@ export function placeInFrame(clip: ActiveClip, time: number, place: Point, canva
   let at = { x: (place.x / 100 - 0.5) * drawn.width, y: (place.y / 100 - 0.5) * drawn.height }
   const { stabilization } = clip
   if (stabilization?.status === 'applied') {
-    const move = correctionAt(stabilization, sourceTimeAt(clip, time))
+    const move = correctionAt(stabilization, sourceTimeAt(clip, time), blendsFrames(clip))
     const scale = drawn.width / (stabilization.width || drawn.width)
     const zoom = 1 / (stabilization.cropRect?.width || 1)
     const { x, y } = turned(at, move?.rotation ?? 0)
