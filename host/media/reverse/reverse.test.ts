@@ -85,6 +85,19 @@ test('a silent film of an odd size in a container that takes no H.264', async ()
   ).toBe('160,90,30')
 })
 
+test('HDR footage has the colours of a screen backwards too', async () => {
+  const light = ['-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc']
+  const source = await media.make(
+    'paper.mp4',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=1,format=yuv420p10le,geq=lum=721:cb=512:cr=512'],
+    ...['-c:v', 'libx265', '-x265-params', 'log-level=error', ...light, '-color_range', 'tv'],
+  )
+  const copy = await reverseClip('h', source, { outSec: 1 }, media.folder)
+  expect(await media.ask(copy.outputPath, '-show_entries', 'stream=color_transfer')).toBe('bt709')
+  const [grey] = await greyOf(media, copy.outputPath)
+  expect(Math.abs(grey! - 228)).toBeLessThan(4)
+})
+
 test('a cancelled clip leaves nothing behind', async () => {
   const source = await media.make(
     'long.mp4',

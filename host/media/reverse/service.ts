@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
 import { cancelNamed, createSerialQueue, isOwnPlace, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
+import { readTraits, screenPictures } from '../footage'
 import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -91,6 +92,9 @@ async function render({ partial, signal, ...job }: Render) {
   const probed = await probe(job.sourcePath)
   const { streams = [] } = probed
   const picture = job.hasVideo ? pictureOf(probed) : undefined
+  const traits = picture && (await readTraits(job.sourcePath))
+  // Pages would show HDR footage in other colours than the copy that plays forwards.
+  const colours = traits?.hdr ? screenPictures(traits) : []
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
@@ -109,7 +113,12 @@ async function render({ partial, signal, ...job }: Render) {
         ...['-t', (job.duration + lead).toFixed(3), '-i', job.sourcePath],
         ...(picture
           ? [
-              ...['-map', `0:${picture.index}`, '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
+              ...[
+                '-map',
+                `0:${picture.index}`,
+                '-vf',
+                ['crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join(),
+              ],
               ...['-r', steadyRate(picture), ...INTRA, '-y', forward!],
             ]
           : []),
