@@ -70,7 +70,10 @@ function watchPictures(selector) {
   }
 }
 
-async function plays(name, page, toggle) {
+async function plays(name, page) {
+  const toggle = () => page.keyboard.press('Space')
+  await page.keyboard.press('Home')
+  await wait(1)
   await page.evaluate(() => {
     globalThis.drawn.length = 0
   })
@@ -141,8 +144,7 @@ try {
       return [x + width / 2, y + height / 2]
     })
     await page.mouse.move(...middle)
-    const space = () => page.keyboard.press('Space')
-    passed.push(await plays('editor', page, space))
+    passed.push(await plays('editor', page))
     passed.push(await stills('still, fitted in', page, LIMITS.still, step))
     const zoom = await page.$eval(picture, (canvas) => canvas.getBoundingClientRect().width / 1920)
     await page.keyboard.down('Control')
@@ -150,7 +152,7 @@ try {
     passed.push(await stills('still at 300 %', page, LIMITS.large, enlarge))
     await page.keyboard.up('Control')
     passed.push(await stills('the next', page, LIMITS.large, step))
-    passed.push(await plays('editor at 300 %', page, space))
+    passed.push(await plays('editor at 300 %', page))
   } finally {
     await editor.stop()
   }
@@ -173,7 +175,7 @@ try {
     await page.waitForSelector('[data-graphic-clip] canvas')
     await wait(3)
     await page.evaluate(watchPictures, '[data-graphic-clip] canvas')
-    passed.push(await plays('monitor', page, () => page.keyboard.press('Space')))
+    passed.push(await plays('monitor', page))
     const started = performance.now()
     const result = await page.evaluate(
       (request) => desktopApi.exportAPI.wysiwyg(request),
