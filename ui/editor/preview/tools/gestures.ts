@@ -101,7 +101,9 @@ const record = (value: unknown) => (value ?? {}) as Record<string, unknown>
 /** The property that holds the width of a text, by the kind of its box. */
 function widthProps(props: ClipProps, width: number): ClipProps {
   const rounded = Math.round(width)
-  if (record(props.textFit).fixed) return { textFit: { ...record(props.textFit), w: rounded } }
+  const fit = record(props.textFit)
+  // One that breaks where the picture ends gets a frame of its own.
+  if (fit.fixed || fit.autoWrap || fit.autoSize) return { textFit: { ...fit, fixed: true, w: rounded } }
   if (props.textBoxWidth)
     return { textBoxWidth: rounded, textBox: { ...record(props.textBox), width: rounded } }
   return { textWidth: rounded, wrapToWidth: true, textHeight: undefined }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Insets } from '@/common/geometry'
 import type { Point, TimelineTrack } from '@/common/project'
 import { type CropHandle, croppedBy } from './crop'
+import { widened } from './gestures'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
 
@@ -46,4 +47,23 @@ test.each<[CropHandle, Point, Insets]>([
   ['br', { x: -20, y: -5 }, [0, 20, 35, 10]],
 ])('the crop handle %s moves its own sides, and leaves some of the picture', (handle, way, crop) => {
   expect(croppedBy([0, 0, 30, 10], handle, way)).toEqual(crop)
+})
+
+test.each([
+  ['a title', {}, { textWidth: 500, wrapToWidth: true }],
+  [
+    'a text in a frame',
+    { textFit: { fixed: true, w: 400, h: 90 } },
+    { textFit: { fixed: true, w: 500, h: 90 } },
+  ],
+  [
+    'one that breaks at the frame',
+    { textFit: { autoWrap: true } },
+    { textFit: { autoWrap: true, fixed: true, w: 500 } },
+  ],
+  ['a paragraph', { textBoxWidth: 400 }, { textBoxWidth: 500 }],
+])('the handle at its side makes %s wider', (_, props, expected) => {
+  const place = { posX: 10, posY: 0 }
+  const start = { width: 400, props, place, from: { x: 0, y: 0 }, matrix: { a: 1, b: 0 } }
+  expect(widened(start as never, { x: 100, y: 0 }, 'mr')).toMatchObject({ ...expected, posX: 60 })
 })

@@ -38,7 +38,9 @@ interface Gesture extends GestureStart {
   onPress?: () => void
 }
 
-const isWidening = ({ clip, handle }: Gesture) => clip.type === 'text' && (handle === 'ml' || handle === 'mr')
+/** Letters along a line have no lines that could break: they grow with it. */
+const isWidening = ({ clip, handle }: Gesture) =>
+  clip.type === 'text' && !clip.props?.textPath && (handle === 'ml' || handle === 'mr')
 
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(
