@@ -20,10 +20,13 @@ export async function withBrightFootage(
   }
   const found = await Promise.all(payload.media.map(({ url }) => isBright(url)))
   if (!found.includes(true)) return payload
-  const { canvasSettings } = payload
+  const { canvasSettings, editorState } = payload
+  const onGround = <Frame extends { backgroundColor?: string }>(frame: Frame): Frame =>
+    frame.backgroundColor ? { ...frame, backgroundColor: shadeOf(frame.backgroundColor) } : frame
   return {
     ...payload,
-    canvasSettings: { ...canvasSettings, backgroundColor: shadeOf(canvasSettings.backgroundColor) },
+    canvasSettings: onGround(canvasSettings),
+    editorState: { ...editorState, compositions: editorState.compositions?.map(onGround) },
     media: payload.media.map((item, i) => (found[i] ? { ...item, isBright: true } : item)),
     paperShades,
   }

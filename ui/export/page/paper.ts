@@ -18,10 +18,11 @@ const shadeFilter = (shades: readonly number[]) => {
   ].join('')
 }
 
-/** What pages draw beside clips: colours that a transition lays over them, captions, and layers of the ground. */
+/** What pages draw beside clips: colours that a transition or a look lays over them, captions, and layers of the ground. */
 const BESIDE_CLIPS = [
   '[data-transition-layer]',
   '[data-track-box] > div > .z-10',
+  '[data-sheet]:not([style*="mix-blend"], [style*="backdrop"])',
   '[data-caption]',
   '[data-preview-container] > .z-0',
   '[data-preview-container] > img',

@@ -12,7 +12,11 @@ interface SheetProps {
 
 /** One layer over the film. */
 export const Sheet = ({ inset = '0', style, children }: SheetProps) => (
-  <div className="pointer-events-none absolute" style={{ inset, zIndex: ABOVE_CLIPS, ...style }}>
+  <div
+    data-sheet=""
+    className="pointer-events-none absolute"
+    style={{ inset, zIndex: ABOVE_CLIPS, ...style }}
+  >
     {children}
   </div>
 )
