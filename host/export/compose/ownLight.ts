@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HdrMode } from '@/common/export'
-import { failureOf, runFfmpeg } from '@/host/media'
+import { failureOf, readTraits, runFfmpeg } from '@/host/media'
 import { toFilmLight } from '../encoding/filmLight'
 import { readFrom } from '../encoding/readFrom'
 import type { Probe } from '../plain'
@@ -60,7 +60,8 @@ export async function ownLightOf(
     tables.set(name, table)
     return table
   }
-  const litSource = async (source: Source, first: number, last: number): Promise<Source> => {
+  /** Null for HDR footage that can't be read picture by picture: only a page's copy of it is brought to its light. */
+  const litSource = async (source: Source, first: number, last: number): Promise<Source | null> => {
     const path = originals.get(source.path)
     if (!path) return source
     const span = { place: first, count: last - first + 1, fps: source.fps }
@@ -70,19 +71,20 @@ export async function ownLightOf(
     if (await holds(hdrMode))
       return source.colours ? { ...own, colours: await tableFor(source.colours, hdrMode) } : own
     const other = hdrMode === 'hlg' ? 'hdr10' : 'hlg'
-    return (await holds(other)) ? { ...own, colours: await tableFor(source.colours, other) } : source
+    if (await holds(other)) return { ...own, colours: await tableFor(source.colours, other) }
+    return (await readTraits(path)).hdr ? null : source
   }
   const places = new Map<number, number[]>()
   for (const { source, place } of frames.flatMap(({ pictures }) => pictures)) {
     const [first, last] = places.get(source) ?? [place, place]
     places.set(source, [Math.min(first!, place), Math.max(last!, place)])
   }
+  const found = await Promise.all(
+    [...places].map(([index, [first, last]]) => litSource(sources[index]!, first!, last!)),
+  )
+  if (found.includes(null) || !found.some((source) => source?.isBright)) return null
   const lit = [...sources]
-  const found = [...places].map(async ([index, [first, last]]) => {
-    lit[index] = await litSource(sources[index]!, first!, last!)
-  })
-  await Promise.all(found)
-  if (![...places.keys()].some((index) => lit[index]!.isBright)) return null
+  for (const [i, index] of [...places.keys()].entries()) lit[index] = found[i]!
   const isSteady = frames.every((frame) => picturesIn(frame) === picturesIn(frames[0]!))
   return { sources: lit, layers: isSteady ? steadyLayers(frames, { fps, sources: lit }) : null }
 }
