@@ -7,7 +7,7 @@ const SECOND = 254_016_000_000
 const FPS = 30
 const PLAYED = 3
 /** Pictures a second, and seconds until a still is whole. */
-const LIMITS = { plays: 0.9 * FPS, still: 1, large: 4, film: 20 }
+const LIMITS = { plays: 0.9 * FPS, still: 1, large: 4, film: 10 }
 
 const wait = (seconds) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
 
