@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
+import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import {
@@ -31,7 +32,7 @@ const numberOf = (text: string, otherwise: number) => {
 }
 
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
-  const { apply } = useEditor()
+  const { apply, getState, zoom } = useEditor()
   const items = useStoreSelector(chosenMedia, (media) => media)
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
@@ -54,6 +55,9 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
         },
       },
     ])
+    const { tracks, selectedClipId } = getState()
+    const first = findClip(tracks, selectedClipId)?.clip
+    if (first) zoom.bringIntoView(first.start)
     onClose()
   }
   const number = (
