@@ -102,8 +102,9 @@ const record = (value: unknown) => (value ?? {}) as Record<string, unknown>
 function widthProps(props: ClipProps, width: number): ClipProps {
   const rounded = Math.round(width)
   const fit = record(props.textFit)
-  // One that breaks where the picture ends gets a frame of its own.
-  if (fit.fixed || fit.autoWrap || fit.autoSize) return { textFit: { ...fit, fixed: true, w: rounded } }
+  if (fit.fixed) return { textFit: { ...fit, w: rounded } }
+  // One that breaks where the picture ends gets a frame of its own, in which a long word grows smaller.
+  if (fit.autoWrap || fit.autoSize) return { textFit: { ...fit, fixed: true, autoSize: true, w: rounded } }
   if (props.textBoxWidth)
     return { textBoxWidth: rounded, textBox: { ...record(props.textBox), width: rounded } }
   return { textWidth: rounded, wrapToWidth: true, textHeight: undefined }

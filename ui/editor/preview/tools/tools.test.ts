@@ -59,7 +59,7 @@ test.each([
   [
     'one that breaks at the frame',
     { textFit: { autoWrap: true } },
-    { textFit: { autoWrap: true, fixed: true, w: 500 } },
+    { textFit: { autoWrap: true, autoSize: true, fixed: true, w: 500 } },
   ],
   ['a paragraph', { textBoxWidth: 400 }, { textBoxWidth: 500 }],
 ])('the handle at its side makes %s wider', (_, props, expected) => {
