@@ -1,19 +1,9 @@
-import { canvasOf, type TimelineClip } from '@/common/project'
+import { canvasOf } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
-import { defaultTextMeasure, fitFontString } from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-
-/** Lines for a canvas of a size. */
-const PATHS: Record<string, { name: string; make(width: number, height: number): string }> = {
-  arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h) },
-  wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8) },
-  circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)) },
-  spiral: { name: 'Spirale', make: (w, h) => spiralPathData(0.3 * Math.min(w, h), 2) },
-}
+import { beginningOn, PATHS } from './paths'
 
 interface TextPath {
   pathData?: string | null
@@ -22,16 +12,6 @@ interface TextPath {
   reversed?: boolean
   forceAlignment?: boolean
   perpendicularToPath?: boolean
-}
-
-/** Where a text begins on a circle so that its middle is at the top; percent of the way around. */
-function offsetOverhead({ props = {}, title }: TimelineClip, width = 1920, height = 1080): number {
-  const { fontSize, fontWeight, fontStyle, fontFamily } = props
-  const text = String(props.text ?? title ?? '')
-  const family = fontFamilyStack(fontFamily, text)
-  const font = fitFontString(fontStyle === 'italic', fontWeight || 'bold', Number(fontSize) || 40, family)
-  const around = 2 * Math.PI * 0.3 * Math.min(width, height)
-  return Math.max(0, Math.round(25 - (50 * defaultTextMeasure()(text, font)) / around))
 }
 
 const NONE = 'none'
@@ -52,8 +32,9 @@ export function TextPathSection() {
   ]
   const choose = (id: string) => {
     if (id === OWN) return
-    const startOffset = id === 'circle' ? offsetOverhead(clip, width, height) : path.startOffset
-    editClipProperty('textPath', { ...path, pathData: pathOf(id) ?? null, startOffset })
+    const pathData = pathOf(id) ?? null
+    const startOffset = path.forceAlignment ? 0 : beginningOn(id, pathData, clip)
+    editClipProperty('textPath', { ...path, pathData, startOffset })
   }
   return (
     <FixedSection title="Pfad" icon="bezierCurve">
@@ -96,7 +77,13 @@ export function TextPathSection() {
           <CheckRow
             label="Über den ganzen Pfad verteilen"
             checked={Boolean(path.forceAlignment)}
-            onChange={(forceAlignment) => change({ forceAlignment })}
+            // Spread over all of the line, a text that began later would lose its end.
+            onChange={(forceAlignment) =>
+              change({
+                forceAlignment,
+                startOffset: forceAlignment ? 0 : beginningOn(chosen, path.pathData ?? null, clip),
+              })
+            }
           />
           <CheckRow
             label="Zeichen folgen der Richtung"

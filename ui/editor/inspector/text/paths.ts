@@ -1,0 +1,40 @@
+import type { TimelineClip } from '@/common/project'
+import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
+import { pathSampler } from '@/ui/render/shapes'
+import { applyTextTransform, codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
+import { fontFamilyStack } from '@/ui/shell/fonts'
+
+interface TextLine {
+  name: string
+  make(width: number, height: number): string
+  /** Where the middle of a text stands, in percent of the way; at the beginning of the others it begins. */
+  middle?: number
+}
+
+/** Lines for a canvas of a size. */
+export const PATHS: Record<string, TextLine> = {
+  arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h), middle: 50 },
+  wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8), middle: 50 },
+  circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)), middle: 25 },
+  spiral: { name: 'Spirale', make: (w, h) => spiralPathData(0.3 * Math.min(w, h), 2) },
+}
+
+/** Where a text begins on a line so that it stands in its middle; percent of the way. */
+export function beginningOn(
+  id: string,
+  pathData: string | null,
+  { props = {}, title }: Pick<TimelineClip, 'props' | 'title'>,
+): number {
+  const { middle } = PATHS[id] ?? {}
+  if (!pathData || middle === undefined) return 0
+  const { fontSize, fontWeight, fontStyle, fontFamily } = props
+  const text = applyTextTransform(
+    String(props.text ?? title ?? ''),
+    props.textTransform as string | undefined,
+  )
+  const family = fontFamilyStack(fontFamily, text)
+  const font = fitFontString(fontStyle === 'italic', fontWeight || 'bold', Number(fontSize) || 40, family)
+  const room = (Number(props.letterSpacing) || 0) * codePointLength(text)
+  const share = (defaultTextMeasure()(text, font) + room) / pathSampler(pathData).length
+  return Math.max(0, Math.round(middle - 50 * share))
+}
