@@ -1,9 +1,10 @@
 import { buildCaptionClips, buildTitleClip } from '@/common/captions'
 import { allLines, sumPlannedSeconds, timeLinesToShots } from '@/making/script'
+import type { AutoDeps } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { faultOf } from '../setup/engines'
+import { alternativeTo, faultOf } from '../setup/engines'
 import { isSaidInClips } from '../speech/lines'
 
 const seconds = Math.round
@@ -16,7 +17,7 @@ export const madeSeconds = (run: AutoVideoManifest): number =>
   }, 0)
 
 /** A film with too many holes is no film. */
-export function checkWhole(run: AutoVideoManifest): void {
+export function checkWhole(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): void {
   const planned = plannedShots(run)
   const missing = planned.filter(({ id }) => !run.assets.shots[id]).length
   const stills = planned.filter(({ id }) => run.assets.shots[id]?.substituted).length
@@ -27,9 +28,10 @@ export function checkWhole(run: AutoVideoManifest): void {
     stills > 0 && `${stills} wurden durch ein Standbild ersetzt`,
   ].filter(Boolean)
   const [failure] = run.failures
+  const { engine } = factsOf(run)
   throw new RunFault(
     `Von ${planned.length} geplanten Clips ${what.join(' und ')} — das Video wäre nur ${seconds(madeSeconds(run))} s statt der geplanten ${seconds(sumPlannedSeconds(planned))} s lang.${failure ? ` Der Fehler war: ${failure.error}` : ''}`,
-    faultOf(factsOf(run).engine, 'incomplete', null),
+    faultOf(engine, 'incomplete', alternativeTo(engine, run, deps)),
   )
 }
 

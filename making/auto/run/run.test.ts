@@ -5,6 +5,7 @@ import { allShots, storyboardFromModel } from '@/making/script'
 import { currentProject } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type AutoVideoManifest, DEFAULT_AUTO_BRIEF, runBackgroundAuto } from '..'
+import { checkWhole } from '../commit/material'
 import { findUnfinishedManifest, manifestPath } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
 import { withoutLostFiles } from './lost'
@@ -150,4 +151,22 @@ test('a film that failed for want of clips makes them when it goes on', async ()
   })
   expect(resumed.steps!.done).toEqual(['speech'])
   expect(Object.keys(resumed.assets.shots)).toEqual([id])
+})
+
+test('a film with too many holes is none, and another engine can fill them', () => {
+  const { assets, ...run } = interrupted()
+  const [[id, shot]] = Object.entries(assets.shots) as [[string, (typeof assets.shots)[string]]]
+  const holed = {
+    ...run,
+    failures: [],
+    engineId: 'sora-2',
+    assets: { shots: { [id]: shot }, lines: {}, sfx: {} },
+  }
+  const check = () => checkWhole(holed, { hasKey: () => true })
+  expect(check).toThrow(/^Von 3 geplanten Clips 2 fehlen ganz/)
+  expect(check).toThrow(
+    expect.objectContaining({
+      fault: expect.objectContaining({ alternative: expect.objectContaining({ id: 'ltx-2.5-local' }) }),
+    }),
+  )
 })

@@ -23,7 +23,7 @@ export const commit: AutoStep = {
   id: 'commit',
   label: () => 'Wird in die Timeline übernommen',
   async run(run, deps, ctl) {
-    checkWhole(run)
+    checkWhole(run, deps)
     const { captionClips } = materialOf(run)
     if (captionClips) deps.tell({ phase: 'subtitles', status: 'done', count: captionClips.length })
     ctl.throwIfStopped()
