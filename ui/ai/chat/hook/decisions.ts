@@ -111,6 +111,8 @@ export async function decideBlocked(
   if (!comfy) return fail(NEEDS_DESKTOP)
   chat.patch({ startingLocalServer: true })
   try {
+    // Others may use the server by now.
+    if ((await begunRun(card, environment()))?.phase === 'done') return chat.patch({ error: IS_MADE })
     const status = await comfy[action]()
     if (!status.running) return fail(status.error || NOT_UP)
     const { refreshLocalAvailability } = await import('@/making/generation')
