@@ -1,4 +1,5 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { countWords, timesForWords } from '@/common/text'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, fitFontString, type TextMeasure } from '@/ui/render/text'
 
@@ -67,5 +68,26 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
     textHeight: undefined,
     // It takes the whole frame, wherever it was begun.
     ...(posX && { posX: 0 }),
+  }
+}
+
+/** What a title gets with other words: its name on the timeline, its line breaks, and times for each of them. */
+export function writtenTitle(
+  clip: TimelineClip,
+  text: string,
+  width: number,
+  measure?: TextMeasure,
+): ClipProps {
+  const { wordTimes, wordActive } = (clip.props ?? {}) as {
+    wordTimes?: number[] | null
+    wordActive?: { times?: number[] } | null
+  }
+  const retimed = (times: readonly number[]) => timesForWords(times, countWords(text), clip.duration)
+  return {
+    text,
+    title: text,
+    ...lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure),
+    ...(wordTimes?.length && { wordTimes: retimed(wordTimes) }),
+    ...(wordActive?.times?.length && { wordActive: { ...wordActive, times: retimed(wordActive.times) } }),
   }
 }

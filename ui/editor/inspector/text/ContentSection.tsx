@@ -1,4 +1,4 @@
-import { FixedSection, lineBreaksOf } from '@/ui/editor/kit'
+import { FixedSection, writtenTitle } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
 
@@ -9,11 +9,6 @@ export function TextContentSection() {
   const { clip, changeProps } = useClip()
   const frameWidth = useEditorSelector((state) => state.canvasWidth)
   const text = String(clip.props?.text ?? clip.title ?? '')
-  const write = (text: string) => {
-    const written = { ...clip, props: { ...clip.props, text } }
-    // The clip carries its words as its name on the timeline.
-    changeProps({ text, title: text, ...lineBreaksOf(written, frameWidth) })
-  }
   return (
     <FixedSection title="Text" icon="text">
       <textarea
@@ -21,7 +16,7 @@ export function TextContentSection() {
         placeholder="Text eingeben…"
         value={text}
         rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
-        onChange={({ target }) => write(target.value)}
+        onChange={({ target }) => changeProps(writtenTitle(clip, target.value, frameWidth))}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
     </FixedSection>

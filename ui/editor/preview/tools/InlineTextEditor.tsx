@@ -1,7 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
-import { breaksAtFrame, lineBreaksOf } from '@/ui/editor/kit'
+import { breaksAtFrame, writtenTitle } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 
 interface InlineTextEditorProps {
@@ -114,9 +114,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     isDone.current = true
     const text = field.current?.textContent?.trim() ?? ''
     if (isSaved && text && text !== before) {
-      const props = { text, title: text }
-      const written = { ...clip, props: { ...clip.props, ...props } }
-      Object.assign(props, lineBreaksOf(written, container.offsetWidth))
+      const props = writtenTitle(clip, text, container.offsetWidth)
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
     }
     onCommit(isSaved)
