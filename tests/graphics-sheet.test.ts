@@ -4,6 +4,7 @@ import { type RunningApp, startApp } from './app'
 declare global {
   var compareBlur: (() => Record<string, number>) | undefined
   var compareCompositors: (() => Record<string, number>) | undefined
+  var compareFarLetters: (() => Record<string, number>) | undefined
   var compareParts: (() => Record<string, number>) | undefined
   var compareSharpness: (() => Record<string, number>) | undefined
   var compareWithLottie: (() => Record<string, { difference: number; warnings: string[] }>) | undefined
@@ -37,6 +38,11 @@ test('what is seen of an enlarged graphic looks the same as in all of it', async
   const differences = await app.page.evaluate(() => compareParts!())
   expect(Object.keys(differences).length).toBeGreaterThan(6)
   expect(Object.entries(differences).filter(([, most]) => most > 3)).toEqual([])
+})
+
+test('styles stay whole on letters that are far from their layer', async () => {
+  const differences = await app.page.evaluate(() => compareFarLetters!())
+  expect(Object.entries(differences).filter(([, most]) => most > 2)).toEqual([])
 })
 
 test('graphics look the same after they were handed out as Lottie and taken in again', async () => {

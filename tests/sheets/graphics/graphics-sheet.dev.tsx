@@ -3,6 +3,7 @@ import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '@/ui/render/graphics/view/GraphicCompView'
 import { compareBlur } from './blur'
 import { compareCompositors, compareSharpness } from './compare'
+import { compareFarLetters } from './farLetters'
 import { compareParts } from './parts'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
@@ -10,6 +11,7 @@ import { sheetScenes } from './scenes'
 Object.assign(globalThis, {
   compareBlur,
   compareCompositors,
+  compareFarLetters,
   compareParts,
   compareSharpness,
   compareWithLottie,
