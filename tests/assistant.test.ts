@@ -99,6 +99,21 @@ test('without the review the edit is on the timeline at once, also when nobody c
   await expect.poll(clips).toEqual([clipId])
 })
 
+test('it knows the tabs of the right panel by their names, and opens them', async () => {
+  const { page } = app
+  await applyAtOnce()
+  llm.add({ calls: [{ name: 'open_panel', arguments: { tab: 'history' } }] }, 'Hier steht jeder Schritt.')
+  await say(app, 'Wo sehe ich, was ich gemacht habe?')
+  await page.waitForSelector('aside[aria-label="Verlauf"]')
+  await click(page, 'button ::-p-text(KI-Chat)')
+  await page.waitForSelector('text/Hier steht jeder Schritt.')
+  // The panel asks the server whether it is there.
+  const asked = llm.requests.findLast(({ body }) => body?.messages)!
+  expect(String(asked.body.messages[0]!.content)).toContain(
+    'Right panel tabs: Eigenschaften, KI-Chat, Mixer, Projekt, Verlauf (',
+  )
+})
+
 test('a model that breaks down is told as it is, and the next request works', async () => {
   llm.add({ breakAfter: 'request' })
   await say(app, 'Mach es kürzer')
