@@ -51,6 +51,7 @@ export const USES = {
   backwards: [video({ mediaId: 'third', isReversed: true })],
   '25 frames a second': [video({ mediaId: 'fourth' })],
   upright: [video({ mediaId: 'upright' })],
+  'upright and small': [video({ mediaId: 'upright', props: { scale: 50, posX: 100 } })],
   'unsharp background': [video({ mediaId: 'upright', props: { bgBlur: { enabled: true } } })],
   'fills the frame': [video({ mediaId: 'upright', props: { fitMode: 'cover' } })],
   photo: [{ type: 'image', mediaId: 'photo' }],

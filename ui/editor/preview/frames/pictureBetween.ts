@@ -1,13 +1,14 @@
 import type { VideoSample } from 'mediabunny'
 import { FrameInterpolator, type Pixels } from '@/ui/render/interpolation'
+import { hasTelevisionColours, pixelsOf } from './framePixels'
 import type { ReadFrame } from './frameReader'
-
-/** Closer to a frame than this, the frame itself is shown. */
-const SAME_FRAME = 0.01
+import { SAME_FRAME } from './mixedPictures'
 
 let shared: FrameInterpolator | null = null
 
-function readPixels(frame: VideoSample): ImageData {
+async function readPixels(frame: VideoSample): Promise<ImageData> {
+  const pixels = hasTelevisionColours(frame) ? null : await pixelsOf(frame, null)
+  if (pixels) return pixels
   const { displayWidth: width, displayHeight: height } = frame
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
   frame.draw(context, 0, 0, width, height)
@@ -21,8 +22,14 @@ export async function pictureBetween(
 ): Promise<ImageData | null> {
   if (!next || progress <= SAME_FRAME || progress >= 1 - SAME_FRAME) return null
   shared ??= new FrameInterpolator()
-  const [a, b] = [frame, next].map((picture) => readPixels(picture) as Pixels)
+  const [a, b] = await Promise.all([readPixels(frame), readPixels(next)])
   const key = `${address}@${frame.timestamp}`
-  const { data, width, height } = await shared.interpolate(a!, b!, progress, 'opticalFlow', key)
+  const { data, width, height } = await shared.interpolate(
+    a as Pixels,
+    b as Pixels,
+    progress,
+    'opticalFlow',
+    key,
+  )
   return new ImageData(data, width, height)
 }
