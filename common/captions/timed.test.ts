@@ -133,3 +133,27 @@ test.each([
   // Words that are not the text's own say nothing about its lines.
   expect(wordGaps(text, words.length + 1)).not.toContain('\n')
 })
+
+test('a caption that is corrected keeps the times of the words that stay', () => {
+  const say = (text: string, start: number, end: number) => ({ text, start, end })
+  const known = [say('Wir', 0.2, 0.6), say('fahrenmit', 0.6, 1.6), say('dem', 1.6, 2), say('Boot.', 2, 3)]
+  const corrected = timedWords('Wir fahren mit dem Boot.', 3, known)
+  expect(corrected.map(({ text }) => text).join(' ')).toBe('Wir fahren mit dem Boot.')
+  expect([corrected[0], ...corrected.slice(3)]).toEqual([known[0], known[2], known[3]])
+  expect([corrected[1]!.start, corrected[2]!.end]).toEqual([0.6, 1.6])
+  // A word where nobody paused takes its time from the one before.
+  const added = timedWords('Wir fahrenmit dem alten Boot.', 3, known)
+  expect([added[2]!.start, added[3]!.end, added[4]]).toEqual([1.6, 2, known[3]])
+  expect(timedWords('Wir dem Boot.', 3, known)).toEqual([known[0], known[2], known[3]])
+})
+
+test('a caption that is written word by word gives each of them its time', () => {
+  let words = timedWords('', 4)
+  const text = 'abc '.repeat(12).trim().split(' ')
+  for (let count = 1; count <= text.length; count++)
+    words = timedWords(text.slice(0, count).join(' '), 4, words)
+  const lengths = words.map(({ start, end }) => end - start)
+  expect(words).toHaveLength(12)
+  expect(Math.max(...lengths) / Math.min(...lengths)).toBeLessThan(3)
+  expect([words[0]!.start, words.at(-1)!.end]).toEqual([0, 4])
+})

@@ -1,3 +1,5 @@
+import { sharedWords, wordsIn } from '@/common/text'
+
 /** A word of a caption; seconds from the caption's start. */
 export interface TimedWord {
   text: string
@@ -33,17 +35,42 @@ export const CAPTION_STYLE = {
   highlightColor: '#FFD700',
 } as const satisfies Required<CaptionStyle>
 
-/** Words over a caption's length, each as long as it is written; what was known of their times stays. */
-export function timedWords(text: string, duration: number, known: readonly TimedWord[] = []): TimedWord[] {
-  const words = text.match(/\S+/g) ?? []
-  if (known.length === words.length) return known.map((word, index) => ({ ...word, text: words[index]! }))
+/** Words over a stretch of time, each as long as it is written. */
+function spread(words: readonly string[], from: number, to: number): TimedWord[] {
   const letters = words.reduce((sum, word) => sum + word.length + 1, 0)
   let spoken = 0
   return words.map((word) => {
-    const start = (spoken / letters) * duration
+    const start = from + (spoken / letters) * (to - from)
     spoken += word.length + 1
-    return { text: word, start, end: (spoken / letters) * duration }
+    return { text: word, start, end: from + (spoken / letters) * (to - from) }
   })
+}
+
+/** Seconds; less would be no time to say a word. */
+const SHORTEST = 0.15
+/** Share of an even pace that words get at least which are written on at the end. */
+const PACE = 0.8
+
+/** The words of a caption with their times; what was known of those that are still said stays. */
+export function timedWords(text: string, duration: number, known: readonly TimedWord[] = []): TimedWord[] {
+  const words = wordsIn(text)
+  if (known.length === words.length) return known.map((word, index) => ({ ...word, text: words[index]! }))
+  let [first, last] = sharedWords(
+    known.map((word) => word.text),
+    words,
+  )
+  const from = () => (first > 0 ? known[first - 1]!.end : 0)
+  const to = () => (last > 0 ? known.at(-last)!.start : duration)
+  const isWrittenOn = first === known.length
+  const least = isWrittenOn ? (PACE * duration) / words.length : SHORTEST
+  // Words that came where there was no pause share the time of their neighbours.
+  while (first + last > 0 && to() - from() < least * (words.length - first - last))
+    first > 0 ? first-- : last--
+  return [
+    ...known.slice(0, first),
+    ...spread(words.slice(first, words.length - last), from(), to()),
+    ...(last > 0 ? known.slice(-last) : []),
+  ]
 }
 
 /** What follows each word of a caption: the text's own line breaks, else blanks. */

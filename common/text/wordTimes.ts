@@ -7,16 +7,51 @@ const hundredths = (seconds: number) => Number(seconds.toFixed(2))
 export const evenWordTimes = (count: number, step = 0.3): number[] =>
   Array.from({ length: Math.max(1, count) }, (_, word) => hundredths(word * step))
 
-/** Times for a text that has other words now: what was known stays, new words follow at the pace of the others. */
-export function timesForWords(times: readonly number[], count: number, duration: number): readonly number[] {
-  if (count === 0 || count === times.length) return times
-  if (count < times.length) return times.slice(0, count)
+export const wordsIn = (text: string): string[] => text.match(/\S+/g) ?? []
+
+/** How many words two texts share at their beginning and at their end. */
+export function sharedWords(
+  before: readonly string[],
+  after: readonly string[],
+): [first: number, last: number] {
+  const most = Math.min(before.length, after.length)
+  let first = 0
+  while (first < most && before[first] === after[first]) first++
+  let last = 0
+  while (last < most - first && before.at(-1 - last) === after.at(-1 - last)) last++
+  return [first, last]
+}
+
+/** New words at the end follow at the pace of the others, and before the clip ends. */
+function continued(times: readonly number[], count: number, duration: number): number[] {
   const [first = 0, last = 0] = [times[0], times.at(-1)]
   const step = times.length > 1 ? (last - first) / (times.length - 1) : 0.3
   const all = [...times, ...Array.from({ length: count - times.length }, (_, i) => last + (i + 1) * step)]
   const end = all.at(-1)! + step
   const pace = duration > 0 && end > duration ? duration / end : 1
   return all.map((time) => hundredths(time * pace))
+}
+
+/** The words' times after a text was changed: words that stay keep theirs, others come between them. */
+export function timesForText(
+  times: readonly number[],
+  [before, after]: [before: string, after: string],
+  duration: number,
+): readonly number[] {
+  const [old, now] = [wordsIn(before), wordsIn(after)]
+  if (now.length === 0 || now.length === times.length) return times
+  const [first, last] = sharedWords(old, now)
+  const isKnown = old.length === times.length && last > 0
+  if (!isKnown)
+    return now.length < times.length ? times.slice(0, now.length) : continued(times, now.length, duration)
+  const next = times[old.length - last]!
+  const added = now.length - first - last
+  const isInserted = first + last === old.length
+  const from = isInserted ? (times[first - 1] ?? 0) : times[first]!
+  const between = Array.from({ length: added }, (_, i) =>
+    hundredths(from + ((next - from) * (isInserted ? i + 1 : i)) / (isInserted ? added + 1 : added)),
+  )
+  return [...times.slice(0, first), ...between, ...times.slice(old.length - last)]
 }
 
 export const formatTimesList = (times?: readonly number[] | null): string =>

@@ -66,6 +66,11 @@ test('words added to a title that comes word by word get times of their own', ()
     // The clip ends with the last one.
     wordActive: { color: 'red', times: [0, 1, 2, 3] },
   })
+  // A word between others comes between them, and those stay as they are.
+  expect(written('eins und zwei')).toMatchObject({
+    wordTimes: [0, 0.25, 0.5],
+    wordActive: { times: [0, 1, 2] },
+  })
   expect(written('eins')).toMatchObject({ wordTimes: [0], wordActive: { times: [0] } })
   expect(written('')).toMatchObject({ wordTimes: [0, 0.5] })
 })

@@ -1,5 +1,5 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { countWords, timesForWords } from '@/common/text'
+import { timesForText } from '@/common/text'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, fitFontString, type TextMeasure } from '@/ui/render/text'
 
@@ -82,7 +82,8 @@ export function writtenTitle(
     wordTimes?: number[] | null
     wordActive?: { times?: number[] } | null
   }
-  const retimed = (times: readonly number[]) => timesForWords(times, countWords(text), clip.duration)
+  const before = String(clip.props?.text ?? '')
+  const retimed = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
   return {
     text,
     title: text,
