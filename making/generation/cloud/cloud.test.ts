@@ -243,6 +243,18 @@ describe('a picture of the cloud', () => {
   })
 })
 
+it.each(['fal', 'runway', 'openai'] as const)('%s that names no job is asked about none', async (service) => {
+  cloud.refusals.push({ service, status: 200, json: '<html>Login</html>' as never })
+  const { fal, runway, pollinations } = clients
+  const made = {
+    fal: () => fal.generateVideoWithPolling('Meer'),
+    runway: () => runway.generateVideoWithPolling('Meer'),
+    openai: () => pollinations.generateVideo('Meer', { model: 'sora-2' }),
+  }
+  expect(await ended<unknown>(made[service]())).toMatch(/returned no job/)
+  expect(cloud.requests).toHaveLength(1)
+})
+
 describe('the words of OpenAI', () => {
   it('speak with instructions of a length that it takes', async () => {
     await ended(clients.openai.textToSpeech('Hallo', { instructions: 'x'.repeat(500) }))

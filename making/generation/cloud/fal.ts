@@ -45,6 +45,7 @@ async function submit(prompt: string, options: CloudVideoOptions) {
     throw fal.fail(`fal.ai Seedance ${what} (${status}): ${bodyText(body)}`, answer)
   }
   const { request_id: id, status_url, response_url } = body
+  if (!id) throw fal.fail('fal.ai returned no job')
   return {
     id,
     statusAt: own(status_url, `${endpoint}/requests/${id}/status`),

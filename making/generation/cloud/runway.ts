@@ -22,7 +22,8 @@ function ratioOf(aspectRatio?: string): string {
 /** Sends a task; answers its id. */
 export async function submitTask(path: string, body: object, what: string): Promise<{ jobId: string }> {
   const answer = await runway.post<{ id: string; error?: string }>(path, body)
-  if (answer.status === 200) return { jobId: answer.body.id }
+  if (answer.status === 200 && answer.body.id) return { jobId: answer.body.id }
+  if (answer.status === 200) throw runway.fail('Runway returned no job')
   throw runway.fail(answer.body?.error || `Runway ${what} (${answer.status})`, answer)
 }
 

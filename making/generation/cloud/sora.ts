@@ -130,6 +130,7 @@ export async function generateSoraVideo(
   )
   if (created.status !== 200 && created.status !== 201)
     throw openai.fail(`Sora Fehler (${created.status}): ${bodyText(created.body)}`, created)
+  if (!created.body?.id) throw openai.fail('Sora returned no job')
   console.log(`[Sora] Job created: ${created.body.id}, status: ${created.body.status}`)
   options.onJob?.({ id: created.body.id, status: created.body.status })
   onProgress(10)
