@@ -28,7 +28,9 @@ function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): nu
   )
   const most = Math.max(1, scene.width / comp.width, scene.height / comp.height, affordable)
   const density = Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
-  return scene.exportMode ? density : density * Math.min(1, scene.seen ?? 1)
+  // Sharpest is a picture that the page makes smaller, but while it moves there is no time for that.
+  const isMoving = !scene.exportMode && (scene.playing || scene.motion === 'drag')
+  return isMoving ? density * Math.min(1, scene.seen ?? 1) : density
 }
 
 /** How much larger than the canvas a film is; the page enlarges everything else without loss. */
