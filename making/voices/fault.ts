@@ -1,3 +1,5 @@
+import { isMessage } from '@/common/media'
+
 export type SpeechFaultCode = 'unreachable' | 'missing' | 'unsupported' | 'failed' | 'quota' | 'auth'
 
 /** A line that was not spoken; the code tells whether another attempt makes sense. */
@@ -27,7 +29,8 @@ type Data = Uint8Array | readonly number[] | null | undefined
 /** The sound of an answer. An empty one is a failure, however glad the service was. */
 export function soundOf(data: Data, type: string): Blob {
   const bytes = new Uint8Array(data ?? [])
-  if (bytes.length === 0) throw new VoiceFault('Die Antwort des Dienstes enthielt keinen Ton.', 'failed')
+  if (bytes.length === 0 || isMessage(bytes))
+    throw new VoiceFault('Die Antwort des Dienstes enthielt keinen Ton.', 'failed')
   return new Blob([bytes], { type })
 }
 

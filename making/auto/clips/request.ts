@@ -94,10 +94,11 @@ async function ask(request: ClipRequest, seed: number, seconds: number): Promise
   return address
 }
 
-const TOO_LATE = /time-?out|zu lange/i
+/** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
+const MAY_COME = /time-?out|zu lange|(download|no media)(?!.*\(4\d\d\))/i
 
 /** Whether a service may still deliver what it works on. */
-const isUnderWay = (error: unknown) => isOffline(error) || TOO_LATE.test(messageOf(error))
+const isUnderWay = (error: unknown) => isOffline(error) || MAY_COME.test(messageOf(error))
 
 /** The clip that was ordered last, and is paid for; null when nothing will come of it. */
 async function waitAgain({ client, signal, onProgress }: ClipRequest, { job }: ClipOrder) {

@@ -256,6 +256,12 @@ it.each(['fal', 'runway', 'openai'] as const)('%s that names no job is asked abo
 })
 
 describe('the words of OpenAI', () => {
+  it('are none when a page comes in their place', async () => {
+    const page = new TextEncoder().encode('<html><body>Login</body></html>')
+    cloud.refusals.push({ service: 'openai', status: 200, json: page as never })
+    expect(await ended<unknown>(clients.openai.textToSpeech('Hallo'))).toMatch(/returned no media/)
+  })
+
   it('speak with instructions of a length that it takes', async () => {
     await ended(clients.openai.textToSpeech('Hallo', { instructions: 'x'.repeat(500) }))
     expect(cloud.requests[0]!.fields).toEqual([

@@ -1,3 +1,4 @@
+import { isMessage } from '@/common/media'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
@@ -69,10 +70,12 @@ export interface MediaResult {
 
 export const inMemory = (blob: Blob): MediaResult => ({ url: URL.createObjectURL(blob), blob })
 
-export const blobOf = (answer: ApiAnswer, usualType: string): Blob =>
-  new Blob([new Uint8Array(answer.body as ArrayLike<number>)], {
-    type: answer.contentType || answer.headers['content-type'] || usualType,
-  })
+export function blobOf(answer: ApiAnswer, usualType: string): Blob {
+  const bytes = new Uint8Array(answer.body as ArrayLike<number>)
+  if (isMessage(bytes)) throw new ServiceError('Der Dienst', 'The service returned no media')
+  const type = answer.contentType || answer.headers['content-type'] || usualType
+  return new Blob([bytes], { type })
+}
 
 /** The options with a default for each that is missing, empty or 0. */
 export function withDefaults<Defaults extends object, Options extends object>(
