@@ -50,7 +50,12 @@ const timelineOf = (transition: Transition): Partial<EditorState> => {
   }
 }
 
-async function picture(state: Partial<EditorState>, time: number, isExport: boolean): Promise<Buffer> {
+async function picture(
+  state: Partial<EditorState>,
+  time: number,
+  isExport: boolean,
+  size = 'scale=160:90',
+): Promise<Buffer> {
   await app.page.evaluate(
     async (state, time, isExport) => {
       preview.show(state, isExport)
@@ -67,7 +72,7 @@ async function picture(state: Partial<EditorState>, time: number, isExport: bool
     file,
     await (await app.page.$('[data-preview-container]'))!.screenshot({ captureBeyondViewport: false }),
   )
-  return ffmpeg('-i', file, '-vf', 'scale=160:90', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+  return ffmpeg('-i', file, '-vf', size, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
 }
 
 /** One of each way to draw them: mixed, cut out, moved, and each clip for itself. */
@@ -91,6 +96,33 @@ test.each(entries)('$nameDe never bares the background, and films as it plays', 
     expect(different / pixels.length).toBeLessThan(0.01)
   }
 })
+
+test.each(['wipe-left', 'iris', 'clock'])(
+  'no edge shows between two videos of one colour: %s',
+  async (type) => {
+    const films = join(app.projectsRoot, 'film')
+    mkdirSync(films, { recursive: true })
+    const path = join(films, 'grey.mp4')
+    ffmpeg('-f', 'lavfi', '-i', 'color=0x777777:s=1280x720:r=30:d=5', '-pix_fmt', 'yuv420p', path)
+    const { tracks } = timelineOf({ type, duration: 0.5 })
+    const clips = tracks![0]!.clips.map((clip) => ({
+      ...clip,
+      type: 'video' as const,
+      mediaId: 'grey',
+      sourceIn: 1,
+    }))
+    const media = { id: 'grey', name: 'grey', type: 'video' as const, path, fps: 30, duration: 5 }
+    const state = {
+      fps: 30,
+      tracks: [{ ...tracks![0]!, clips }],
+      media: [{ ...media, width: 1280, height: 720 }],
+    }
+    for (const time of [1.7, 1.9, 2.1]) {
+      const pixels = await picture(state, time, false, 'crop=iw-16:ih-16')
+      expect([time, pixels.filter((code) => Math.abs(code - pixels[0]!) > 8).length]).toEqual([time, 0])
+    }
+  },
+)
 
 test('a film that dips to black is black in the middle of it', async () => {
   const films = join(app.projectsRoot, 'film')

@@ -38,7 +38,7 @@ describe('both clips inside a transition', () => {
       'wipe-left',
       0.25,
       {
-        from: { clipPath: 'inset(0 0 0 25%)' },
+        from: { clipPath: 'inset(0 0 0 calc(25% - 2px))' },
         to: { clipPath: 'inset(0 75% 0 0)' },
       },
     ],

@@ -1,4 +1,4 @@
-import { behind, diamond, ring, slice, split } from './shapes'
+import { behind, diamond, ring, slice, sliceBehind, split } from './shapes'
 import type { CutMoment, CutPainter, CutPainting, PictureMove } from './types'
 
 const fixed = (value: number) => Number(value.toFixed(4))
@@ -111,7 +111,7 @@ const sparkle: CutPainter = (moment) => {
 }
 
 const fade: CutPainter = ({ p }) => mixed(p)
-const clock: CutPainter = ({ p, frame }) => ({ from: slice(frame, p, 1), to: slice(frame, 0, p) })
+const clock: CutPainter = ({ p, frame }) => ({ from: sliceBehind(frame, p), to: slice(frame, 0, p) })
 const iris: CutPainter = ({ p, frame }) => partly(ring(frame, p))
 
 const lensFlare: CutPainter = (moment) => {

@@ -4,45 +4,69 @@ type Frame = CutMoment['frame']
 
 const px = (value: number) => `${Number(value.toFixed(2))}px`
 
-/** Cuts a frame along a line: the share before it and the rest. */
+/**
+ * The picture behind reaches under the edge of the one in front: browsers cut videos along whole pixels, and where both
+ * ended at the same line, it would be twice as bright or dark.
+ */
+const UNDER = 2
+
+/** Cuts a frame along a line: the share before it, in front, and the rest behind. */
 export function split(side: 'left' | 'right' | 'top' | 'bottom', share: number): [PictureMove, PictureMove] {
   const sides = ['top', 'right', 'bottom', 'left']
   const opposite = { left: 'right', right: 'left', top: 'bottom', bottom: 'top' }[side]
-  const cut = (from: string, amount: number): PictureMove => ({
-    clipPath: `inset(${sides.map((name) => (name === from ? `${Number((amount * 100).toFixed(4))}%` : '0')).join(' ')})`,
+  const percent = (amount: number) => `${Number((amount * 100).toFixed(4))}%`
+  const cut = (from: string, inset: string): PictureMove => ({
+    clipPath: `inset(${sides.map((name) => (name === from ? inset : '0')).join(' ')})`,
   })
-  return [cut(opposite, 1 - share), cut(side, share)]
+  return [cut(opposite, percent(1 - share)), cut(side, `calc(${percent(share)} - ${UNDER}px)`)]
 }
 
-/** A slice of a clock's face that begins at the top, as wide as a share of the whole round. */
-export function slice({ width, height }: Frame, from: number, to: number): PictureMove {
+/** A slice of a clock's face that begins at the top, as wide as a share of the whole round; wider by some pixels. */
+export function slice({ width, height }: Frame, from: number, to: number, wider = 0): PictureMove {
   const radius = Math.max(width, height)
   const steps = Math.max(1, Math.ceil((to - from) * 16))
-  const points = Array.from({ length: steps + 1 }, (_, i) => {
-    const angle = 2 * Math.PI * (from + ((to - from) * i) / steps)
-    return `${px(width / 2 + radius * Math.sin(angle))} ${px(height / 2 - radius * Math.cos(angle))}`
+  /** From the middle, and pushed sideways. */
+  const point = (share: number, way: number, aside = 0) => {
+    const [sin, cos] = [Math.sin(2 * Math.PI * share), Math.cos(2 * Math.PI * share)]
+    return `${px(width / 2 + way * sin + aside * cos)} ${px(height / 2 - way * cos + aside * sin)}`
+  }
+  const rim = Array.from({ length: steps + 1 }, (_, i) => {
+    const aside = i === 0 ? -wider : i === steps ? wider : 0
+    return point(from + ((to - from) * i) / steps, radius, aside)
   })
-  return { clipPath: `polygon(${px(width / 2)} ${px(height / 2)}, ${points.join(', ')})` }
+  const corners = [point(from, 0, -wider), ...rim, ...(wider ? [point(to, 0, wider)] : [])]
+  return { clipPath: `polygon(${corners.join(', ')})` }
 }
 
-/** A shape and all around it. */
-const cutOut = ({ width, height }: Frame, outline: string): [PictureMove, PictureMove] => [
-  { clipPath: `path("${outline}")` },
-  { clipPath: `path(evenodd, "M0 0H${width}V${height}H0Z${outline}")` },
+/** What a clock's hand has not passed yet, behind what it has. */
+export const sliceBehind = (frame: Frame, from: number) => slice(frame, from, 1, UNDER)
+
+/** A shape, and all around it behind. */
+const cutOut = (
+  { width, height }: Frame,
+  outlineOf: (less: number) => string,
+): [PictureMove, PictureMove] => [
+  { clipPath: `path("${outlineOf(0)}")` },
+  { clipPath: `path(evenodd, "M0 0H${width}V${height}H0Z${outlineOf(UNDER)}")` },
 ]
 
 /** A circle in the middle that grows until it holds the frame. */
-export function ring(frame: Frame, share: number): [PictureMove, PictureMove] {
-  const r = Number(Math.max(0.01, (share * Math.hypot(frame.width, frame.height)) / 2).toFixed(2))
-  const arcs = `a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`
-  return cutOut(frame, `M${frame.width / 2 - r} ${frame.height / 2}${arcs}Z`)
-}
+export const ring = (frame: Frame, share: number) =>
+  cutOut(frame, (less) => {
+    const reach = (share * Math.hypot(frame.width, frame.height)) / 2 - less
+    const r = Number(Math.max(0.01, reach).toFixed(2))
+    const arcs = `a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`
+    return `M${frame.width / 2 - r} ${frame.height / 2}${arcs}Z`
+  })
 
-export function diamond(frame: Frame, share: number): [PictureMove, PictureMove] {
-  const [x, y] = [frame.width * share, frame.height * share].map((reach) => Number(reach.toFixed(2)))
-  const top = `M${frame.width / 2} ${frame.height / 2 - y!}`
-  return cutOut(frame, `${top}l${x} ${y}l${-x!} ${y}l${-x!} ${-y!}Z`)
-}
+export const diamond = (frame: Frame, share: number) =>
+  cutOut(frame, (less) => {
+    const [x, y] = [frame.width, frame.height].map((length) =>
+      Number(Math.max(0, length * share - 2 * less).toFixed(2)),
+    )
+    const top = `M${frame.width / 2} ${frame.height / 2 - y!}`
+    return `${top}l${x} ${y}l${-x!} ${y}l${-x!} ${-y!}Z`
+  })
 
 /** All of a frame, but in its middle only as much as a smaller picture leaves. */
 export const behind = (size: number, opacity: number): PictureMove => ({

@@ -18,7 +18,8 @@ export function moveStyle(
   return {
     ...move,
     zIndex: isInFront ? 1 : 0,
-    ...(!isLayered && isInFront && { mixBlendMode: 'plus-lighter' }),
+    // Shares of both are added up; what is cut out covers what reaches under it.
+    ...(!isLayered && isInFront && !move.clipPath && { mixBlendMode: 'plus-lighter' }),
   }
 }
 
