@@ -79,6 +79,10 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   const scrolled = () =>
     page.$eval('[data-track-type=video]', (lane) => lane.closest('.overflow-auto')!.scrollLeft)
   await vi.waitFor(async () => expect(await scrolled()).toBeGreaterThan(0))
+  // Playing begins in sight of the playhead.
+  await page.keyboard.press('KeyL')
+  await vi.waitFor(async () => expect(await scrolled()).toBe(0))
+  await page.keyboard.press('KeyK')
   for (let count = 4; count >= 1; count--) {
     await pressKeys(page, 'Control+KeyZ')
     await page.waitForSelector(`text/×${count}`)

@@ -8,10 +8,10 @@ import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
 
 /**
- * Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away. Playing
- * turns the page; a jump shows what lies on both sides of its aim.
+ * Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away while it
+ * plays. Playing turns the page; a jump shows what lies on both sides of its aim.
  */
-function followPlayhead(stage: Stage, before: number, time: number) {
+function followPlayhead(stage: Stage, before: number, time: number, starts: boolean) {
   const { area, editor } = stage
   if (!area) return
   const { playing } = editor.playhead
@@ -19,7 +19,7 @@ function followPlayhead(stage: Stage, before: number, time: number) {
   const place = (seconds: number) => seconds * editor.zoom.pxPerSec - area.scrollLeft
   const isVisible = (x: number) => x >= 0 && x <= width
   const x = place(time)
-  if (isVisible(x) || (playing && !isVisible(place(before)))) return
+  if (isVisible(x) || (playing && !starts && !isVisible(place(before)))) return
   area.scrollLeft += x - width * (playing ? 0.05 : 0.5)
 }
 
@@ -52,12 +52,15 @@ export function PlayheadLine() {
   useLayoutEffect(() => moveTo(playhead.getTime()), [moveTo, playhead, pxPerSec])
   useEffect(() => {
     let last = playhead.getTime()
+    let wasPlaying = playhead.playing
     return playhead.subscribeTime(() => {
       const time = playhead.getTime()
-      if (time === last) return
+      const starts = playhead.playing && !wasPlaying
+      wasPlaying = playhead.playing
+      if (time === last && !starts) return
       moveTo(time)
       if (!stage.isScrubbing && editorSettings.get('timeline.scrollFollowsPlayhead') !== false)
-        followPlayhead(stage, last, time)
+        followPlayhead(stage, last, time, starts)
       last = time
     })
   }, [moveTo, playhead, stage])
