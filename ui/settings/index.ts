@@ -1,4 +1,5 @@
 export * from './defaults'
+export { printedOn } from './keyboard'
 export * from './menuKeys'
 export * from './settingsStore'
 export * from './shortcutDefaults'

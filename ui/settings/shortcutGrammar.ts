@@ -58,7 +58,7 @@ const lookUp = <Value>(table: Record<string, Value>, name: string): Value | unde
   Object.hasOwn(table, name) ? table[name] : undefined
 
 /** Characters of the physical keys on a US layout. */
-const PUNCTUATION_CODES: Record<string, string> = {
+export const PUNCTUATION_CODES: Record<string, string> = {
   Slash: '/',
   Backslash: '\\',
   IntlBackslash: '\\',

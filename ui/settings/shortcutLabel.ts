@@ -1,3 +1,4 @@
+import { keyToPress } from './keyboard'
 import { parseShortcut, type ShortcutValue } from './shortcutGrammar'
 
 const MODIFIERS = [
@@ -27,6 +28,6 @@ export function shortcutLabel(value: ShortcutValue): string {
   const shortcut = parseShortcut(value)
   if (!shortcut) return ''
   const held = MODIFIERS.filter(([id]) => shortcut.modifiers.includes(id)).map(([, name]) => name)
-  const { key } = shortcut
+  const key = keyToPress(shortcut.key)
   return [...held, KEYS[key] ?? (key.length === 1 ? key.toUpperCase() : key)].join('+')
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { readKeyboard } from './keyboard'
 import { editorSettings } from './settingsStore'
 import { onShortcutsDefined } from './shortcutDefaults'
 import { shortcutLabel } from './shortcutLabel'
@@ -13,6 +14,7 @@ function changed() {
 
 onShortcutsDefined(changed)
 for (const event of ['shortcutChange', 'shortcutsReset', 'import'] as const) editorSettings.on(event, changed)
+readKeyboard().then(changed, (error) => console.warn('The keyboard can not be read', error))
 
 /** Tells of every change of a key, the user's own and those of new commands. */
 export function onShortcutsChanged(listener: () => void): () => void {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { keyedCommands, parseShortcut, type ShortcutMap } from '@/ui/settings'
+import { keyedCommands, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
 import { CATEGORY_LOOKS, KEYBOARD_LAYOUT } from './keyboard'
 
@@ -57,7 +57,11 @@ export function KeyboardView({
       {KEYBOARD_LAYOUT.map((row, i) => (
         <div key={i} className="mb-[3px] flex gap-[3px]">
           {row.map(({ key, label, width, modifier: own }) => {
-            const id = onKeys.get(key.toLowerCase())
+            const said = printedOn(key)
+            const isLetter = /^[a-z]$/.test(key)
+            // Punctuation also counts by its place, letters by what stands on them.
+            const id =
+              onKeys.get(said.toLowerCase()) ?? (isLetter ? undefined : onKeys.get(key.toLowerCase()))
             const color = id && colorOf(id)
             return (
               <button
@@ -76,7 +80,7 @@ export function KeyboardView({
                   own && own === modifier ? 'border-accent text-accent' : 'border-line',
                 )}
               >
-                {label}
+                {said === key ? label : said.toUpperCase()}
                 {id && <span className="block truncate text-[9px] leading-3">{labels.get(id) ?? id}</span>}
               </button>
             )
