@@ -96,7 +96,11 @@ export function Dropdown<Value = string>({
         </span>
         <Icon name="expand_more" size={16} className="text-muted" />
       </button>
-      <PopoverSurface popover={popover} className={cx('max-w-[calc(100vw-16px)] overflow-y-auto p-1', width)}>
+      <PopoverSurface
+        popover={popover}
+        className={cx('max-w-[calc(100vw-16px)] overflow-y-auto p-1', width)}
+        style={{ minWidth: popover.triggerRef.current?.offsetWidth }}
+      >
         <div role="menu" aria-label={rest['aria-label'] ?? tooltip}>
           {options.map((option, index) => (
             <OptionRow
