@@ -1,3 +1,13 @@
+type SliderRow = {
+  kind: 'slider'
+  min: number
+  max: number
+  step?: number
+  unit?: string
+  /** How much of the stored value the unit is worth: the limits count in units. */
+  worth?: number
+}
+
 /** How the settings dialog shows a setting. */
 type SettingRow<Value = unknown> = {
   label: string
@@ -6,9 +16,7 @@ type SettingRow<Value = unknown> = {
   needs?: string
 } & (Value extends boolean
   ? { kind: 'toggle' }
-  :
-      | { kind: 'select'; options: readonly { value: string; label: string }[] }
-      | { kind: 'slider'; min: number; max: number; step?: number; unit?: string })
+  : { kind: 'select'; options: readonly { value: string; label: string }[] } | SliderRow)
 
 class Shown<Value> {
   constructor(
@@ -150,10 +158,10 @@ const SETTINGS = {
       kind: 'slider',
       label: 'Abstand der Sicherungen',
       needs: 'project.createBackups',
-      min: 60,
-      max: 3600,
-      step: 60,
-      unit: ' s',
+      min: 1,
+      max: 60,
+      unit: ' min',
+      worth: 60,
     }),
   },
   privacy: {

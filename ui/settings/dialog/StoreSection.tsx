@@ -17,8 +17,11 @@ export function StoreSection({ group }: { group: string }) {
     const common = { label, description }
     if (row.kind === 'toggle')
       return <ToggleSettingRow key={path} {...common} value={value === true} onChange={set} />
-    if (row.kind === 'slider')
-      return <SliderSettingRow key={path} {...row} value={Number(value)} onChange={set} />
+    if (row.kind === 'slider') {
+      const { worth = 1, ...slider } = row
+      const shown = Number(value) / worth
+      return <SliderSettingRow key={path} {...slider} value={shown} onChange={(next) => set(next * worth)} />
+    }
     return (
       <SelectSettingRow key={path} {...common} options={row.options} value={String(value)} onChange={set} />
     )
