@@ -20,6 +20,7 @@ import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
 import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
+import { ExportStatus } from './ExportStatus'
 import { focusBeside } from './focusAfterDelete'
 import { MoveToFolderDialog } from './folders'
 import { useHomeKeys } from './keyboard'
@@ -214,7 +215,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         }}
         createsGraphic={section.lists === 'graphic'}
         onCreate={() => setCreating(true)}
-        status={<RenderStatusPill placeholders={placeholders} onOpen={() => setSectionId('startseite')} />}
+        status={
+          <>
+            <ExportStatus />
+            <RenderStatusPill placeholders={placeholders} onOpen={() => setSectionId('startseite')} />
+          </>
+        }
       />
       <div className="flex min-h-0 flex-1">
         <HomeSidebar activeItem={section.id} onActiveItemChange={chooseSection} mini={mini} />
