@@ -21,14 +21,9 @@ await sources.close()
 
 const read = (args, input) =>
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { input, maxBuffer: 2 ** 31 })
-const pixels = ({ width, height }) => ['-f', 'rawvideo', '-pix_fmt', 'rgba', '-s', `${width}x${height}`]
-const PIXELS_OUT = ['-f', 'rawvideo', '-pix_fmt', 'rgba', '-']
-
-/** What becomes of a picture in a film, and on a page that shows it. */
-const FILMED = [
-  'scale=out_color_matrix=bt709:out_range=tv:flags=area,format=yuv420p',
-  'scale=in_color_matrix=bt709:in_range=tv:flags=neighbor+full_chroma_int+accurate_rnd,format=rgba',
-].join()
+/** Pictures as films store them: what that takes from a page's picture is no difference. */
+const RAW = ['-f', 'rawvideo', '-pix_fmt', 'yuv420p']
+const FILMED = 'scale=out_color_matrix=bt709:out_range=tv:flags=area'
 
 async function makeFilm(page, name, { state, fps = state.fps }) {
   const path = join(folder, 'film.mp4')
@@ -68,7 +63,7 @@ async function photographs(page, project, times) {
     }, time)
     const clip = { x: 0, y: 0, width, height }
     const picture = await page.screenshot({ clip, captureBeyondViewport: false })
-    pictures.push(read(['-f', 'png_pipe', '-i', '-', ...PIXELS_OUT], picture))
+    pictures.push(read(['-f', 'png_pipe', '-i', '-', '-vf', FILMED, ...RAW, '-'], picture))
   }
   return pictures
 }
@@ -80,12 +75,12 @@ function keep(name, size, pictures, { x, y }) {
     Math.max(0, Math.min(y - 96, size.height - 256)),
   ]
   const parts = {
-    part: `crop=256:256:${left}:${top},scale=768:768:flags=neighbor`,
-    whole: 'scale=960:-2',
+    part: `scale=in_color_matrix=bt709,format=rgb24,crop=256:256:${left}:${top},scale=768:768:flags=neighbor`,
+    whole: 'scale=960:-2:in_color_matrix=bt709,format=rgb24',
   }
   for (const [part, filter] of Object.entries(parts)) {
     const tiled = ['-vf', `${filter},tile=3x1`, '-frames:v', '1', join(kept, `${name}-${part}.png`)]
-    read([...pixels(size), '-i', '-', ...tiled], Buffer.concat(pictures))
+    read([...RAW, '-s', `${size.width}x${size.height}`, '-i', '-', ...tiled], Buffer.concat(pictures))
   }
 }
 
@@ -108,8 +103,7 @@ try {
     for (const [part, own] of Object.entries(parts)) {
       const found = own.map((frame) => {
         const [onPage, inFilm] = [pagePictures, filmPictures].map((all) => all[frames.indexOf(frame)])
-        const filmed = read([...pixels(size), '-i', '-', '-vf', FILMED, ...PIXELS_OUT], onPage)
-        const { differences, ...like } = likeness(onPage, filmed, inFilm, size.width)
+        const { differences, ...like } = likeness(onPage, inFilm, size.width)
         return { frame, pictures: [onPage, inFilm, differences], ...like }
       })
       const [whole] = found.toSorted((one, other) => one.decibels - other.decibels)

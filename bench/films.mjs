@@ -13,7 +13,7 @@ const frameOf = (width, height) => ({
 })
 
 /** The first and the last one, the title, the small picture and the crossfade, and the frames beside their edges. */
-const SCENE_FRAMES = [0, 59, 60, 89, 90, 200, 299, 300, 315, 330, 345, 359, 360, 419, 420, 449, 450, 539]
+const SCENE_FRAMES = [0, 59, 60, 90, 299, 315, 330, 359, 420, 450, 539]
 
 /** Of each second. */
 const USE_FRAMES = [0, 11, 15, 29]

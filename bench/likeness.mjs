@@ -6,32 +6,35 @@ const inDecibels = (sum, count) =>
   sum > 0 ? Math.min(MOST, 10 * Math.log10((255 ** 2 * count) / sum)) : MOST
 
 /**
- * How like a film's picture is to the page's in decibels, and the square in which they differ most. Films hold colours
- * for four pixels at once: what lies between the page's own colour and that of `filmed` is no difference. All have
- * 32 bits a pixel.
+ * How like two pictures are in decibels, and the square in which they differ most. Both are as films store them:
+ * brightness of each pixel, then two colours of each four.
  */
-export function likeness(page, filmed, film, width) {
+export function likeness(one, other, width) {
+  const pixels = one.length / 1.5
   const across = Math.ceil(width / SQUARE)
-  const height = page.length / 4 / width
-  const sums = new Float64Array(across * Math.ceil(height / SQUARE))
-  const differences = new Uint8Array(page.length).fill(255)
-  for (let y = 0, at = 0; y < height; y++)
-    for (let x = 0; x < width; x++, at += 4) {
-      let sum = 0
-      for (let i = at; i < at + 3; i++) {
-        const [least, most] = page[i] < filmed[i] ? [page[i], filmed[i]] : [filmed[i], page[i]]
-        const miss = Math.max(0, least - film[i], film[i] - most)
-        differences[i] = Math.min(255, 10 * miss)
-        sum += miss ** 2
-      }
-      sums[Math.floor(y / SQUARE) * across + Math.floor(x / SQUARE)] += sum
+  const sums = new Float64Array(across * Math.ceil(pixels / width / SQUARE))
+  /** Ten times what differs, without colours. */
+  const differences = new Uint8Array(one.length).fill(128)
+  const planes = [
+    [0, pixels, 1],
+    [pixels, pixels * 1.25, 2],
+    [pixels * 1.25, one.length, 2],
+  ]
+  for (const [from, to, step] of planes)
+    for (let i = from; i < to; i++) {
+      const x = ((i - from) % (width / step)) * step
+      const y = Math.floor((i - from) / (width / step)) * step
+      const miss = Math.abs(one[i] - other[i])
+      sums[Math.floor(y / SQUARE) * across + Math.floor(x / SQUARE)] += miss ** 2
+      const at = y * width + x
+      differences[at] = Math.max(step === 1 ? 0 : differences[at], Math.min(255, 10 * miss))
     }
   const worst = sums.indexOf(Math.max(...sums))
   const all = sums.reduce((all, sum) => all + sum, 0)
   return {
-    decibels: inDecibels(all, width * height * 3),
+    decibels: inDecibels(all, one.length),
     square: {
-      decibels: inDecibels(sums[worst], SQUARE ** 2 * 3),
+      decibels: inDecibels(sums[worst], SQUARE ** 2 * 1.5),
       x: (worst % across) * SQUARE,
       y: Math.floor(worst / across) * SQUARE,
     },

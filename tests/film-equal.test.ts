@@ -1,0 +1,96 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, prepareTests, testFolder } from './helpers'
+import { psnr } from './measure'
+import './preview-page'
+
+const folder = testFolder('film-equal')
+const size = { width: 960, height: 540 }
+const fps = 30
+
+let app: RunningApp
+prepareTests(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+
+const HD = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv']
+
+/** Pictures as films store them: what that takes from a page's picture is no difference. */
+const FILMED = ['-vf', 'scale=out_color_matrix=bt709:out_range=tv:flags=area']
+const stored = (...input: string[]) =>
+  ffmpeg(...input, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-')
+
+function footage(name: string, width: number, height: number) {
+  const path = join(folder, name)
+  const picture = `testsrc2=s=${width}x${height}:r=${fps}:d=2,gblur=sigma=4,eq=saturation=0.5`
+  const toFilm = 'scale=out_color_matrix=bt709,format=yuv420p'
+  ffmpeg('-f', 'lavfi', '-i', picture, '-vf', toFilm, '-crf', '10', ...HD, path)
+  return { id: name, name, type: 'video', url: toLocalMediaUrl(path), fps, duration: 2, width, height }
+}
+
+const effect = (effectId: string, params: object) => ({
+  effectInstances: [{ instanceId: effectId, effectId, name: effectId, enabled: true, params, keyframes: {} }],
+})
+
+/** Clips that FFmpeg puts together where a page would only show them, and one that only a page can draw. */
+const CLIPS: [name: string, clip: object][] = [
+  ['cropped between two pixels', { props: { cropLeft: 12.125, cropRight: 9.4167, cropTop: 10 } }],
+  ['upright', { mediaId: 'upright.mp4' }],
+  ['graded', effect('liftGammaGain', { lift: [0.05, 0, 0], gamma: [1.2, 1, 1], gain: [1, 1, 0.9] })],
+  ['blurred', effect('gaussianBlur', { radius: 24 })],
+  ['mirrored', { props: { flipH: true }, ...effect('sepia', {}) }],
+  ['slowed', { speed: { mode: 'standard', rate: 0.4 }, frameBlending: 'frame-mix' }],
+]
+
+test('a film has the colours and edges of the preview', async () => {
+  const clips = CLIPS.map(([id, clip], start) => ({
+    id,
+    type: 'video',
+    mediaId: 'wide.mp4',
+    start,
+    duration: 1,
+    ...clip,
+  })) as unknown as TimelineClip[]
+  const duration = clips.length
+  const project = {
+    tracks: [{ id: 't', name: 't', type: 'video', clips }],
+    media: [footage('wide.mp4', size.width, size.height), footage('upright.mp4', 540, 962)],
+    canvasSettings: { ...size, fps, aspectRatio: '16:9', backgroundColor: '#000000' },
+  }
+  const editorState = { canvasWidth: size.width, canvasHeight: size.height, fps, duration }
+  const times = { startSec: 0, endSec: duration, durationSec: duration }
+  const payload = { ...project, ...times, version: 2, unresolvedMedia: [], editorState }
+  const outputPath = join(folder, 'film.mp4')
+  const request = {
+    jobId: 'equal',
+    payload: payload as unknown as ExportTimelinePayload,
+    outputPath,
+    ...size,
+    fps,
+    encoder: { codecWord: 'h264', preset: 'veryfast', crf: 0 },
+  }
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+
+  await app.page.setViewport(size)
+  const state = { ...project, ...editorState } as unknown as Parameters<typeof preview.show>[0]
+  await app.page.evaluate((state) => preview.show(state, true), state)
+  const alike: Record<string, number> = {}
+  for (const { id, start } of clips) {
+    const time = start + 0.5
+    await app.page.evaluate(async (time) => {
+      preview.seek(time)
+      await preview.api.settle()
+      await preview.onScreen()
+    }, time)
+    const picture = join(folder, 'page.png')
+    await app.page.screenshot({ path: picture as `${string}.png`, captureBeyondViewport: false })
+    const film = stored('-i', outputPath, '-vf', `select=eq(n\\,${time * fps})`)
+    alike[id] = Math.round(10 * psnr(stored('-i', picture, ...FILMED), film)) / 10
+  }
+  expect(Object.entries(alike).filter(([, decibels]) => decibels < 48)).toEqual([])
+})
