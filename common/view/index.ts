@@ -7,6 +7,19 @@ export const PREVIEW_ZOOM_MAX = 400
 export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
 export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
 
+interface Size {
+  width: number
+  height: number
+}
+
+/** How large a picture stands in a room. Where only a part of a pixel would be left beside it, it fills the room. */
+export function scaleToFit(room: Size, picture: Size): number {
+  const scales = [room.width / picture.width, room.height / picture.height]
+  const filling = Math.max(...scales)
+  const isFilled = filling * picture.width - room.width < 1 && filling * picture.height - room.height < 1
+  return isFilled ? filling : Math.min(...scales)
+}
+
 type Zoom = 'fit' | number
 
 function normalizePreviewZoom(value: unknown): Zoom {

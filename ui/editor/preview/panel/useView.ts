@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
-import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN } from '@/common/view'
+import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, scaleToFit } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 const WHEEL_STEP = 1.0015
@@ -36,7 +36,7 @@ export function useCanvasView(
     observer.observe(element)
     return () => observer.disconnect()
   }, [viewport])
-  const fit = Math.min(size.width / width, size.height / height) || 1
+  const fit = scaleToFit(size, { width, height }) || 1
   if (typeof zoom !== 'number' || isWhole) return { scale: fit, pan: PAN_ZERO, isZoomed: false }
   const scale = zoom / 100 / devicePixelRatio
   const kept = (shift: number, picture: number, room: number) => {
