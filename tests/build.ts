@@ -25,6 +25,7 @@ export function builtApp(): string {
       'making',
       'resources',
       'scripts',
+      'tests/sheets',
       'package.json',
     ],
     {
