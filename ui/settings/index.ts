@@ -1,5 +1,5 @@
 export * from './defaults'
-export { printedOn } from './keyboard'
+export { onKeyCap, printedOn } from './keyboard'
 export * from './menuKeys'
 export * from './settingsStore'
 export * from './shortcutDefaults'

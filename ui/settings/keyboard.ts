@@ -10,17 +10,25 @@ interface LayoutReader {
 /** What stands on a key whose place on a US keyboard is that of `key`. */
 export const printedOn = (key: string): string => printed.get(key) ?? key
 
+/** As it stands on the key; "ß" has no capital there. */
+export const onKeyCap = (key: string): string => {
+  const capital = key.toUpperCase()
+  return capital.length === key.length ? capital : key
+}
+
 /** What to press for a binding: "[" has no key of its own on a German keyboard, "Ü" lies in its place. */
 export function keyToPress(key: string): string {
-  const hasOwnKey = !printed.size || [...printed.values()].includes(key)
-  return hasOwnKey ? key : printedOn(key)
+  return [...printed.values()].includes(key) ? key : printedOn(key)
 }
 
 export function takeLayout(layout: ReadonlyMap<string, string>) {
   printed = new Map(
     [...layout].flatMap(([code, said]) => {
       const key = PUNCTUATION_CODES[code] ?? /^(?:Key|Digit)(\w)$/.exec(code)?.[1]?.toLowerCase()
-      return key && code !== 'IntlBackslash' ? [[key, said] as const] : []
+      if (!key || code === 'IntlBackslash') return []
+      // The system calls the accent that waits for its letter an apostrophe.
+      const isAccent = said === "'" && code in PUNCTUATION_CODES && key !== said
+      return [[key, isAccent ? '´' : said] as const]
     }),
   )
 }

@@ -1,4 +1,4 @@
-import { keyToPress } from './keyboard'
+import { keyToPress, onKeyCap } from './keyboard'
 import { parseShortcut, type ShortcutValue } from './shortcutGrammar'
 
 const MODIFIERS = [
@@ -29,5 +29,5 @@ export function shortcutLabel(value: ShortcutValue): string {
   if (!shortcut) return ''
   const held = MODIFIERS.filter(([id]) => shortcut.modifiers.includes(id)).map(([, name]) => name)
   const key = keyToPress(shortcut.key)
-  return [...held, KEYS[key] ?? (key.length === 1 ? key.toUpperCase() : key)].join('+')
+  return [...held, KEYS[key] ?? (key.length === 1 ? onKeyCap(key) : key)].join('+')
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { keyedCommands, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
+import { keyedCommands, onKeyCap, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
 import { CATEGORY_LOOKS, KEYBOARD_LAYOUT } from './keyboard'
 
@@ -80,7 +80,7 @@ export function KeyboardView({
                   own && own === modifier ? 'border-accent text-accent' : 'border-line',
                 )}
               >
-                {said === key ? label : said.toUpperCase()}
+                {said === key ? label : onKeyCap(said)}
                 {id && <span className="block truncate text-[9px] leading-3">{labels.get(id) ?? id}</span>}
               </button>
             )
