@@ -32,11 +32,13 @@ interface TitleProps {
   isOpen: boolean
   isTabStop: boolean
   onOpen: (open: boolean) => void
-  onHover: () => void
+  /** Answers whether that opened this menu. */
+  onHover: () => boolean
 }
 
 function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
   const popover = usePopoverPosition(isOpen, () => onOpen(false), { align: 'left', estimatedHeight: 320 })
+  const opensByHover = useRef(false)
   return (
     <>
       <button
@@ -46,8 +48,14 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
         aria-haspopup="menu"
         aria-expanded={isOpen}
         tabIndex={isTabStop ? 0 : -1}
-        onClick={() => onOpen(!isOpen)}
-        onPointerEnter={onHover}
+        onClick={() => {
+          // Whoever goes to the next title and clicks there wants to see its menu.
+          onOpen(opensByHover.current || !isOpen)
+          opensByHover.current = false
+        }}
+        onPointerEnter={() => {
+          opensByHover.current = onHover()
+        }}
         className={cx(
           'h-6 rounded px-2 text-xs -outline-offset-1',
           isOpen ? 'bg-text/10 text-text' : 'text-muted hover:bg-text/8 hover:text-text',
@@ -121,7 +129,11 @@ export function MenuBar() {
           isOpen={open === menu.label}
           isTabStop={index === 0}
           onOpen={(isOpen) => setOpen(isOpen ? menu.label : null)}
-          onHover={() => open !== null && setOpen(menu.label)}
+          onHover={() => {
+            if (open === null || open === menu.label) return false
+            setOpen(menu.label)
+            return true
+          }}
         />
       ))}
     </nav>
