@@ -32,6 +32,9 @@ export class Advances {
     return sum
   }
 
+  /** Of each letter alone. */
+  widths = (items: readonly TextItem[]): number[] => items.map((item) => this.positions([item])[1]!)
+
   /** Where each letter begins, and where the last one ends. */
   positions(items: readonly TextItem[]): number[] {
     const positions = [0]

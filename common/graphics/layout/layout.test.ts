@@ -30,6 +30,20 @@ describe('point text', () => {
   })
 })
 
+test('letters that are drawn one by one stand as close as in the whole line', () => {
+  // Fonts bring a pair together by narrowing its first letter.
+  const width = (text: string) => 60 * text.length - 8 * (text.match(/A(?=V)|V(?=A)/g)?.length ?? 0)
+  const measurer = { ...fallbackTextMeasurer, width }
+  const layer = makeGraphicLayer('text', { comp: COMP, source: { text: { size: 100, content: 'AVAT' } } })
+  const { glyphs, lines } = layoutTextCached(textStyleAt(layer, 0), measurer)
+  expect(glyphs.map(({ x, w }) => [x - lines[0]!.x, w])).toEqual([
+    [0, 60],
+    [52, 60],
+    [104, 60],
+    [164, 60],
+  ])
+})
+
 describe('text in a frame', () => {
   test.each<[what: string, content: string, width: number, expected: string[]]>([
     ['breaks after spaces, which may hang over', 'ab cd  ef', 120, ['ab ', 'cd  ', 'ef']],

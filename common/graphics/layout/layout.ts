@@ -88,6 +88,7 @@ class Layouter {
     const { box } = this.style
     const measured = box ? withoutTrailingSpaces(items) : items
     const positions = this.advances.positions(items)
+    const widths = this.advances.widths(items)
     let width = positions[measured.length]! + Math.max(0, measured.length - 1) * this.tracking
     const hAlign = alignOf(this.style, index === lines.length - 1)
     const gaps = hAlign === 'justified' ? gapsOf(items) : null
@@ -110,9 +111,10 @@ class Layouter {
         line: this.lines.length,
         index: this.glyphs.length,
         wordIndex: Math.max(0, this.word),
-        x: x + positions[i]! + i * this.tracking + passed,
+        // A letter ends where the next one begins; pairs that stand closer begin inside of each other.
+        x: x + positions[i + 1]! - widths[i]! + i * this.tracking + passed,
         y,
-        w: positions[i + 1]! - positions[i]!,
+        w: widths[i]!,
         scale,
       })
       if (gaps?.has(i)) passed += justify

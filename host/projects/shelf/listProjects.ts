@@ -53,6 +53,7 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
     const manifest = await healOrigin(path, await readListed(path))
     const origin = manifest.duz_origin ?? null
     const seconds = await readProjectDuration(path, manifest)
+    const bytes = await readMediaBytes(path)
     return {
       id: manifest.project_id,
       project_id: manifest.project_id,
@@ -63,7 +64,8 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
       lastSaved: manifest.last_saved_at,
       fps: manifest.fps,
       resolution: `${manifest.resolution.width}x${manifest.resolution.height}`,
-      size: formatBytes(await readMediaBytes(path)),
+      // Graphics and films of linked media have none of their own: nothing to name.
+      size: bytes ? formatBytes(bytes) : '',
       durationSeconds: seconds,
       duration: seconds === null ? '—' : formatDurationLabel(seconds),
       thumbnail: await readCover(path),

@@ -1,7 +1,9 @@
+import type { CSSProperties } from 'react'
 import { describe, expect, test } from 'vitest'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { groundsOf } from './grounds'
+import { kerned } from './kerning'
 import { animationTime, textAt } from './moment'
 import { lineThrough } from './pieces'
 import { movedSeconds, rollCrawlTransform } from './scroll'
@@ -65,6 +67,19 @@ test.each([
   expect(units.map((unit) => unit.text)).toEqual(pieces)
   // In a box of its own a break would start no line.
   for (const unit of units) if (unit.text === '\n') expect(unit.style).toEqual({})
+})
+
+test('letters in boxes of their own keep the distances of their font, also in a wide text', () => {
+  const measure = (text: string) => 10 * text.length - (text === 'AV' ? 2 : 0)
+  const units = [...'AVA\nV'].map((text) => ({
+    text,
+    style: text === '\n' ? {} : { display: 'inline-block' },
+    transforms: {},
+  }))
+  const spacings = (letterSpacing: number) =>
+    kerned(units, { letterSpacing }, 48, measure).map(({ style }) => (style as CSSProperties).letterSpacing)
+  expect(spacings(0)).toEqual(['-2px', undefined, undefined, undefined, undefined])
+  expect(spacings(5)[0]).toBe('3px')
 })
 
 test('shadows: thrown to the lower left, glowing in three steps, as deep as wanted', () => {

@@ -7,6 +7,7 @@ import { placementOf } from '../style'
 import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
+import { kerned } from './kerning'
 import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes } from './pieces'
@@ -77,7 +78,9 @@ function TextLayer(layer: LayerProps) {
           padY: props.bgBoxEnabled ? Number(props.bgBoxPaddingY ?? 12) : 0,
         })
   const text = fit?.text ?? source
-  const units = textUnits(clip, text, elapsed, animated)
+  const fontSize = Number(fit?.fontSize ?? font.fontSize)
+  const pieces = textUnits(clip, text, elapsed, animated)
+  const units = pieces && !path ? kerned(pieces, props, fontSize) : pieces
 
   const { headStart, length } = props.titleRun ?? { headStart: 0, length: lengthOf(clip) }
   const moved = scroll && rollCrawlTransform(scroll, elapsed + headStart, length, scene)
@@ -96,7 +99,6 @@ function TextLayer(layer: LayerProps) {
     ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
   const box = backgroundBoxOf(props)
-  const fontSize = Number(fit?.fontSize ?? font.fontSize)
   return (
     <div data-text-content="true" style={element}>
       {path ? (

@@ -27,9 +27,10 @@ export function CommitTextField(props: CommitTextFieldProps) {
       disabled={disabled}
       value={typed ?? value}
       style={{ width }}
-      onFocus={() => {
+      onFocus={({ target }) => {
         isCancelled.current = false
         setTyped(value)
+        target.select()
       }}
       onChange={(event) => setTyped(event.target.value)}
       onBlur={() => {
