@@ -1,3 +1,7 @@
+import { abortableSleep } from './abort'
+
+export { abortableSleep, untilAborted } from './abort'
+
 interface Lanes {
   /** How many are worked on at once. */
   lanes: number
@@ -38,20 +42,6 @@ interface Patience {
   onPause?: (error: unknown, pauseMs: number) => void
 }
 
-const pause = (ms: number, signal?: AbortSignal) =>
-  new Promise<void>((resolve, reject) => {
-    const stop = () => {
-      clearTimeout(timer)
-      reject(signal!.reason)
-    }
-    const timer = setTimeout(() => {
-      signal?.removeEventListener('abort', stop)
-      resolve()
-    }, ms)
-    if (signal?.aborted) stop()
-    else signal?.addEventListener('abort', stop, { once: true })
-  })
-
 /** Tries something again while what went wrong can pass. */
 export async function withPatience<Result>(
   work: () => Promise<Result>,
@@ -63,7 +53,7 @@ export async function withPatience<Result>(
     } catch (error) {
       if (signal?.aborted || !isPassing(error)) throw error
       onPause?.(error, ms)
-      await pause(ms, signal)
+      await abortableSleep(ms, signal)
     }
   return work()
 }

@@ -1,5 +1,5 @@
+import { abortableSleep } from '@/common/async'
 import type { StageEvent } from '@/common/generation'
-import { abortableSleep } from '@/making/generation'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from './deps'
 

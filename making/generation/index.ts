@@ -5,11 +5,9 @@ export * from './jobs'
 export const loadCloud = () => import('./cloud')
 export type { ImageClients, ReferenceImage, ReferenceRole } from './cloud'
 export {
-  abortableSleep,
   acquireRunLane,
   createLane,
   gpuQueueDepth,
-  type LaneTicket,
   runLaneDepth,
   type StageListener,
   withGpuLane,

@@ -1,4 +1,3 @@
-export { stopsWith } from './abort'
 export * from './clipsearch'
 export * from './framing'
 export * from './pictures'

@@ -1,4 +1,5 @@
-import { abortableSleep, type StageListener, sayWaiting, withGpuLane } from '../lane'
+import { abortableSleep } from '@/common/async'
+import { type StageListener, sayWaiting, withGpuLane } from '../lane'
 import { freeMemory, probe, queueStatus } from '../server'
 import { describeTenants, gigabytes } from './tenants'
 

@@ -1,8 +1,8 @@
-import { untilAborted } from './abort'
+import { untilAborted } from '@/common/async'
 import { withGpuLease } from './lease'
 import { type StageListener, sayWaiting } from './notices'
 
-export interface LaneTicket {
+interface LaneTicket {
   /** Tickets that run or wait before this one. */
   ahead: number
   /** Comes when it is this ticket's turn, with the operation that ends the turn. */

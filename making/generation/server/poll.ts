@@ -1,4 +1,5 @@
-import { abortableSleep, type StageListener } from '../lane'
+import { abortableSleep } from '@/common/async'
+import type { StageListener } from '../lane'
 import { cancelPrompt, isStillQueued } from './probe'
 import { comfyRequest, REQUEST_TIMEOUTS_MS, reasonOf, unreachable } from './request'
 import { waitForServerBack } from './waitForServer'

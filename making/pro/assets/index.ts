@@ -1,4 +1,4 @@
-import { stopsWith } from '@/making/research'
+import { untilAborted } from '@/common/async'
 import type { PlanAssets } from '../plan/assets'
 import { fillWithTalk, standIns } from './inserts/cover'
 import { resolveOutsideClips } from './inserts/resolve'
@@ -25,7 +25,7 @@ export function outsideAssets(
     resolveOutsideClips(wish) {
       const deps = depsFor(wish.signal)
       const clips = wish.clips as Slot[]
-      return stopsWith(resolveOutsideClips({ ...wish, clips, deps, removals }), deps.signal)
+      return untilAborted(resolveOutsideClips({ ...wish, clips, deps, removals }), deps.signal)
     },
     standIns: ({ clips, missed, media }) =>
       standIns({ clips: clips as Slot[], missed: missed as Slot[], media }),
@@ -34,7 +34,7 @@ export function outsideAssets(
     resolveStickers(wish) {
       const deps = depsFor(wish.signal)
       const stickers = wish.stickers as StickerSlot[]
-      return stopsWith(resolveStickers({ ...wish, stickers, deps }), deps.signal)
+      return untilAborted(resolveStickers({ ...wish, stickers, deps }), deps.signal)
     },
     unboxMissedStickers: (plan, missed, found) =>
       unboxMissedStickers(plan, missed as StickerSlot[], found as StickerSlot[]),

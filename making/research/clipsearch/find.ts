@@ -1,5 +1,5 @@
+import { untilAborted } from '@/common/async'
 import type { StockItem } from '@/making/stock'
-import { stopsWith } from '../abort'
 import { collectCandidates, prerank, RANK_KEEP, researchSlot, withResearch } from './candidates'
 import type { ModelLine, SearchDeps, WebSearchDeps } from './deps/types'
 import { inSeconds, lookAtFirst, lookClock, lookStats } from './look'
@@ -70,7 +70,7 @@ export async function findForSlots(
   const stop = new AbortController()
   const signal = AbortSignal.any([stop.signal, ...(options.signal ? [options.signal] : [])])
   try {
-    return await stopsWith(search(slots, projectPath, outside, { ...options, signal }), signal)
+    return await untilAborted(search(slots, projectPath, outside, { ...options, signal }), signal)
   } catch (error) {
     stop.abort()
     throw error

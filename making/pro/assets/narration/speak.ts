@@ -1,6 +1,6 @@
+import { untilAborted } from '@/common/async'
 import { isLocalProvider, providerLabel, type VoiceCast } from '@/common/voices'
 import { cancelError } from '@/making/model'
-import { stopsWith } from '@/making/research'
 import { type SpokenLine, synthesiseScript, type TtsService } from '@/making/voices'
 import { silence, speakingProviders } from './providers'
 import type { NarrationLine, NarrationScript } from './script'
@@ -106,7 +106,7 @@ export function createNarrator(speaking: Speaking) {
         onProgress: (done) => onStatus(`Sprecher: Zeile ${before + done}/${lines.length} gesprochen`),
         ...(deps.retryBackoffMs && { retryBackoffMs: deps.retryBackoffMs }),
       })
-      const { results, failures, deadProviders } = await stopsWith(work, signal).finally(() =>
+      const { results, failures, deadProviders } = await untilAborted(work, signal).finally(() =>
         tts.unload().catch(() => {}),
       )
       for (const line of results) spoken.set(line.lineId, line)

@@ -1,17 +1,11 @@
+import { untilAborted } from '@/common/async'
 import { acquireRunLane } from '@/making/generation'
-import { cancelError } from '@/making/model'
 import { takeTurns } from '@/making/runs'
 import type { RunChat } from '../progress'
 
 /** An answer that is there already is no wait. */
 const AT_ONCE_MS = 50
 const STEP = 'Warten auf den anderen Lauf'
-
-const untilStopped = (signal: AbortSignal) =>
-  new Promise<never>((_, reject) => {
-    if (signal.aborted) reject(cancelError())
-    signal.addEventListener('abort', () => reject(cancelError()), { once: true })
-  })
 
 /** A run's turn among all background runs of this computer. */
 export function createTurn(chat: RunChat) {
@@ -36,7 +30,7 @@ export function createTurn(chat: RunChat) {
     leave: turns.end,
     /** Others go on while the user thinks. */
     async away<T>(wait: () => Promise<T>): Promise<T> {
-      const answer = Promise.race([wait(), untilStopped(signal)])
+      const answer = untilAborted(wait(), signal)
       const isThere = await Promise.race([
         answer.then(() => true),
         new Promise<false>((resolve) => setTimeout(() => resolve(false), AT_ONCE_MS)),

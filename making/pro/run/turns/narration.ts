@@ -1,8 +1,8 @@
+import { untilAborted } from '@/common/async'
 import { messageOf, withComma } from '@/common/basics'
 import { produceNarration, realNarrationDeps, wordsFromLines } from '@/making/pro/assets/narration'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { keepVoice } from '@/making/pro/plan'
-import { stopsWith } from '@/making/research'
 import { proVoiceId } from '../craft'
 import { isStop } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
@@ -43,7 +43,7 @@ async function speak(
         if (!signal.aborted) chat.label(text)
       },
     })
-    const { notes, ...made } = await stopsWith(making, signal)
+    const { notes, ...made } = await untilAborted(making, signal)
     const { lines, duration_s: seconds, voice } = made.narration
     const name = [voice.provider, voice.id].filter(Boolean).join(' ') || 'Standard'
     const facts = `${lines.length} Zeile(n) · ${withComma(seconds, 1)} s · Stimme: ${name}`
