@@ -41,6 +41,26 @@ test('a plan goes on after changes by hand that leave it its clips', async () =>
   expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
 })
 
+const trim = (newDuration: number): EditorAction => ({
+  type: 'TRIM_CLIP_FULL',
+  payload: { clipId: 'a', newStart: 0, newDuration, newInPoint: 0, newOutPoint: newDuration },
+})
+
+test.each<[string, EditorAction[], boolean]>([
+  ['a trim', [trim(3)], false],
+  ['a split', actions, false],
+  ['a cut through all tracks', [{ type: 'EXTRACT_RANGE', payload: { inTime: 0, outTime: 1 } }], false],
+  ['a look', [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', property: 'scale', value: 50 } }], true],
+  ['a removal', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], true],
+])('%s does not undo how its clip was cut by hand since', async (_, wanted, isMade) => {
+  const { history, project } = openProject()
+  const plan = (await buildPlan({ baseState: project.state(), actions: wanted, check: localCheck }))!
+  project.apply([trim(1.5)])
+  const byHand = history.getState()
+  expect(applyPlan(plan, project).ok).toBe(isMade)
+  if (!isMade) expect(history.getState()).toBe(byHand)
+})
+
 test('a plan whose clip is gone changes nothing', async () => {
   const { history, project, plan } = await planned()
   project.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }])

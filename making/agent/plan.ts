@@ -10,6 +10,7 @@ import {
 import type { EditorState } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
+import { clipsCutBy, placesIn } from './places'
 
 /** What became of a written editing plan when it was turned into changes. */
 interface PlanLowering {
@@ -32,6 +33,8 @@ export interface AgentPlan {
   /** Of the timeline that the changes were made for; on another one they are tried out first. */
   baseFingerprint: string
   actions: readonly EditorAction[]
+  /** Where the clips lay that it cuts, by their ids. */
+  places?: Readonly<Record<string, string>>
   checked: boolean
   checkError: string | null
   report: unknown
@@ -74,9 +77,11 @@ export async function buildPlan({
   const judged = answer && 'results' in answer ? answer : null
   const labels = changeLabels(actions, baseState)
   const results = new Map(judged?.results.map((result) => [result.id, result]))
+  const places = placesIn(baseState)
   return {
     baseFingerprint: timelineFingerprint(baseState),
     actions,
+    places: Object.fromEntries(clipsCutBy(actions, baseState).map((id) => [id, places.get(id)!])),
     checked: judged !== null,
     checkError: answer && 'unchecked' in answer ? answer.error : null,
     report: judged?.report ?? null,
@@ -94,7 +99,7 @@ export async function buildPlan({
 
 type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
 
-/** Whether each change still does something; changes name their clips by id. */
+/** Whether each change still does something, and takes back no cut made by hand since. */
 function stillFits(plan: AgentPlan, state: EditorState): boolean {
   const known = new Set(state.tracks.flatMap(({ id, clips }) => [id, ...clips.map((clip) => clip.id)]))
   const isThere = ({ payload }: EditorAction) =>
@@ -102,6 +107,8 @@ function stillFits(plan: AgentPlan, state: EditorState): boolean {
     [payload.clip, payload.track].some((made) => isRecord(made) && known.has(`${made.id}`))
   // What it adds stands there already: it was applied before.
   if (plan.actions.some(isThere)) return false
+  const places = placesIn(state)
+  if (Object.entries(plan.places ?? {}).some(([id, place]) => places.get(id) !== place)) return false
   const steps = plan.actions.map(({ type, payload }, index) => ({ id: `plan#${index}`, type, payload }))
   return dryRun(state, steps).results.every(({ status }) => status !== 'rejected' && status !== 'no_effect')
 }

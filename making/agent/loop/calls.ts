@@ -4,6 +4,7 @@ import { AGENT_MUTATING_TOOLS } from '../tools'
 import { setPlayhead } from '../tools/core/project'
 import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
+import { listState } from '../tools/state'
 import type { AgentToolResult, ParsedToolCall } from '../types'
 import { callOwedTool, runExtraTool } from './extraTools'
 import { editedProject, type Run } from './run'
@@ -33,7 +34,9 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
     project: editedProject(run),
     check: run.check,
     step,
+    places: run.shadow ? undefined : run.places,
   })
+  if (call.name === listState.name) run.places.look(run.live.state())
   // Showing a place is no change: it waits for nobody's word.
   if (run.shadow && hasChanged && call.name === setPlayhead.name) {
     run.hasActed = true

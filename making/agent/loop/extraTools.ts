@@ -19,6 +19,7 @@ export async function runExtraTool(
   const result = await runTool(tool, run.live, input)
   if (result.ok && tool.changes !== false) run.hasActed = true
   if (result.ok && tool.endsRequest) run.isHandedOver = true
+  if (isLive) run.places.look(run.live.state())
   if (isLive && run.shadow && result.ok) {
     run.base = run.live.state()
     run.shadow = createShadow(run.live)

@@ -49,6 +49,34 @@ test('calls that stand together are one step, the tool of a caller parts them', 
   expect(history.historyStack).toHaveLength(3)
 })
 
+test('a clip that the user cuts while the assistant works is not cut back to times from before', async () => {
+  const cut = (newDuration: number) => ({
+    clipId: 'a',
+    newStart: 0,
+    newDuration,
+    newInPoint: 0,
+    newOutPoint: newDuration,
+  })
+  const { tool } = recut({
+    touchesLiveTimeline: false,
+    run(open) {
+      open.apply([{ type: 'TRIM_CLIP_FULL', payload: cut(1.5) }])
+      return {}
+    },
+  })
+  const script: Said[] = [
+    [['trim_clip', cut(3.5)]],
+    [['recut', {}]],
+    [['trim_clip', cut(3)]],
+    [['trim_clip', cut(1)]],
+    'Fertig, er ist kürzer.',
+  ]
+  const { history, results } = await runScript(script, { extraTools: [tool] })
+  expect(results.map(({ ok }) => ok)).toEqual([true, true, false, true])
+  expect(results[2]!.error).toMatch(/changed clip a by hand meanwhile. It now starts at 0s, lasts 1.5s/)
+  expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
+})
+
 test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })

@@ -2,6 +2,7 @@ import { createShadow, type OpenProject, type ShadowProject } from '@/common/edi
 import type { EditorState } from '@/common/project'
 import type { QwenTransport } from '@/making/model'
 import { runTimelineCheck, type TimelineCheck } from '../check'
+import { createKnownPlaces, type KnownPlaces } from '../places'
 import type { ChatMessage, RunTool, ToolInput } from '../types'
 import type { AgentEvent, AgentLoopOptions, Toolsets } from './types'
 
@@ -22,6 +23,8 @@ export interface Run {
   /** While changes are staged; a fresh one after the project itself was changed. */
   shadow: ShadowProject | undefined
   base: EditorState
+  /** Of the project itself, on which people go on editing. */
+  readonly places: KnownPlaces
   turns: number
   calls: number
   /** Calls of the run's own tools and of those that change the project. */
@@ -62,6 +65,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     tell: (event) => onProgress?.(event),
     shadow: reviewMode ? createShadow(project) : undefined,
     base: project.state(),
+    places: createKnownPlaces(project.state()),
     turns: 0,
     calls: 0,
     relevantCalls: 0,

@@ -10,6 +10,7 @@ import {
 } from '@/common/editing'
 import { untilStopped } from '@/making/model'
 import type { TimelineCheck } from '../check'
+import type { KnownPlaces } from '../places'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { faultOfChanges } from './intact'
@@ -49,6 +50,8 @@ interface Execution {
   check: TimelineCheck
   /** How the changes stand in the history. */
   step?: EditOptions
+  /** Where others edit the project at the same time. */
+  places?: KnownPlaces
 }
 
 interface Executed {
@@ -68,7 +71,7 @@ const refusal = (refused: DryRunResult, checked: boolean): Executed => {
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
-  { project, check, step }: Execution,
+  { project, check, step, places }: Execution,
 ): Promise<Executed> {
   const tool = agentTool(call.name)
   if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
@@ -82,9 +85,11 @@ export async function executeToolCall(
     // The check takes a while; who stopped the run or closed the project meanwhile wants no more changes.
     if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
     try {
-      const fault = faultOfChanges(project.state(), actions)
+      const before = project.state()
+      const fault = places?.newsFor(actions, before) ?? faultOfChanges(before, actions)
       if (fault) return only({ ok: false, error: fault })
       project.apply(actions, step)
+      places?.follow(before, project.state())
       return { result: made, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

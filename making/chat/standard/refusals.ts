@@ -9,6 +9,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/outside clip range|lies? outside/i, 'Die Stelle liegt nicht in diesem Clip.'],
   [/would change nothing|no effect/i, 'Das hätte nichts verändert.'],
   [/already exists/i, 'Das gibt es schon.'],
+  [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
   [/stopped before/i, 'Der Lauf wurde vorher gestoppt.'],
 ]
 

@@ -1,0 +1,56 @@
+import { isNumber, isRecord } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+
+type Tracks = Pick<EditorState, 'tracks'>
+
+/** Such times are worked out from where a clip lies and what it plays. */
+const CUTS = ['newDuration', 'newInPoint', 'newOutPoint', 'splitTime'] as const
+
+const clipsOf = ({ tracks }: Tracks) => tracks.flatMap(({ clips }) => clips)
+
+const placeOf = ({ start, duration, inPoint = 0, outPoint = inPoint + duration }: TimelineClip) =>
+  `starts at ${start}s, lasts ${duration}s and plays ${inPoint}s to ${outPoint}s of its source`
+
+/** Where each clip lies and what it plays, by its id. */
+export const placesIn = (state: Tracks): ReadonlyMap<string, string> =>
+  new Map(clipsOf(state).map((clip) => [clip.id, placeOf(clip)]))
+
+/** The clips that changes cut at given times: whoever has cut them by hand meanwhile wants them to stay so. */
+export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): string[] {
+  const clips = clipsOf(state)
+  const cut = actions.flatMap(({ payload }) => {
+    if (!isRecord(payload)) return []
+    const { clipId, inTime, outTime } = payload
+    if (CUTS.some((field) => isNumber(payload[field]))) return [clipId]
+    if (clipId || !isNumber(inTime) || !isNumber(outTime)) return []
+    return clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime).map(({ id }) => id)
+  })
+  const known = new Set(clips.map(({ id }) => id))
+  return [...new Set(cut)].filter((id): id is string => typeof id === 'string' && known.has(id))
+}
+
+/** What a model knows of the clips while people go on editing by hand. */
+export function createKnownPlaces(first: Tracks) {
+  let known = new Map(placesIn(first))
+  return {
+    look(state: Tracks) {
+      known = new Map(placesIn(state))
+    },
+    /** Its own changes are no news to it. */
+    follow(before: Tracks, after: Tracks) {
+      const was = placesIn(before)
+      for (const [id, place] of placesIn(after)) if (known.get(id) === was.get(id)) known.set(id, place)
+    },
+    /** Why changes don't fit any more: a clip that they cut was cut by hand. It is told once. */
+    newsFor(actions: readonly EditorAction[], state: Tracks): string | null {
+      const now = placesIn(state)
+      const id = clipsCutBy(actions, state).find((cut) => now.get(cut) !== known.get(cut))
+      if (!id) return null
+      known.set(id, now.get(id)!)
+      return `not done: the user has changed clip ${id} by hand meanwhile. It now ${now.get(id)}. Keep what the user did, and work out the times of this call anew`
+    },
+  }
+}
+
+export type KnownPlaces = ReturnType<typeof createKnownPlaces>
