@@ -1,4 +1,5 @@
 import type { FocusPlace } from '@/common/motion'
+import { readFrom } from '@/host/media'
 import type { MotionJob } from './camera'
 import { acrossCuts, cutsIn, inShots, MARK_CUTS } from './cuts'
 import { readGray } from './pictures'
@@ -56,8 +57,10 @@ export async function motionFocus(job: Stretch, { signal, progress }: MotionJob)
   const changes: SeenChange[] = []
   let before: Uint8Array | null = null
   let said = ''
-  const reading = ['-ss', `${first}`, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0', '-vf']
-  const filter = `scale=${small.width}:${small.height}:flags=area,${MARK_CUTS},fps=${PICTURES_A_SECOND}`
+  const { seek, early, picture } = await readFrom(job.path, first)
+  const reading = [...seek, '-t', `${seconds + early}`, '-i', job.path, '-map', '0:V:0', '-vf']
+  const size = `scale=${small.width}:${small.height}:flags=area`
+  const filter = [...picture, size, MARK_CUTS, `fps=${PICTURES_A_SECOND}`].join()
   const take = (picture: Uint8Array) => {
     const time = first + changes.length / PICTURES_A_SECOND
     changes.push({ time, ...changeBetween(before ?? picture, picture, small.width, small.height) })

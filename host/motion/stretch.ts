@@ -1,4 +1,4 @@
-import { factsOf, probe } from '@/host/media'
+import { factsOf, probe, readFrom } from '@/host/media'
 
 export interface Stretch {
   path: string
@@ -34,7 +34,7 @@ export async function openStretch({ path, start, end }: Stretch): Promise<Measur
   const scale = Math.min(1, WIDEST / width)
   const small = { width: even(width * scale), height: even(height * scale) }
   // Half a picture early, so that rounding leaves out none.
-  const seek = frame > 0 ? ['-ss', ((frame - 0.5) / fps).toFixed(6)] : []
+  const { seek, picture } = await readFrom(path, (frame - 0.5) / fps)
   return {
     fps,
     first: frame / fps,
@@ -42,7 +42,13 @@ export async function openStretch({ path, start, end }: Stretch): Promise<Measur
     height,
     small,
     input: [...seek, '-i', path, '-map', '0:V:0', '-frames:v', `${count}`],
-    filter: `${isVFR ? `fps=${fps},` : ''}scale=${small.width}:${small.height}:flags=bilinear`,
+    filter: [
+      ...picture,
+      // FFmpeg shows a first picture twice that comes half a picture late.
+      'setpts=PTS-STARTPTS',
+      ...(isVFR ? [`fps=${fps}`] : []),
+      `scale=${small.width}:${small.height}:flags=bilinear`,
+    ].join(),
     seconds: count / fps,
   }
 }

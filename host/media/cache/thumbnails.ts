@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
+import { readFrom } from '../footage'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
-import { timeArg } from '../run/seek'
 import { cachePath } from './folders'
 
 /** Times within the same tenth of a second share one file. */
@@ -23,9 +23,9 @@ export async function generateThumbnail(
     const path = fileOf(projectPath, assetUuid, time)
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
-    await makeFile(path, (partial) =>
-      runJob(['-ss', timeArg(time), '-i', assetPath, ...stillArgs('scale=320:-1', 2), partial]),
-    )
+    const { seek, picture } = await readFrom(assetPath, time)
+    const filters = [...picture, 'scale=320:-1'].join()
+    await makeFile(path, (partial) => runJob([...seek, '-i', assetPath, ...stillArgs(filters, 2), partial]))
     return { success: true, path, cached: false }
   } catch (error) {
     console.error('[CacheManager] Thumbnail failed:', messageOf(error))

@@ -1,11 +1,12 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { type Fit, fitFilter } from '../encode/fit'
+import { readFrom } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
-import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
+import { streamsOf } from '../sound/channels'
 import { cutBottom } from './crop'
 
 interface PieceOptions {
@@ -49,7 +50,9 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
       throw new Error('inputPath, startS and endS required')
     const [x, y, w, h] = [crop?.x, crop?.y, crop?.w, crop?.h].map(Number) as [number, number, number, number]
     const cropped = [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0
+    const { seek, early, picture, sound } = await readFrom(inputPath, startS!)
     const filters = [
+      ...picture,
       ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
       ...cutBottom(options.cropBottom),
       fitFilter(options.fit),
@@ -57,11 +60,12 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
       'setsar=1',
     ].filter(Boolean)
 
+    const heard = sound.length > 0 && (await streamsOf(inputPath)).sound ? ['-af', sound.join()] : []
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...['-ss', timeArg(startS!), '-t', durationS.toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
-        ...(keepAudio ? ['-c:a', 'aac', '-b:a', '192k'] : ['-an']),
+        ...[...seek, '-t', (durationS + early).toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
+        ...(keepAudio ? [...heard, '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, '-y', partial],
       ]),
     )

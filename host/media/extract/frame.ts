@@ -2,9 +2,9 @@ import { readFile, rm } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
+import { readFrom } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
-import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { cutBottom } from './crop'
 
@@ -35,14 +35,16 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       const path = tempPath('frame', '.jpg')
       let failure: unknown
       try {
-        for (const { seek, isLast } of windowsOf(options)) {
+        for (const { atS, seek: ends = [], isLast } of windowsOf(options)) {
           try {
+            const { seek, picture } = atS ? await readFrom(inputPath, atS) : { seek: ends, picture: [] }
+            const all = [...picture, ...filters]
             await runBrief([
               ...['-threads', '1', ...seek, '-i', inputPath],
               // Every frame of the window is written over the one before: what stays is the last.
               ...(isLast ? [] : ['-frames:v', '1']),
               ...['-update', '1', '-q:v', '2'],
-              ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
+              ...(all.length > 0 ? ['-vf', all.join()] : []),
               ...['-y', path],
             ])
             // Past the end FFmpeg succeeds without a file.
@@ -63,11 +65,10 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
 }
 
 /** Where to look, in this order: sparse files have nothing in the narrow windows. */
-function windowsOf({ atS, position }: FrameOptions): { seek: string[]; isLast?: true }[] {
-  if (Number.isFinite(atS) && atS! >= 0)
-    return [atS!, Math.max(0, atS! - 0.5)].map((time) => ({ seek: ['-ss', timeArg(time)] }))
-  if (position === 'first') return [{ seek: [] }]
-  return ['-0.2', '-1.0', '-3.0'].map((time) => ({ seek: ['-sseof', time], isLast: true }))
+function windowsOf({ atS, position }: FrameOptions): { atS?: number; seek?: string[]; isLast?: true }[] {
+  if (Number.isFinite(atS) && atS! >= 0) return [atS!, Math.max(0, atS! - 0.5)].map((atS) => ({ atS }))
+  if (position === 'first') return [{}]
+  return ['-0.2', '-1.0', '-3.0', '-12.0'].map((time) => ({ seek: ['-sseof', time], isLast: true }))
 }
 
 export function frameFilters({ box, cropBottom, fit, width, height }: FrameOptions): string[] {

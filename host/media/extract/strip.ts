@@ -1,9 +1,9 @@
 import type { HandlerResult } from '@/common/results'
 import type { FrameStrip, StripOptions } from '@/host/bridge'
 import { failureOf } from '@/host/ground/process'
+import { readFrom } from '../footage'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
-import { timeArg } from '../run/seek'
 
 const MOST_FRAMES = 2000
 const MOST_BYTES = 256 * 1024 ** 2
@@ -19,10 +19,12 @@ export function frameStrip(inputPath: string, options: StripOptions): Promise<Ha
     const frameBytes = width * height * (isGrey ? 1 : 3)
     if (count > MOST_FRAMES || count * frameBytes > MOST_BYTES) throw new Error('too many frames at once')
     // Rounded up, each moment has the picture that stands at it, not the one that comes next.
-    const filters = `setpts=PTS-STARTPTS,fps=1/${everyS}:round=up,scale=${width}:${height}:flags=area`
+    const { seek, early, picture } = await readFrom(inputPath, fromS)
+    const size = `scale=${width}:${height}:flags=area`
+    const filters = [...picture, 'setpts=PTS-STARTPTS', `fps=1/${everyS}:round=up`, size]
     const result = await runFfmpeg([
-      ...['-v', 'error', '-ss', timeArg(fromS), '-t', (toS - fromS).toFixed(3), '-i', inputPath, '-an'],
-      ...['-vf', `${filters},format=${isGrey ? 'gray' : 'rgb24'}`, '-frames:v', String(count)],
+      ...['-v', 'error', ...seek, '-t', (toS - fromS + early).toFixed(3), '-i', inputPath, '-an'],
+      ...['-vf', [...filters, `format=${isGrey ? 'gray' : 'rgb24'}`].join(), '-frames:v', String(count)],
       ...['-f', 'rawvideo', '-'],
     ])
     const failure = failureOf('ffmpeg', result)

@@ -9,4 +9,5 @@ export {
   wholePictures,
 } from './picture'
 export { pictureOf } from './probed'
+export { type Reading, readFrom } from './readFrom'
 export { readTraits, traitsOf } from './traits'

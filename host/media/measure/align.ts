@@ -1,3 +1,4 @@
+import { readFrom } from '../footage'
 import { answer } from '../run/answer'
 import { runFfprobe } from '../run/programs'
 import { timeArg } from '../run/seek'
@@ -85,7 +86,9 @@ async function changesOf(path: string, start: number, length: number) {
   const fps = await frameRateOf(path)
   // A start between two frames would make FFmpeg show the first one twice, and put every cut a frame late.
   const size = `setpts=PTS-STARTPTS,fps=${fps},scale=${WIDTH}:${HEIGHT},format=gray`
-  const frames = await capture([...stretch(path, start, length), '-an', '-vf', size, '-f', 'rawvideo'])
+  const { seek, early, picture } = await readFrom(path, start)
+  const input = [...seek, '-t', (length + early).toFixed(3), '-i', path, '-an']
+  const frames = await capture([...input, '-vf', [...picture, size].join(), '-f', 'rawvideo'])
   // The first frame at or after the start is the first that comes.
   const first = Math.ceil(start * fps - 0.000_001) / fps
   const starts = await measure('shotStarts', frames, WIDTH * HEIGHT)

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
 import { cancelNamed, createSerialQueue, isOwnPlace, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
-import { readTraits, screenPictures } from '../footage'
+import { readFrom, readTraits, screenPictures } from '../footage'
 import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -88,6 +88,17 @@ interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'h
   onProgress: (progress: number) => void
 }
 
+/** Sound alone begins rightly only a little later than FFmpeg begins to read. */
+function soundFrom(inSec: number) {
+  const early = Math.min(SOUND_LEAD, inSec)
+  return {
+    seek: inSec > early ? ['-ss', timeArg(inSec - early)] : [],
+    early,
+    picture: [],
+    sound: early > 0 ? [`atrim=start=${early}`, 'asetpts=PTS-STARTPTS'] : [],
+  }
+}
+
 async function render({ partial, signal, ...job }: Render) {
   const probed = await probe(job.sourcePath)
   const { streams = [] } = probed
@@ -98,8 +109,7 @@ async function render({ partial, signal, ...job }: Render) {
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
-  // With the picture it would need an input of its own, and what films hold begins rightly almost at once.
-  const lead = picture ? 0 : Math.min(SOUND_LEAD, job.inSec)
+  const reading = picture ? await readFrom(job.sourcePath, job.inSec) : soundFrom(job.inSec)
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)
@@ -109,15 +119,14 @@ async function render({ partial, signal, ...job }: Render) {
   try {
     await runJob(
       [
-        ...(job.inSec > lead ? ['-ss', timeArg(job.inSec - lead)] : []),
-        ...['-t', (job.duration + lead).toFixed(3), '-i', job.sourcePath],
+        ...[...reading.seek, '-t', (job.duration + reading.early).toFixed(3), '-i', job.sourcePath],
         ...(picture
           ? [
               ...[
                 '-map',
                 `0:${picture.index}`,
                 '-vf',
-                ['crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join(),
+                [...reading.picture, 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join(),
               ],
               ...['-r', steadyRate(picture), ...INTRA, '-y', forward!],
             ]
@@ -131,7 +140,7 @@ async function render({ partial, signal, ...job }: Render) {
                 '-af',
                 [
                   `${stereoSound(sound.channels).join(',')}:async=1:first_pts=0`,
-                  ...(lead > 0 ? [`atrim=start=${lead}`, 'asetpts=PTS-STARTPTS'] : []),
+                  ...reading.sound,
                   `apad=whole_dur=${job.duration.toFixed(3)}`,
                 ].join(','),
               ],

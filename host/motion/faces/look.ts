@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
-import { failureOf, resolveFfmpegPath, runProgram } from '@/host/media'
+import { failureOf, readFrom, resolveFfmpegPath, runProgram } from '@/host/media'
 import type { MotionJob } from '../camera'
 import { MARK_CUTS } from '../cuts'
 import { openStretch, type Stretch } from '../stretch'
@@ -34,15 +34,15 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
   const { width, height, first, seconds, fps } = await openStretch(job)
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
   const small = { width: even(width * scale), height: even(height * scale) }
+  const { seek, early, picture } = await readFrom(job.path, first)
   const filters = [
+    ...picture,
     `scale=${small.width}:${small.height}:flags=area`,
     MARK_CUTS,
     `fps=${PICTURES_A_SECOND}:eof_action=pass`,
     'format=rgb24',
   ]
-  // FFmpeg can't seek in a still picture, not even to its start.
-  const seek = first > 0 ? ['-ss', `${first}`] : []
-  const input = [...seek, '-t', `${seconds}`, '-i', job.path, '-map', '0:V:0']
+  const input = [...seek, '-t', `${seconds + early}`, '-i', job.path, '-map', '0:V:0']
   const options = ['-v', 'error', ...input, '-vf', filters.join(), '-f', 'rawvideo', 'pipe:1']
   const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate: PICTURES_A_SECOND, every: EVERY }
   const looks: Look[] = []

@@ -1,6 +1,6 @@
 import { type Homography, homographyBetween, projected } from '@/common/geometry'
 import type { Point } from '@/common/project'
-import { factsOf, failureOf, probe, runFfmpeg, writeWhole } from '@/host/media'
+import { factsOf, failureOf, probe, type Reading, readFrom, runFfmpeg, writeWhole } from '@/host/media'
 import type { MotionJob } from '../camera'
 import { readPictures } from '../pictures'
 import type { Stretch } from '../stretch'
@@ -42,7 +42,7 @@ export async function fillHole(
   { output, hole, from, ...stretch }: FillJob,
   { signal, progress }: MotionJob,
 ): Promise<{ start: number; seconds: number }> {
-  const { width, height, fps } = factsOf(await probe(stretch.path))
+  const { width, height, fps, audioCodec } = factsOf(await probe(stretch.path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const film = { width, height }
   const share = (from: number, to: number) => (percent: number) =>
@@ -61,8 +61,8 @@ export async function fillHole(
 
   const seconds = seen.length / fps
   const step = Math.max(1, Math.floor(seen.length / LOOKED_AT))
-  const seek = start > 0 ? ['-ss', (start - 0.5 / fps).toFixed(6)] : []
-  const input = [...seek, '-i', stretch.path, '-map', '0:V:0']
+  const reading = await readFrom(stretch.path, start - 0.5 / fps)
+  const input = [...reading.seek, '-i', stretch.path, '-map', '0:V:0']
   let index = 0
   const wanted = `eq(mod(n,${step}),0)+eq(n,${chosenAt})`
   const looked = seen.flatMap((_, i) => (i % step === 0 || i === chosenAt ? [i] : []))
@@ -74,7 +74,7 @@ export async function fillHole(
       '-fps_mode',
       'passthrough',
       '-vf',
-      `select='${wanted}',scale=in_color_matrix=${MATRIX}`,
+      [...reading.picture, `select='${wanted}'`, `scale=in_color_matrix=${MATRIX}`].join(),
     ],
     { ...film, format: 'rgb24' },
     (data) => {
@@ -89,7 +89,7 @@ export async function fillHole(
   heal(ground)
   await writeWhole(output, (partial) =>
     write(
-      { partial, film, fps, seek, seconds, path: stretch.path, seen, backs, ground, margin },
+      { partial, film, fps, reading, audioCodec, seconds, path: stretch.path, seen, backs, ground, margin },
       signal,
       share(62, 100),
     ),
@@ -102,7 +102,8 @@ interface Writing {
   path: string
   film: { width: number; height: number }
   fps: number
-  seek: string[]
+  reading: Reading
+  audioCodec?: string
   seconds: number
   seen: SeenHole[]
   backs: Homography[]
@@ -114,7 +115,7 @@ const even = (value: number) => 2 * Math.floor(value / 2)
 
 /** Lays the ground over the thing, picture by picture, softly at its edge. */
 async function write(
-  { partial, path, film, fps, seek, seconds, seen, backs, ground, margin }: Writing,
+  { partial, path, film, fps, reading, audioCodec, seconds, seen, backs, ground, margin }: Writing,
   signal: AbortSignal,
   progress: (percent: number) => void,
 ) {
@@ -151,15 +152,22 @@ async function write(
   }
   const overlay = [
     `[1:v]scale=out_color_matrix=${MATRIX}:out_range=tv,format=yuva420p[patch]`,
-    `[0:V:0]fps=${fps},format=yuv420p[film]`,
+    `[0:V:0]${[...reading.picture, 'setpts=PTS-STARTPTS', `fps=${fps}`, 'format=yuv420p'].join()}[film]`,
     `[film][patch]overlay=${left}:${top}:format=yuv420:eof_action=repeat[out]`,
   ]
   const result = await runFfmpeg(
     [
-      ...['-v', 'error', '-y', ...seek, '-i', path],
+      ...['-v', 'error', '-y', ...reading.seek, '-i', path],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-video_size', `${size.width}x${size.height}`],
       ...['-framerate', `${fps}`, '-i', 'pipe:0', '-filter_complex', overlay.join(';')],
-      ...['-map', '[out]', '-map', '0:a:0?', '-t', seconds.toFixed(6)],
+      ...[
+        '-map',
+        '[out]',
+        '-map',
+        '0:a:0?',
+        ...(audioCodec && reading.sound.length ? ['-af', reading.sound.join()] : []),
+      ],
+      ...['-t', seconds.toFixed(6)],
       ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '14', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'aac', '-b:a', '256k', partial],
     ],

@@ -1,0 +1,74 @@
+import { runProgram } from '@/host/ground/process'
+import { probe } from '../run/probe'
+import { resolveFfprobePath } from '../run/programs'
+import { timeArg } from '../run/seek'
+import { type Probed, pictureOf } from './probed'
+import { traitsOf } from './traits'
+
+/** More pictures than any encoder stores behind a keyframe that is shown after them. */
+const EARLIER = 16
+/** These say nowhere where their keyframes lie: FFmpeg would begin at the next one. */
+const UNLISTED = /^(mpeg|mpegts)$/
+/** Seconds between two keyframes, at most. */
+const LONGEST = 12
+/** Streams store pictures before they are shown. */
+const STORED_BEFORE = 0.5
+/** Some containers round times to a millisecond. */
+const ROUNDED = 0.002
+
+export interface Reading {
+  /** Stands before the input. */
+  seek: string[]
+  /** Seconds that are read too early; a length that stands before the input has to be longer by them. */
+  early: number
+  /** Come first among the filters of its pictures and of its sound. */
+  picture: string[]
+  sound: string[]
+}
+
+async function keyframeBefore(path: string, time: number): Promise<number> {
+  const from = Math.max(0, time - LONGEST)
+  const { stdout } = await runProgram(resolveFfprobePath(), [
+    ...['-v', 'quiet', '-select_streams', 'V:0', '-read_intervals', `${timeArg(from)}%${timeArg(time)}`],
+    ...['-show_entries', 'packet=pts_time,flags', '-of', 'csv=p=0', path],
+  ])
+  const lines = stdout.toString('latin1').split('\n')
+  const keys = lines.flatMap((line) => (line.includes('K') ? [Number.parseFloat(line) || 0] : []))
+  return Math.max(from, ...keys.filter((key) => key <= time))
+}
+
+/** How much later than the file its pictures begin, if only because their coder needed a moment. */
+function delayOf(probed: Probed, start: number): number {
+  const first = Number(pictureOf(probed)?.start_time) || 0
+  // What a stream counts from is no delay.
+  const { firstPicture } = traitsOf({ streams: [{ ...pictureOf(probed)!, start_time: `${first - start}` }] })
+  return firstPicture ?? 0
+}
+
+/**
+ * Reads footage from one of its moments on, with every picture that is shown then. FFmpeg leaves out some when it begins
+ * at a keyframe: so it begins earlier, and filters take away what comes too early.
+ */
+export async function readFrom(path: string, seconds: number): Promise<Reading> {
+  if (!(seconds > 0)) return { seek: [], early: 0, picture: [], sound: [] }
+  const probed = await probe(path)
+  const stream = pictureOf(probed)
+  if (!stream) return { seek: ['-ss', timeArg(seconds)], early: 0, picture: [], sound: [] }
+  const [count = 0, of = 1] = (stream.avg_frame_rate ?? '').split('/').map(Number)
+  const start = Number(probed.format?.start_time) || 0
+  const time = seconds + delayOf(probed, start) - ROUNDED
+  let begin = time - (count > 0 ? (EARLIER * of) / count : 1)
+  if (UNLISTED.test(probed.format?.format_name ?? ''))
+    begin = (await keyframeBefore(path, begin + start)) - start - STORED_BEFORE
+  begin = Math.max(0, begin)
+  const without = (trim: string, setpts: string, early: number) => [
+    `${trim}=start=${timeArg(early)}`,
+    `${setpts}=PTS-${timeArg(early)}/TB`,
+  ]
+  return {
+    seek: begin > 0 ? ['-ss', timeArg(begin)] : [],
+    early: time - begin,
+    picture: without('trim', 'setpts', time - begin),
+    sound: without('atrim', 'asetpts', seconds - begin),
+  }
+}
