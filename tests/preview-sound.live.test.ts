@@ -13,6 +13,9 @@ const SOURCES = {
   tone: 'sine=f=440:r=48000,volume=4',
   clicks: "aevalsrc='if(lt(mod(t,0.5),0.002),0.8,0)':s=48000",
 }
+/** Mixed down, each side is this many times as loud as full scale. */
+const SURROUND_PEAK = 1 + Math.SQRT2
+const SURROUND = `aevalsrc=${[1, 1, 1, 0, 1, 1].map((part) => `${part}*sin(880*PI*t)`).join('|')}:c=5.1:s=48000`
 
 beforeAll(async () => {
   app = await startApp({ devPage: 'preview' })
@@ -24,6 +27,9 @@ beforeAll(async () => {
     ffmpeg('-f', 'lavfi', '-i', source, '-t', '30', '-b:a', '192k', path)
     return { id, name: id, type: 'audio', path, duration: 30 } as MediaItem
   })
+  const path = join(folder, 'surround.wav')
+  ffmpeg('-f', 'lavfi', '-i', SURROUND, '-t', '5', path)
+  media.push({ id: 'surround', name: 'surround', type: 'audio', path, duration: 5 } as MediaItem)
 })
 afterAll(() => app.stop())
 
@@ -113,6 +119,12 @@ describe('the preview', () => {
       1,
     ],
     [
+      'is not cut off at full scale where the clip is turned down',
+      () => ({ tracks: [track([clip({ mediaId: 'surround', audio: { volume: 50 / SURROUND_PEAK } })])] }),
+      1,
+      1,
+    ],
+    [
       'plays generated tones',
       () => ({
         tracks: [
@@ -142,6 +154,43 @@ describe('the preview', () => {
       expect(clicks).toHaveLength(2)
       for (const [i, time] of clicks.entries()) expect(Math.abs(time - (i + 1) / 2)).toBeLessThan(0.002)
     })
+  })
+
+  test('plays a loop without a gap, and each time at its moment', async () => {
+    const played = async (mediaId: string) => {
+      await app.page.evaluate(() => preview.clock.setLoop({ enabled: true, start: 0.25, end: 1.25 }))
+      const state = { media, tracks: [track([clip({ mediaId })])] } as Partial<EditorState>
+      return app.page.evaluate(
+        async (state) => {
+          preview.show(state)
+          preview.seek(0.3)
+          await preview.listen(0.3, 0.8)
+          return preview.listen(0.3, 3)
+        },
+        JSON.parse(JSON.stringify(state)) as Partial<EditorState>,
+      )
+    }
+    await vi.waitFor(async () => {
+      const { rate, channels } = await played('clicks')
+      const samples = channels[0]!
+      const clicks = [...samples.keys()].filter(
+        (i) => samples[i]! > 0.3 && !samples.slice(Math.max(0, i - 2000), i).some((before) => before > 0.3),
+      )
+      const distances = clicks.slice(1).map((at, i) => (at - clicks[i]!) / rate)
+      expect(distances.length).toBeGreaterThan(3)
+      for (const distance of distances) expect(Math.abs(distance - 0.5)).toBeLessThan(0.002)
+    })
+    await vi.waitFor(async () => {
+      const { rate, channels } = await played('tone')
+      const samples = channels[0]!.slice(0.5 * rate, 2.7 * rate)
+      // Two periods each.
+      const step = Math.round(rate / 220)
+      const peaks = Array.from({ length: Math.floor(samples.length / step) }, (_, i) =>
+        Math.max(...samples.slice(i * step, (i + 1) * step)),
+      )
+      expect(Math.min(...peaks)).toBeGreaterThan(0.4)
+    })
+    await app.page.evaluate(() => preview.clock.setLoop({ enabled: false }))
   })
 
   test('follows a fader while it plays, without a gap', async () => {

@@ -115,7 +115,7 @@ export const ffmpegEncodeAPI = {
           duration: number
           speed?: number
         }[],
-        opts?: { sampleRate?: number; channels?: number },
+        opts?: { sampleRate?: number; channels?: number; isFloat?: boolean },
       ) => HandlerResult<{ path: string }>
     >(),
   ),

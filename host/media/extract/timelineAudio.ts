@@ -34,7 +34,7 @@ const wholeAbove0 = (value: unknown, fallback: number) => {
 /** Puts stretches of sound into one WAV, each at its time. The file stays for an hour. */
 export function extractTimelineAudio(
   spans: TimelineAudioSpan[],
-  options: { sampleRate?: number; channels?: number } = {},
+  options: { sampleRate?: number; channels?: number; isFloat?: boolean } = {},
 ): Promise<HandlerResult<{ path: string }>> {
   return answer('extractTimelineAudio', async () => {
     if (!spans?.length) throw new Error('No clip descriptors provided')
@@ -69,7 +69,9 @@ export function extractTimelineAudio(
     await writeWhole(path, (partial) =>
       runJob([
         ...[...inputs, '-filter_complex', [...parts, `${labels}${mix}[out]`].join(';'), '-map', '[out]'],
-        ...['-ac', `${channels}`, '-ar', `${sampleRate}`, '-f', 'wav', '-rf64', 'auto', '-y', partial],
+        ...['-ac', `${channels}`, '-ar', `${sampleRate}`],
+        // Louder than full scale, whole numbers cut it off, also where the clip turns it down later.
+        ...['-c:a', options.isFloat ? 'pcm_f32le' : 'pcm_s16le', '-f', 'wav', '-rf64', 'auto', '-y', partial],
       ]),
     )
     console.log('[FFmpeg] Timeline audio extracted:', path)

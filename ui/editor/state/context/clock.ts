@@ -8,6 +8,8 @@ export interface ClockAnchor {
   perfMs: number
   timeline: number
   rate: number
+  /** Where it goes back, and where to, when it plays in a loop. */
+  loop?: { from: number; to: number }
 }
 
 interface LoopRegion {
@@ -89,10 +91,14 @@ export class PlayheadClock {
 
   getTime = () => this.published
 
-  getClockAnchor = (): ClockAnchor | null =>
-    this.isPlaying && this.anchor
-      ? { perfMs: this.anchor.ms, timeline: this.anchor.position, rate: this.rate }
-      : null
+  getClockAnchor = (): ClockAnchor | null => {
+    if (!this.isPlaying || !this.anchor) return null
+    const [from, to] = this.limits()
+    return {
+      ...{ perfMs: this.anchor.ms, timeline: this.anchor.position, rate: this.rate },
+      ...(this.loop.enabled && { loop: { from, to } }),
+    }
+  }
 
   /** Called on every published time, and when playing starts or stops. */
   subscribeTime = (listener: () => void) => {

@@ -51,7 +51,8 @@ export async function extractSound(
   span: { filePath: string; sourceIn: number; duration: number },
   sampleRate: number,
 ): Promise<string> {
-  const answer = await api.extractTimelineAudio([{ ...span, startTime: 0 }], { sampleRate, channels: 2 })
+  const options = { sampleRate, channels: 2, isFloat: true }
+  const answer = await api.extractTimelineAudio([{ ...span, startTime: 0 }], options)
   if (!answer.success) throw new Error(answer.error || 'Ton konnte nicht extrahiert werden')
   return answer.path
 }

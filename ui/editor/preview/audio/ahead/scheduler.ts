@@ -1,21 +1,20 @@
-import type { PlannedSound, Timeline } from '@/common/timeline'
+import type { Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
-import { AUDIO_BLOCK, openSound } from '@/ui/render/audio'
+import { AUDIO_BLOCK } from '@/ui/render/audio'
 import { getSharedAudioContext, listen, resumeAudio } from '../graph'
 import { DecodedAudioCache } from './decodedSounds'
+import { AHEAD, Pass } from './pass'
 import { soundsBetween } from './soundsBetween'
-import { LEAD, timingOf, Voice } from './voice'
+import { LEAD, Voice } from './voice'
+import { warm } from './warm'
 
 const TICK_MS = 25
-/** Seconds that are planned ahead: for so long the page may be busy without a gap in the sound. */
-const AHEAD = 3
-/** Seconds beyond them whose files are decoded already. */
-const WARM_AHEAD = 10
-/** Seconds of the timeline whose clips are looked at, and before whose end that is done anew. */
-const WINDOW = 60
-const WINDOW_REST = 10
 /** The clocks of picture and sound may differ by this many seconds before the sound is set anew. */
 const SAME_CLOCK = 0.015
+/** Seconds by which the same moment may differ after it was worked out in another way. */
+const SAME_MOMENT = 1e-4
+/** Shorter loops are not planned ahead: there would be dozens at once. */
+const SHORTEST_LOOP = 0.25
 
 /** How far the clock of the audio context is ahead of the page's, in seconds, as it is heard. */
 function clockOffset(context: AudioContext): number {
@@ -24,23 +23,29 @@ function clockOffset(context: AudioContext): number {
   return context.currentTime - performance.now() / 1000 - (context.outputLatency || context.baseLatency || 0)
 }
 
+type Loop = NonNullable<ClockAnchor['loop']>
+
+/** A playhead behind its loop jumps there at once. */
+function loopOf({ loop, timeline }: ClockAnchor): Loop | null {
+  return loop && timeline < loop.to && loop.to - loop.from >= SHORTEST_LOOP ? loop : null
+}
+
 /** Plays the timeline's sound from decoded samples, planned ahead on the audio clock. */
 export class AudioClipScheduler {
   private timeline: Timeline | null = null
-  private planned: PlannedSound[] = []
-  private plannedUntil = Number.NEGATIVE_INFINITY
-  /** Up to here files have been decoded, or are being so. */
-  private warmUntil = Number.NEGATIVE_INFINITY
-  private readonly voices = new Map<string, Voice>()
+  /** Those that still ring, the one that is heard, and in a loop those that follow. */
+  private passes: Pass[] = []
+  private loop: Loop | null = null
   private getAnchor: (() => ClockAnchor | null) | null = null
-  private anchor: ClockAnchor | null = null
   private offset = 0
+  /** How far the sound's clock was set ahead of the page's. */
+  private ahead = 0
   private timer: ReturnType<typeof setInterval> | undefined
   private cache: DecodedAudioCache | null = null
 
   setTimeline(timeline: Timeline): void {
     this.timeline = timeline
-    this.plannedUntil = Number.NEGATIVE_INFINITY
+    for (const pass of this.passes) pass.forget()
   }
 
   start(getAnchor: () => ClockAnchor | null): void {
@@ -56,15 +61,13 @@ export class AudioClipScheduler {
   }
 
   stopAll(): void {
-    this.anchor = null
-    this.warmUntil = Number.NEGATIVE_INFINITY
-    for (const voice of this.voices.values()) voice.stop()
-    this.voices.clear()
+    for (const pass of this.passes) pass.stop()
+    this.passes = []
   }
 
   /** Whether a clip is heard from here at a time of the timeline. */
   plays(layerKey: string, time: number): boolean {
-    return this.voices.get(layerKey)?.covers(time) ?? false
+    return this.passes.some((pass) => pass.plays(layerKey, time))
   }
 
   /** Lets a moment of the timeline be heard while it stands still, as under a dragged playhead. */
@@ -87,20 +90,7 @@ export class AudioClipScheduler {
   prefetch(time: number): void {
     const context = getSharedAudioContext()
     if (!context || !this.timeline) return
-    this.warm(this.filesFor(context), soundsBetween(this.timeline, time, time + AHEAD), time, time + AHEAD)
-  }
-
-  /** Has a stretch of sounds decoded, for later. */
-  private warm(files: DecodedAudioCache, sounds: readonly PlannedSound[], from: number, to: number): void {
-    for (const sound of sounds) {
-      const first = Math.ceil(Math.max(from, sound.pieces[0]!.start) * files.rate)
-      const last = Math.floor(Math.min(to, sound.pieces.at(-1)!.end) * files.rate) - 1
-      if (last < first) continue
-      openSound(files, sound)
-        .then((reader) => Promise.all([reader.read(first, 1), reader.read(last, 1)]))
-        // What can't be decoded is told when it is played.
-        .catch(() => {})
-    }
+    warm(this.filesFor(context), soundsBetween(this.timeline, time, time + AHEAD), time, time + AHEAD)
   }
 
   private filesFor(context: AudioContext): DecodedAudioCache {
@@ -120,59 +110,41 @@ export class AudioClipScheduler {
       this.stopAll()
       return
     }
+    const begins = anchor.perfMs / 1000 - anchor.timeline
     const offset = clockOffset(context)
-    const isSame =
-      this.anchor?.perfMs === anchor.perfMs &&
-      this.anchor.timeline === anchor.timeline &&
-      Math.abs(offset - this.offset) < SAME_CLOCK
-    if (!isSame) {
+    const current = this.passes.find((pass) => Math.abs(pass.begins - begins) < SAME_MOMENT)
+    if (!current || Math.abs(offset - this.offset) > SAME_CLOCK || !this.takeLoop(loopOf(anchor), begins)) {
       this.stopAll()
-      this.anchor = { ...anchor }
+      this.loop = loopOf(anchor)
       this.offset = offset
+      // On whole blocks: what is played piece by piece has no seams, and effects hear it as they do in a film.
+      const block = AUDIO_BLOCK / context.sampleRate
+      this.ahead = Math.round((begins + offset) / block) * block - begins
+      this.add(context, begins, Number.NEGATIVE_INFINITY)
     }
-    const { rate } = this.filesFor(context)
-    // On whole blocks: what is played piece by piece has no seams, and effects hear it as they do in a film.
-    const block = AUDIO_BLOCK / rate
-    const zero = Math.round((anchor.perfMs / 1000 - anchor.timeline + this.offset) / block) * block
-    this.plan(context, (time) => time + zero, context.currentTime + LEAD - zero)
+    while (this.loop && this.passes.at(-1)!.endsSoon) {
+      const { from, to } = this.loop
+      this.add(context, this.passes.at(-1)!.begins + to - from, from)
+    }
+    for (const pass of this.passes) pass.plan(this.timeline)
+    if (this.passes[0]!.isOver) this.passes.shift()
   }
 
-  private plan(context: AudioContext, at: (time: number) => number, now: number): void {
-    if (now + WINDOW_REST > this.plannedUntil) {
-      this.plannedUntil = now + WINDOW
-      this.planned = soundsBetween(this.timeline!, now, this.plannedUntil)
-      this.compare(now)
-    }
-    const horizon = now + AHEAD
-    if (horizon + WARM_AHEAD / 2 > this.warmUntil) {
-      const from = Math.max(horizon, this.warmUntil)
-      this.warmUntil = horizon + WARM_AHEAD
-      this.warm(this.filesFor(context), this.planned, from, this.warmUntil)
-    }
-    for (const sound of this.planned) {
-      const { layerKey, pieces } = sound
-      if (pieces[0]!.start >= horizon || pieces.at(-1)!.end <= now || this.voices.has(layerKey)) continue
-      this.voices.set(layerKey, new Voice(context, this.filesFor(context), sound, at, now))
-    }
-    for (const [layerKey, voice] of this.voices) {
-      if (!voice.hasEnded(now)) voice.extend(now, horizon)
-      else {
-        voice.release()
-        this.voices.delete(layerKey)
-      }
-    }
+  private add(context: AudioContext, begins: number, from: number): void {
+    const { sampleRate } = context
+    const zero = Math.round((begins + this.ahead) * sampleRate) / sampleRate
+    const to = this.loop?.to ?? Number.POSITIVE_INFINITY
+    this.passes.push(new Pass(context, this.filesFor(context), begins, zero, from, to))
   }
 
-  /** After an edit: what is heard differently goes on so, what lies elsewhere starts anew. */
-  private compare(now: number): void {
-    const planned = new Map(this.planned.map((sound) => [sound.layerKey, sound]))
-    for (const [layerKey, voice] of this.voices) {
-      const sound = planned.get(layerKey)
-      if (sound && timingOf(sound) === voice.timing) voice.change(sound, now)
-      else if (sound || !voice.isRinging(now)) {
-        voice.stop()
-        this.voices.delete(layerKey)
-      }
-    }
+  /** Follows the loop's marks while it plays. False when what is planned already would be wrong. */
+  private takeLoop(loop: Loop | null, begins: number): boolean {
+    const known = this.loop
+    if (known?.from === loop?.from && known?.to === loop?.to) return true
+    const planned = performance.now() / 1000 - begins + 2 * AHEAD
+    if (this.passes.length > 1 || Math.min(known?.to ?? planned, loop?.to ?? planned) < planned) return false
+    this.loop = loop
+    this.passes[0]!.to = loop?.to ?? Number.POSITIVE_INFINITY
+    return true
   }
 }

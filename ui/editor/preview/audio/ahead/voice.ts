@@ -39,6 +39,8 @@ export function timingOf({ clip, media, pieces }: PlannedSound): string {
   ])
 }
 
+let voices = 0
+
 /** Plays one clip's sound on the audio clock, to the sample where the timeline has it. */
 export class Voice {
   readonly timing: string
@@ -48,6 +50,9 @@ export class Voice {
   private readonly level: Automation
   private readonly playing = new Set<AudioBufferSourceNode>()
   private readonly end: number
+  /** Where the timeline goes back in a loop; nothing is heard behind it. */
+  private last = Number.POSITIVE_INFINITY
+  private readonly meterKey: string
   private reader: Promise<SoundReader> | null = null
   private measured: Promise<void>
   /** The next frame of the timeline to play, and the first one that was played. */
@@ -76,7 +81,9 @@ export class Voice {
     const { rate } = files
     this.next = Math.max(Math.round(sound.pieces[0]!.start * rate), Math.ceil(from * rate))
     this.end = Math.round(sound.pieces.at(-1)!.end * rate)
-    registerClipAnalyser(sound.layerKey, this.strip.analyser)
+    // In a loop a clip's end still plays while its beginning is planned.
+    this.meterKey = `${sound.layerKey}/${++voices}`
+    registerClipAnalyser(this.meterKey, this.strip.analyser)
   }
 
   /** The clip is as long and as fast as before, but sounds different. */
@@ -107,17 +114,18 @@ export class Voice {
 
   /** Whether only its echoes are left. */
   isRinging(now: number): boolean {
-    return now >= this.end / this.files.rate
+    return now >= Math.min(this.end, this.last) / this.files.rate
   }
 
   /** Whether even its echoes are over. */
   hasEnded(now: number): boolean {
-    const end = this.end / this.files.rate + ON_ITS_WAY
+    const end = Math.min(this.end, this.last) / this.files.rate + ON_ITS_WAY
     return now > end + effectMemory(this.sound.clip.audio?.effects)
   }
 
-  /** Plans on what is heard until a time of the timeline. */
-  extend(now: number, to: number): void {
+  /** Plans on what is heard until a time of the timeline, and nothing behind `last`. */
+  extend(now: number, to: number, last = Number.POSITIVE_INFINITY): void {
+    this.last = Math.round(last * this.files.rate)
     const { volumeAt, panAt, levelAt } = this.sound
     const soon = now + SOON
     this.volume.extend(volumeAt, now, soon, this.at)
@@ -128,16 +136,20 @@ export class Voice {
 
   private async fill(soon: number, to: number): Promise<void> {
     const { rate } = this.files
-    const until = Math.min(this.end, Math.ceil(to * rate))
+    const edge = Math.round(EDGE * rate)
+    // Both ends of a loop lie over each other for a moment.
+    const end = Math.min(this.end, this.last + edge)
+    const until = Math.min(end, Math.ceil(to * rate))
     this.isFilling = true
     try {
       const reader = await (this.reader ??= openSound(this.files, this.sound))
       await this.measured
       while (this.next < until && !this.isOver) {
         const from = this.next
-        const frames = Math.min(Math.round(BLOCK * rate), this.end - from)
+        const frames = Math.min(Math.round(BLOCK * rate), end - from)
         const samples = await reader.read(from, frames)
         if (this.isOver) return
+        if (end < this.end) fall(samples, end - from, edge)
         this.play(samples, from)
         this.next = from + frames
         if (this.next > soon * rate) return
@@ -191,7 +203,7 @@ export class Voice {
 
   release(): void {
     this.isOver = true
-    unregisterClipAnalyser(this.sound.layerKey)
+    unregisterClipAnalyser(this.meterKey)
     setTimeout(() => this.strip.disconnect(), 50)
   }
 }
@@ -199,4 +211,10 @@ export class Voice {
 function rise(samples: Stereo, from: number, frames: number): void {
   for (const channel of samples)
     for (let i = 0; i < frames && from + i < channel.length; i++) channel[from + i]! *= i / frames
+}
+
+/** Falls silent at the sample `end` of a block, or of one that follows. */
+function fall(samples: Stereo, end: number, frames: number): void {
+  for (const channel of samples)
+    for (let i = Math.max(0, end - frames); i < channel.length; i++) channel[i]! *= (end - i) / frames
 }
