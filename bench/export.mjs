@@ -42,42 +42,17 @@ const graphOf = ({ filters }) =>
     '[0:a][1:a]acrossfade=d=2[sound]',
   ].join(';')
 
-const viaGraph = (path, look) =>
-  ffmpeg(
-    '-t',
-    '12',
-    '-i',
-    first,
-    '-t',
-    '8',
-    '-i',
-    second,
-    '-t',
-    '12',
-    '-i',
-    second,
-    '-filter_complex',
-    graphOf(look),
-    '-map',
-    '[film]',
-    '-map',
-    '[sound]',
-    '-c:v',
-    'libx264',
-    ...X264,
-    '-pix_fmt',
-    'yuv420p',
-    ...HD_TAGS,
-    '-c:a',
-    'aac',
-    '-b:a',
-    '192k',
-    '-t',
-    '18',
-    '-movflags',
-    '+faststart',
-    path,
-  )
+const viaGraph = (path, look) => {
+  const inputs = [
+    [12, first],
+    [8, second],
+    [12, second],
+  ].flatMap(([seconds, file]) => ['-t', `${seconds}`, '-i', file])
+  const graph = ['-filter_complex', graphOf(look), '-map', '[film]', '-map', '[sound]']
+  const picture = ['-c:v', 'libx264', ...X264, '-pix_fmt', 'yuv420p', ...HD_TAGS]
+  const sound = ['-c:a', 'aac', '-b:a', '192k']
+  ffmpeg(...inputs, ...graph, ...picture, ...sound, '-t', '18', '-movflags', '+faststart', path)
+}
 
 const viaEditor = async (app, path, jobId, look) => {
   const payload = payloadOf(look)

@@ -20,16 +20,9 @@ const inputs = [
   `testsrc2=s=1920x1080:r=30:d=${SECONDS},noise=alls=6:allf=t`,
   `color=s=60x30:r=30:d=${SECONDS},${digits}`,
 ]
-ffmpeg(
-  ...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]),
-  '-filter_complex',
-  '[0][1]overlay=840:480,format=yuv420p',
-  '-preset',
-  'veryfast',
-  '-g',
-  '250',
-  film,
-)
+const graph = ['-filter_complex', '[0][1]overlay=840:480,format=yuv420p']
+const encode = ['-preset', 'veryfast', '-g', '250']
+ffmpeg(...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]), ...graph, ...encode, film)
 const upright = join(folder, 'upright.mp4')
 ffmpeg('-i', film, '-c', 'copy', '-metadata:s:v', 'rotate=90', upright)
 

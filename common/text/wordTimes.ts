@@ -1,13 +1,13 @@
-/** How many words a text has; white space parts them. */
-export const countWords = (text?: string | null): number => text?.match(/\S+/g)?.length ?? 0
+/** The words of a text; white space parts them. */
+export const wordsIn = (text?: string | null): string[] => text?.match(/\S+/g) ?? []
+
+export const countWords = (text?: string | null): number => wordsIn(text).length
 
 const hundredths = (seconds: number) => Number(seconds.toFixed(2))
 
 /** A start for each word, evenly apart. */
 export const evenWordTimes = (count: number, step = 0.3): number[] =>
   Array.from({ length: Math.max(1, count) }, (_, word) => hundredths(word * step))
-
-export const wordsIn = (text: string): string[] => text.match(/\S+/g) ?? []
 
 /** How many words two texts share at their beginning and at their end. */
 export function sharedWords(

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import type { EditorState, Point } from '@/common/project'
 
 export const PREVIEW_ZOOM_MIN = 10
@@ -6,11 +7,6 @@ export const PREVIEW_ZOOM_MAX = 400
 /** The stops of the zoom commands. */
 export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
 export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** How large a picture stands in a room. Where only a part of a pixel would be left beside it, it fills the room. */
 export function scaleToFit(room: Size, picture: Size): number {

@@ -24,15 +24,10 @@ function write(path: string, text = '', time = LONG_AGO) {
 }
 
 test('of what came from the PC only that goes which nothing names any more', async () => {
-  const names = ['chat', 'project', 'run', 'played', 'new', 'unused'].map((name) => name.padEnd(16, '0'))
-  const [inChat, inProject, inRun, played, fresh, unused] = names as [
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-  ]
+  const named = (name: string) => name.padEnd(16, '0')
+  const [inChat, inProject, inRun] = [named('chat'), named('project'), named('run')]
+  const [played, fresh, unused] = [named('played'), named('new'), named('unused')]
+  const names = [inChat, inProject, inRun, played, fresh, unused]
   const film = (name: string) => join(fromPc, 'films', name, 'Film.mp4')
   for (const name of names) write(film(name), 'film', name === fresh ? new Date() : LONG_AGO)
   write(join(fromPc, 'deadbeefdeadbeef', 'voice.wav'))

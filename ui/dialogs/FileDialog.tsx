@@ -38,6 +38,7 @@ export function FileDialog(props: Props) {
   const [selected, setSelected] = useState(NOTHING)
   const [name, setName] = useState(kind === 'save' ? props.name : '')
   const [replaces, setReplaces] = useState<string | null>(null)
+  const form = useRef<HTMLFormElement>(null)
   const nameField = useRef<HTMLInputElement>(null)
   const filter = filters[filterIndex]
 
@@ -57,8 +58,7 @@ export function FileDialog(props: Props) {
   useEffect(() => {
     // The field has the focus before the character arrives.
     const toPathField = ({ key, target }: KeyboardEvent) => {
-      if (key === '/' && !(target instanceof HTMLInputElement))
-        document.querySelector<HTMLInputElement>('form input')?.focus()
+      if (key === '/' && !(target instanceof HTMLInputElement)) form.current?.querySelector('input')?.focus()
     }
     addEventListener('keydown', toPathField)
     return () => removeEventListener('keydown', toPathField)
@@ -221,6 +221,7 @@ export function FileDialog(props: Props) {
       )}
 
       <form
+        ref={form}
         className="flex items-center gap-2 border-line border-t px-4 py-3"
         onSubmit={(event) => {
           event.preventDefault()

@@ -88,10 +88,10 @@ export async function decideBlocked(
   }
   if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY })
   /** Behind what is made, where there is something. */
-  async function goOn(engineId?: string) {
-    const { prompt = '' } = card as BlockedCard
+  const goOn = async (engineId?: string) => {
+    const { prompt = '' } = card
     const here = environment()
-    const begun = await begunRun(card as BlockedCard, here)
+    const begun = await begunRun(card, here)
     if (begun?.phase === 'done') return chat.patch({ error: IS_MADE })
     if (!begun || !here.runAuto) return sendPrompt(prompt, false, { mode: 'auto', shown: true })
     const { changeEngine } = await import('@/making/auto')

@@ -35,7 +35,10 @@ async function takeUpInterruptedTurns(): Promise<void> {
   await recoverOpenTurns()
 }
 
-/** What an earlier film or voice of another PC needs no more goes, once nobody waits for the first screen. */
+/** By then nobody waits for the first screen any more. */
+const CLEARS_AFTER_MS = 60_000
+
+/** Films and voices that came from another PC go once nothing names them. */
 function clearFromPc() {
   const texts = keysOfPage().map((key) => localStorage.getItem(key) ?? '')
   const named = texts.flatMap((text) => text.match(/from-pc[^"]*/g) ?? [])
@@ -65,7 +68,6 @@ async function unpackChat({ path }: HomeProjectEntry) {
 }
 
 let isKept = false
-const CLEARS_AFTER_MS = 60_000
 
 /** A project and its chat are one: they are renamed, deleted and brought back together. */
 export function keepChatsWithProjects(): void {

@@ -97,7 +97,7 @@ function Lane({ tracks, mediaById, pxPerSec, view, selectedIds, readableWidth }:
 /** Shown on the main audio track in place of clips of its own. */
 export const LinkedAudioLane = memo(Lane)
 
-/** So far nobody moves the pointer in a click. */
+/** Nobody moves the pointer as far in a click. */
 const DRAGGED_PX = 12
 const BELONGS_TO_PICTURE =
   'Dieser Ton gehört zu seinem Bild. „Extract Audio“ im Menü des Bildes macht einen eigenen Clip daraus, der sich schieben und trimmen lässt.'

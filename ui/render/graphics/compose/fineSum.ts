@@ -5,7 +5,7 @@ const FINE = { colorType: 'float16' } as CanvasRenderingContext2DSettings
 
 /** Adds up many faint pictures. */
 export class FineSum {
-  private readonly canvas: DrawCanvas
+  readonly canvas: DrawCanvas
   /** What the last picture got too much or too little: canvases know 255 steps of alpha. */
   private owed = 0
 
@@ -23,9 +23,5 @@ export class FineSum {
     context.globalAlpha = given
     draw(context)
     resetContext(context)
-  }
-
-  finish(): DrawCanvas {
-    return this.canvas
   }
 }

@@ -109,7 +109,7 @@ export function meanOfMoments(
       if (placed) sum.add(weight, (context) => copyPlaced(context, placed, x, y))
     }
   } else for (const alike of byPlaceOnly(shown)) addShifted(sum, region, alike, raster)
-  const mean = { canvas: sum.finish(), region }
+  const mean = { canvas: sum.canvas, region }
   const isStillCover = matte && first.cover && shown.every(({ cover }) => cover === first.cover)
   return isStillCover && !applyMatte(mean, matte, first.cover!, raster) ? null : mean
 }
