@@ -51,7 +51,7 @@ const leavePathEdit = () => graphicViewStore.set({ editingPath: null })
 function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBody; compId: string } }) {
   const { comp } = graphic
   const viewport = useRef<HTMLDivElement>(null)
-  const { place, part, fits, offset, setOffset, zoomTo } = useViewPlace(viewport, comp.width, comp.height)
+  const { place, part, fits, offset, move, zoomTo } = useViewPlace(viewport, comp.width, comp.height)
   const stage = useStageValue(graphic, viewport, place)
   const [showsSafeAreas, setShowsSafeAreas] = useState(false)
   const isSpaceHeld = useSpaceHeld()
@@ -119,7 +119,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
             <SafeAreaGuides origin={place.pan} size={[comp.width, comp.height]} zoom={place.zoom} />
           )}
           {tools()}
-          {(tool === 'hand' || isSpaceHeld) && <PanOverlay offset={offset} onPan={setOffset} />}
+          {(tool === 'hand' || isSpaceHeld) && <PanOverlay offset={offset} onPan={move} />}
           {tool === 'select' && !isSpaceHeld && single && !editedPath && single !== writtenId && (
             <TransformGizmo layerId={single} />
           )}

@@ -46,6 +46,17 @@ function useSeenPart(
   }, [left, top, right, bottom, width, height])
 }
 
+/** So much of the picture stays in sight, however far it is moved. */
+const KEPT = 48
+
+const inSight = (offset: Vec2, zoom: number, room: Vec2, picture: Vec2): Vec2 => {
+  const held = (axis: 0 | 1) => {
+    const most = Math.max(0, (room[axis] + picture[axis] * zoom) / 2 - KEPT)
+    return clamp(offset[axis], -most, most)
+  }
+  return [held(0), held(1)]
+}
+
 /** Where the composition lies in the viewport, and the ways to move and enlarge it. */
 export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: number, height: number) {
   const size = useSize(viewport)
@@ -73,17 +84,19 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
 
   const part = useSeenPart(place, size, width, height)
 
-  const latest = useRef({ zoom, offset })
-  latest.current = { zoom, offset }
+  const move = (next: Vec2, at = graphicViewStore.get().zoom) =>
+    setOffset(inSight(next, at, size, [width, height]))
+  const latest = useRef({ zoom, offset, move })
+  latest.current = { zoom, offset, move }
   useEffect(() => {
     const element = viewport.current
     if (!element) return
     const onWheel = (event: WheelEvent) => {
       event.preventDefault()
-      const { zoom: before, offset: shift } = latest.current
+      const { zoom: before, offset: shift, move } = latest.current
       if (!event.ctrlKey && !event.metaKey) {
         const [dx, dy] = event.shiftKey ? [event.deltaY, event.deltaX] : [event.deltaX, event.deltaY]
-        setOffset([shift[0] - dx, shift[1] - dy])
+        move([shift[0] - dx, shift[1] - dy])
         return
       }
       const next = clamp(before * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
@@ -91,10 +104,8 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
       const around = (pointer: number, middle: number, by: number) =>
         by + (pointer - middle - by) * (1 - next / before)
       setFits(false)
-      setOffset([
-        around(event.clientX, box.left + box.width / 2, shift[0]),
-        around(event.clientY, box.top + box.height / 2, shift[1]),
-      ])
+      const middle: Vec2 = [box.left + box.width / 2, box.top + box.height / 2]
+      move([around(event.clientX, middle[0], shift[0]), around(event.clientY, middle[1], shift[1])], next)
       graphicViewStore.set({ zoom: next })
     }
     // Drawn as one: else the picture is enlarged before it moves, and quick turns get lost.
@@ -109,12 +120,15 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
     part,
     fits,
     offset,
-    setOffset,
+    move,
     /** Null fits the whole picture in. */
     zoomTo(next: number | null) {
       setFits(next === null)
       if (next === null) setOffset([0, 0])
-      else graphicViewStore.set({ zoom: next })
+      else {
+        graphicViewStore.set({ zoom: next })
+        move(offset, next)
+      }
     },
   }
 }
