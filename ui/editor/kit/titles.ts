@@ -1,7 +1,7 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { timesForText } from '@/common/text'
 import { pathBox } from '@/ui/render/shapes'
-import { defaultTextMeasure, fitFontString, type TextMeasure } from '@/ui/render/text'
+import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
 /** Percent of the frame's width that a title may take, which leaves a margin on both sides. */
 const WIDEST = 0.9
@@ -20,16 +20,9 @@ function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: n
   const { pathData } = (props.textPath ?? {}) as { pathData?: string }
   const box = pathData ? pathBox(pathData).width : Number((props.textFit as Fit)?.w ?? props.textBoxWidth)
   if (box > 0) return { line: box, word: box }
-  const font = fitFontString(
-    props.fontStyle === 'italic',
-    props.fontWeight,
-    Number(props.fontSize) || 48,
-    String(props.fontFamily || 'Inter'),
-  )
-  const spacing = Number(props.letterSpacing) || 0
-  const text = props.textTransform === 'uppercase' ? String(props.text).toUpperCase() : String(props.text)
-  const longest = (pieces: string[]) =>
-    Math.max(1, ...pieces.map((piece) => measure(piece, font) + spacing * piece.length))
+  const text = String(props.text)
+  const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 48, measure)
+  const longest = (pieces: string[]) => Math.max(1, ...pieces.map(widthOf))
   return { line: longest(text.split('\n')), word: longest(text.split(/\s+/)) }
 }
 

@@ -1,8 +1,7 @@
 import type { TimelineClip } from '@/common/project'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
 import { pathSampler } from '@/ui/render/shapes'
-import { applyTextTransform, codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
+import { lettersOf } from '@/ui/render/text'
 
 interface TextLine {
   name: string
@@ -27,14 +26,8 @@ export function beginningOn(
 ): number {
   const { middle } = PATHS[id] ?? {}
   if (!pathData || middle === undefined) return 0
-  const { fontSize, fontWeight, fontStyle, fontFamily } = props
-  const text = applyTextTransform(
-    String(props.text ?? title ?? ''),
-    props.textTransform as string | undefined,
-  )
-  const family = fontFamilyStack(fontFamily, text)
-  const font = fitFontString(fontStyle === 'italic', fontWeight || 'bold', Number(fontSize) || 40, family)
-  const room = (Number(props.letterSpacing) || 0) * codePointLength(text)
-  const share = (defaultTextMeasure()(text, font) + room) / pathSampler(pathData).length
+  const text = String(props.text ?? title ?? '')
+  const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 40)
+  const share = widthOf(text) / pathSampler(pathData).length
   return Math.max(0, Math.round(middle - 50 * share))
 }

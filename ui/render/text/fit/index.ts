@@ -4,6 +4,7 @@ import { defaultTextMeasure, type TextMeasure } from './measure'
 import { isItalic, type WordStyle } from './tokens'
 
 export * from './layout'
+export { lettersOf } from './letters'
 export * from './measure'
 export * from './tokens'
 

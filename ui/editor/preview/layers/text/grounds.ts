@@ -1,14 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
-import {
-  type AnimatedTextUnit,
-  applyTextTransform,
-  codePointLength,
-  defaultTextMeasure,
-  fitFontString,
-  isItalic,
-} from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
+import { type AnimatedTextUnit, lettersOf } from '@/ui/render/text'
 
 /** Slanted and written letters reach beyond their own width. */
 const OVERHANG = '0.2em'
@@ -31,13 +23,7 @@ export function groundsOf(
 ): CSSProperties[] | null {
   if (!units.some(movesAlone)) return null
   const text = units.map((unit) => unit.text).join('')
-  const family = fontFamilyStack(props.fontFamily, text)
-  const font = fitFontString(isItalic(props.fontStyle), props.fontWeight, fontSize, family)
-  const measure = defaultTextMeasure()
-  const widthOf = (piece: string) =>
-    measure(applyTextTransform(piece, props.textTransform as string | undefined), font) +
-    (Number(props.letterSpacing) || 0) * codePointLength(piece)
-
+  const { widthOf } = lettersOf(props, text, fontSize)
   const widths = [0]
   const places = units.map((unit) => {
     const [first, ...more] = unit.text.split('\n')

@@ -1,14 +1,11 @@
 import type { ClipProps } from '@/common/project'
 import {
   type AnimatedTextUnit,
-  applyTextTransform,
   defaultTextMeasure,
-  fitFontString,
   fontGeneration,
-  isItalic,
+  lettersOf,
   type TextMeasure,
 } from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 
 const MOST_PAIRS = 4096
 const pairs = new Map<string, number>()
@@ -38,9 +35,7 @@ export function kerned(
   measure: TextMeasure = defaultTextMeasure(),
 ): AnimatedTextUnit[] {
   const text = units.map((unit) => unit.text).join('')
-  const family = fontFamilyStack(props.fontFamily, text)
-  const font = fitFontString(isItalic(props.fontStyle), props.fontWeight, fontSize, family)
-  const drawn = (piece: string) => applyTextTransform(piece, props.textTransform as string | undefined)
+  const { font, drawn } = lettersOf(props, text, fontSize)
   return units.map((unit, index) => {
     const next = units[index + 1]?.text ?? ''
     if (unit.style.display !== 'inline-block' || !isLetter(unit.text) || !isLetter(next)) return unit
