@@ -34,7 +34,16 @@ export const cacheAPI = {
         assetUuid: string,
         assetPath: string,
       ) => HandlerResult<
-        { peaks: number[]; rms: number[]; duration: number; sampleRate: number; v: number; cached?: boolean },
+        {
+          peaks: number[]
+          rms: number[]
+          /** Of long sounds: what `rms` has, in much shorter stretches. */
+          fine?: number[]
+          duration: number
+          sampleRate: number
+          v: number
+          cached?: boolean
+        },
         { tooLarge: boolean }
       >
     >(),

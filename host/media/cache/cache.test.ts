@@ -27,6 +27,24 @@ test('the waveform lies where the sound is', async () => {
   expect(await readdir(media.path('cache/waveforms'))).toEqual(['burst.json'])
 })
 
+test('the waveform of a long recording shows its words and pauses', async () => {
+  const source = await media.make(
+    'talk.wav',
+    ...['-f', 'lavfi', '-i', "aevalsrc='if(lt(mod(t,1),0.5),0.5*sin(880*t),0)':s=8000:d=1200"],
+  )
+  for (const isCached of [false, true]) {
+    const waveform = await cacheManager.generateWaveform(media.folder, 'talk', source)
+    if (!waveform.success) throw new Error(waveform.error)
+    expect(waveform.cached).toBe(isCached)
+    const { fine = [], duration } = waveform
+    const levelAt = (time: number) => fine[Math.floor((time / duration) * fine.length)]
+    for (const second of [3, 600, 1190]) {
+      expect(levelAt(second + 0.25)).toBeCloseTo(0.5 / Math.SQRT2, 1)
+      expect(levelAt(second + 0.75)).toBe(0)
+    }
+  }
+})
+
 test('levels are the same however long the sound is and however it arrives in pieces', () => {
   // A ramp over a million samples: cells are merged several times on the way.
   const length = 1_000_000

@@ -9,6 +9,8 @@ import { stampPhase } from './phase'
 
 const VERSION = 3
 const LEVELS = 2000
+/** So few would hide the words and pauses of a long recording: those have so many more for each second. */
+const FINE_RATE = 25
 const SAMPLE_RATE = 8000
 const MAX_DECODED_BYTES = 300 * 1024 * 1024
 const DECODE_LIMIT_MS = 120_000
@@ -25,7 +27,14 @@ interface WaveformPeaksFile {
   /** The sound was too long to read; the levels are all zero. */
   tooLarge?: true
   generatedAt: string
+  /** Of long sounds: what `rms` has, in much shorter stretches. */
+  fine?: number[]
 }
+
+/** There are a hundred thousand of them. */
+const shortened = (level: number) => Math.round(level * 10_000) / 10_000
+
+const isLong = (duration = 0) => duration * FINE_RATE > LEVELS
 
 interface Waveform {
   peaks: number[]
@@ -34,6 +43,7 @@ interface Waveform {
   sampleRate: number
   v: number
   tooLarge?: boolean
+  fine?: number[]
   exists?: boolean
   cached?: boolean
 }
@@ -47,7 +57,7 @@ export async function getCachedWaveform(
 ): Promise<({ success: true; exists: true; cached: true } & Waveform) | { success: false; exists: false }> {
   try {
     const file = await readJsonFile<Partial<WaveformPeaksFile>>(fileOf(projectPath, assetUuid))
-    if (file.v === VERSION && Array.isArray(file.peaks))
+    if (file.v === VERSION && Array.isArray(file.peaks) && (file.fine || !isLong(file.duration)))
       return {
         success: true,
         exists: true,
@@ -57,6 +67,7 @@ export async function getCachedWaveform(
         duration: file.duration ?? 0,
         sampleRate: file.sampleRate ?? SAMPLE_RATE,
         tooLarge: file.tooLarge === true,
+        ...(file.fine && { fine: file.fine }),
         v: VERSION,
       }
   } catch {
@@ -124,7 +135,9 @@ export async function generateWaveform(
 
     stampPhase('waveform:peaks-downsample', assetUuid)
     const { peaks, rms, samples } = meter.read(LEVELS)
-    const waveform = { peaks, rms, duration: samples / SAMPLE_RATE }
+    const duration = samples / SAMPLE_RATE
+    const fine = isLong(duration) && meter.read(Math.ceil(duration * FINE_RATE)).rms.map(shortened)
+    const waveform = { peaks, rms, duration, ...(fine && { fine }) }
     stampPhase('waveform:cache-write', assetUuid)
     // The project may have gone while its sound was read.
     await save(fileOf(projectPath, assetUuid), assetUuid, waveform)
@@ -140,7 +153,7 @@ export async function generateWaveform(
 async function save(
   path: string,
   uuid: string,
-  levels: Pick<WaveformPeaksFile, 'peaks' | 'rms' | 'duration'>,
+  { fine, ...levels }: Pick<WaveformPeaksFile, 'peaks' | 'rms' | 'duration' | 'fine'>,
   tooLarge?: true,
 ) {
   const file: WaveformPeaksFile = {
@@ -150,6 +163,7 @@ async function save(
     sampleRate: SAMPLE_RATE,
     ...(tooLarge && { tooLarge }),
     generatedAt: new Date().toISOString(),
+    ...(fine && { fine }),
   }
   await ensureFolder(dirname(path))
   await writeFileWithRetry(path, JSON.stringify(file), undefined, { writeBackup: false })

@@ -95,7 +95,9 @@ export class PlayheadClock {
     if (!this.isPlaying || !this.anchor) return null
     const [from, to] = this.limits()
     return {
-      ...{ perfMs: this.anchor.ms, timeline: this.anchor.position, rate: this.rate },
+      perfMs: this.anchor.ms,
+      timeline: this.anchor.position,
+      rate: this.rate,
       ...(this.loop.enabled && { loop: { from, to } }),
     }
   }

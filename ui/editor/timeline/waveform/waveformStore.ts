@@ -25,7 +25,7 @@ async function request(mediaId: string, path: string, projectPath: string) {
       console.warn('[Waveform]', mediaId, answer.error)
       return keep(mediaId, { envelope: null, path })
     }
-    const levels = answer.rms?.length ? answer.rms : answer.peaks
+    const levels = answer.fine ?? (answer.rms?.length ? answer.rms : answer.peaks)
     keep(mediaId, { envelope: levels?.length ? makeEnvelope(levels, answer.duration || 0) : null, path })
   } catch (error) {
     console.warn('[Waveform]', mediaId, error)
