@@ -6,13 +6,16 @@ import { type CloudAsset, type CloudProjectManifest, cloudFileUrl } from './clou
 import { CLOUD_LACKS_IT } from './inWords'
 import { rememberMissing, rememberUploaded, uploadedMedia } from './uploaded'
 
-/** Replaces whole texts wherever they stand: ids, paths and addresses of media. */
+/** Replaces whole texts wherever they stand, names of fields too: ids, paths and addresses of media. */
 function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
   if (typeof value === 'string') return (replacements.get(value) ?? value) as Value
   if (Array.isArray(value)) return value.map((entry) => replaceTexts(entry, replacements)) as Value
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(
-    Object.entries(value).map(([key, inner]) => [key, replaceTexts(inner, replacements)]),
+    Object.entries(value).map(([key, inner]) => [
+      replacements.get(key) ?? key,
+      replaceTexts(inner, replacements),
+    ]),
   ) as Value
 }
 

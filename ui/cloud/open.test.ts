@@ -25,7 +25,9 @@ const host = {
   create: vi.fn(async (..._: unknown[]) => ({ success: true, projectPath: '/p', projectId: 'p1' })),
   delete: vi.fn(async () => ({ success: true })),
   settle: vi.fn(async () => ({ success: true, projectPath: '/p' })),
-  save: async () => ({ success: true }),
+  save: vi.fn(async (..._: unknown[]) => ({ success: true })),
+  urlToFile: async () => ({ success: true, path: '/p/assets/media/a.mp4', size: 1 }),
+  import: async () => ({ success: true, uuid: 'here', metadata: { checksum: 'c', size: 1 } }),
 }
 
 beforeEach(() => {
@@ -38,7 +40,8 @@ beforeEach(() => {
   vi.stubGlobal('desktopApi', {
     projectAPI: host,
     timelineAPI: host,
-    assetAPI: { list: async () => ({ success: true, assets: {} }) },
+    assetAPI: { list: async () => ({ success: true, assets: {} }), import: host.import },
+    download: host,
   })
   host.delete.mockClear()
 })
@@ -81,4 +84,14 @@ test.each([
 ])('a project with %o comes as a %s project', async (rest, projectType) => {
   await open([], rest)
   expect(host.create.mock.lastCall![1]).toMatchObject({ projectType })
+})
+
+test('what the project notes about a medium follows it to its id on this computer', async () => {
+  cloudFileUrl.mockResolvedValueOnce({ success: true, data: 'https://cloud/a' })
+  const sourceMarks = { a: { in: 1, out: 2 } }
+  await open([asset('a', 'projects/u/p1/media/a.mp4')], { editorExtensions: { sourceMarks } })
+  expect(host.save.mock.lastCall![1]).toMatchObject({
+    media: [{ id: 'here' }],
+    editorExtensions: { sourceMarks: { here: { in: 1, out: 2 } } },
+  })
 })
