@@ -49,7 +49,7 @@ function EntryRow({ entry, number }: { entry: SyncEntry; number: number }) {
 
 /** Makes one sequence of the selected recordings, with all cameras in step. */
 export function MulticamSync({ onClose }: { onClose: () => void }) {
-  const { getState, dispatch } = useEditor()
+  const { getState, dispatch, inOneStep } = useEditor()
   const [entries] = useState(() => syncEntries(getState()))
   const [name, setName] = useState('Multicam Sequence')
   const [method, setMethod] = useState<SyncMethod>('audio')
@@ -59,9 +59,17 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
 
   const create = (offsets: SyncOffset[]) => {
     const clipIds = entries.map(({ clip }) => clip.id)
-    dispatch({ type: 'CREATE_MULTICAM_SEQUENCE', payload: { name, clipIds, offsets, syncMethod: method } })
-    const compositionId = getState().compositions.at(-1)!.id
-    dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+    inOneStep(
+      () => {
+        dispatch({
+          type: 'CREATE_MULTICAM_SEQUENCE',
+          payload: { name, clipIds, offsets, syncMethod: method },
+        })
+        const compositionId = getState().compositions.at(-1)!.id
+        dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+      },
+      { label: 'Multicam-Sequenz' },
+    )
     onClose()
   }
   const sync = async () => {
