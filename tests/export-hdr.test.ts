@@ -231,3 +231,24 @@ test.each(['hlg', 'hdr10'] as const)(
     expect(Math.abs(brightestOf(outputPath)(74) - PAPER[hdrMode])).toBeLessThan(12)
   },
 )
+
+test.each([
+  ['a colour', { backgroundLayers: [{ id: 'white', color: '#ffffff' }] }, {}],
+  ['a blurred picture', {}, { backgroundBlur: 4 }],
+])('%s behind footage is as white as paper', async (name, state, canvas) => {
+  const picture = join(folder, 'white.png')
+  ffmpeg('-f', 'lavfi', '-i', 'color=white:s=320x180', '-frames:v', '1', picture)
+  const outputPath = join(folder, 'behind.mp4')
+  const clip = { id: 'small', start: 0, duration: 1, inPoint: 0, outPoint: 1, props: { scale: 40 } }
+  const payload = payloadOf('hlg.mp4', [clip])
+  Object.assign(payload, { endSec: 1, durationSec: 1 })
+  Object.assign(payload.editorState, { duration: 1 }, state)
+  const backgroundImage = 'backgroundBlur' in canvas ? toLocalMediaUrl(picture) : null
+  Object.assign(payload.canvasSettings, { backgroundImage }, canvas)
+  const encoder = { codecWord: 'h265', hdrMode: 'hlg', crf: 14 } as const
+  const request = { jobId: name, payload, outputPath, ...SIZE, fps: FPS, encoder }
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+  for (const colours of stripesOf(outputPath).flat())
+    expect(Math.abs(colours[0]! - PAPER.hlg)).toBeLessThan(12)
+})

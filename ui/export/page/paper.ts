@@ -21,11 +21,9 @@ const shadeFilter = (shades: readonly number[]) => {
 /** What pages draw beside clips: colours that a transition or a look lays over them, captions, and layers of the ground. */
 const BESIDE_CLIPS = [
   '[data-transition-layer]',
-  '[data-track-box] > div > .z-10',
   '[data-sheet]:not([style*="mix-blend"], [style*="backdrop"])',
   '[data-caption]',
-  '[data-preview-container] > .z-0',
-  '[data-preview-container] > img',
+  '[data-paper]',
 ]
 
 /** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */

@@ -129,7 +129,7 @@ function TrackLayers({
       })}
       {painting &&
         coversOf(painting, isLowest).map((cover, i) => (
-          <div key={i} className="absolute inset-0 z-10" style={cover} />
+          <div key={i} data-paper="" className="absolute inset-0 z-10" style={cover} />
         ))}
     </Blended>
   )

@@ -11,18 +11,23 @@ function BackgroundImage({ address, blur }: { address: string; blur: number }) {
     return undefined
   })
   return (
-    <img
-      ref={image}
-      src={address}
-      alt=""
-      draggable={false}
-      className="absolute inset-0 h-full w-full object-cover"
-      style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
-    />
+    <div data-paper="" className="absolute inset-0">
+      <img
+        ref={image}
+        src={address}
+        alt=""
+        draggable={false}
+        className="h-full w-full object-cover"
+        style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
+      />
+    </div>
   )
 }
 
-/** What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. */
+/**
+ * What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. What is marked
+ * as paper shines no brighter in films with more light than usual.
+ */
 export function Backdrop({
   canvas,
   layers,
@@ -54,6 +59,7 @@ export function Backdrop({
         .map(({ id, color, opacity = 100, blendMode = 'normal' }) => (
           <div
             key={id}
+            data-paper=""
             className="absolute inset-0 z-0"
             style={{
               background: color || '#000000',
