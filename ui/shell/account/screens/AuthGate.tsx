@@ -19,6 +19,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
   const auth = useAuth()
   const [screen, setScreen] = useState<Screen>('login')
   const [waitingEmail, setWaitingEmail] = useState('')
+  const [news, setNews] = useState('')
   if (!auth)
     return (
       <AppFrame>
@@ -30,6 +31,12 @@ export function AuthGate({ children }: { children: ReactNode }) {
 
   const toLogin = () => {
     setWaitingEmail('')
+    setNews('')
+    setScreen('login')
+  }
+  const toLoginWith = (email: string, what: string) => {
+    setWaitingEmail(email)
+    setNews(what)
     setScreen('login')
   }
   const toVerify = (email: string) => {
@@ -41,6 +48,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
       <LoginDialog
         required
         knownEmail={waitingEmail}
+        news={news}
         onSuccess={() => void auth.checkAuth()}
         onRegister={() => setScreen('register')}
         onForgotPassword={() => setScreen('forgot')}
@@ -52,8 +60,20 @@ export function AuthGate({ children }: { children: ReactNode }) {
       />
     ),
     register: () => <RegisterDialog onClose={toLogin} onLogin={toLogin} onNeedsVerification={toVerify} />,
-    forgot: () => <ForgotPasswordDialog onClose={toLogin} onLogin={toLogin} />,
-    verify: () => <Verification email={waitingEmail} onSuccess={() => setScreen('login')} onBack={toLogin} />,
+    forgot: () => (
+      <ForgotPasswordDialog
+        onClose={toLogin}
+        onLogin={toLogin}
+        onChanged={(email) => toLoginWith(email, 'Your password is changed.')}
+      />
+    ),
+    verify: () => (
+      <Verification
+        email={waitingEmail}
+        onSuccess={() => toLoginWith(waitingEmail, 'Your email address is confirmed.')}
+        onBack={toLogin}
+      />
+    ),
   }
   return (
     <AppFrame right={<span className="text-xs font-medium text-muted">Zerquill &amp; Works Studio</span>}>

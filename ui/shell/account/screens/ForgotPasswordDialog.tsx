@@ -8,9 +8,11 @@ import { ErrorLine, Field, useTask } from './parts'
 interface ForgotPasswordDialogProps {
   onClose: () => void
   onLogin: () => void
+  /** A new password was chosen here. */
+  onChanged: (email: string) => void
 }
 
-export function ForgotPasswordDialog({ onClose, onLogin }: ForgotPasswordDialogProps) {
+export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPasswordDialogProps) {
   const [email, setEmail] = useState('')
   const [sent, setSent] = useState(false)
   const task = useTask(({ message }) => message || 'Failed to send reset email. Please try again.')
@@ -68,7 +70,7 @@ export function ForgotPasswordDialog({ onClose, onLogin }: ForgotPasswordDialogP
           />
         </form>
       )}
-      {code && <NewPasswordForm email={email} code={code} onDone={onLogin} />}
+      {code && <NewPasswordForm email={email} code={code} onDone={() => onChanged(email)} />}
       {sent && !code && (
         <div className="flex flex-col items-center gap-2 py-2 text-center">
           <div className="grid size-12 place-items-center rounded-xl bg-accent/12 text-accent">

@@ -18,8 +18,9 @@ interface LoginDialogProps {
   onNeedsVerification?: (email: string) => void
   /** Nobody gets past it without signing in. */
   required?: boolean
-  /** An address that has just been confirmed. */
+  /** An address that comes from another screen, and what was done for it there. */
   knownEmail?: string
+  news?: string
 }
 
 export function LoginDialog(props: LoginDialogProps) {
@@ -31,6 +32,7 @@ export function LoginDialog(props: LoginDialogProps) {
     onNeedsVerification,
     required = false,
     knownEmail = '',
+    news,
   } = props
   const [email, setEmail] = useState(knownEmail)
   const [password, setPassword] = useState('')
@@ -94,9 +96,7 @@ export function LoginDialog(props: LoginDialogProps) {
     >
       <form id="login-form" className="flex flex-col gap-4" onSubmit={submit}>
         <ErrorLine>{signIn.error || google.error}</ErrorLine>
-        {email && email === knownEmail && !signIn.error && (
-          <Hint>Your email address is confirmed. Sign in to continue.</Hint>
-        )}
+        {news && email === knownEmail && !signIn.error && <Hint>{news} Sign in to continue.</Hint>}
         {unconfirmed && onNeedsVerification && (
           <LinkButton onClick={() => onNeedsVerification(email)}>
             {accountHome === 'cloud' ? 'Confirm this address' : 'Enter verification code'}
