@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
@@ -59,21 +59,35 @@ test.each([
   expect([timelineInPoint, timelineOutPoint]).toEqual(range)
 })
 
-test('a clip stays cut out by another that is cut, joined again or copied with it', () => {
+test('a clip stays cut out and changed by another that is cut, joined again or copied with it', () => {
+  const displaced = {
+    instanceId: 'i',
+    effectId: 'displacementMap',
+    name: '',
+    enabled: true,
+    params: { mapLayer: 'M', hAmount: 9 },
+    keyframes: {},
+  }
+  const mattes = { trackMatteSource: 'M', trackMatteType: 'alpha' as const, effectInstances: [displaced] }
+  // Even a locked one follows: it looks as before.
   const state = project([
-    track('v2', [clip('A', 0, 4, { trackMatteSource: 'M', trackMatteType: 'alpha' })]),
+    track('v2', [clip('A', 0, 4, { ...mattes, locked: true })]),
     track('v1', [clip('M', 0, 4)]),
   ])
+  const mapOf = ({ effectInstances }: TimelineClip) => effectInstances![0]!.params
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'M', splitTime: 2 } })
   expect(clipOf(cut, 'A').trackMatteSource).toEqual(['M_a', 'M_b'])
+  expect(mapOf(clipOf(cut, 'A'))).toEqual({ mapLayer: ['M_a', 'M_b'], hAmount: 9 })
   const heal = { leftClipId: 'M_a', rightClipId: 'M_b' }
   const healed = run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal })
   expect(clipOf(healed, 'A').trackMatteSource).toBe('M_a')
+  expect(mapOf(clipOf(healed, 'A')).mapLayer).toBe('M_a')
   const copied = copyClips(
     cut,
     cut.tracks.flatMap(({ clips }) => clips),
   ).clips
-  expect(copied[0]!.trackMatteSource).toEqual(copied.slice(1).map(({ id }) => id))
+  const copies = copied.slice(1).map(({ id }) => id)
+  expect([copied[0]!.trackMatteSource, mapOf(copied[0]!).mapLayer]).toEqual([copies, copies])
 })
 
 test.each(['C', null])('a clip that follows another by an old name can be led by %s', (parentClipId) => {

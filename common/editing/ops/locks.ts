@@ -1,4 +1,5 @@
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { areSameButNames } from './mattes'
 
 export const isClipLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
 
@@ -21,7 +22,10 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined) =>
   now === clip ||
   (now !== undefined &&
     [...new Set([...Object.keys(clip), ...Object.keys(now)])].every(
-      (key) => clip[key as keyof TimelineClip] === now[key as keyof TimelineClip] || REFERENCES.has(key),
+      (key) =>
+        clip[key as keyof TimelineClip] === now[key as keyof TimelineClip] ||
+        REFERENCES.has(key) ||
+        (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)),
     ))
 
 /** Whether an edit leaves everything as it is that is locked before and after it. */

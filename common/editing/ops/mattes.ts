@@ -1,13 +1,57 @@
-import type { TimelineClip } from '@/common/project'
+import { EFFECT_CATALOG } from '@/common/effects'
+import type { EffectInstance, TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+import { mapKeeping } from './find'
 
-/** Lets a clip be cut out by what took the place of the clips that did so before. */
-export function renameMattes(
-  clip: TimelineClip,
-  namesOf: (clipId: string) => readonly string[] | undefined,
-): TimelineClip {
-  const { trackMatteSource: source } = clip
-  const old = typeof source === 'string' ? [source] : Array.isArray(source) ? source : []
-  if (!old.some(namesOf)) return clip
-  const now = [...new Set(old.flatMap((id) => namesOf(id) ?? [id]))]
-  return { ...clip, trackMatteSource: now.length > 1 ? now : now[0] }
+type NamesOf = (clipId: string) => readonly string[] | undefined
+
+const listOf = (names: unknown): string[] =>
+  typeof names === 'string' ? [names] : Array.isArray(names) ? names : []
+
+/** What stands for clips that others took the place of; null when nothing did. */
+function renamed(names: unknown, namesOf: NamesOf): string[] | null {
+  const old = listOf(names)
+  return old.some(namesOf) ? [...new Set(old.flatMap((id) => namesOf(id) ?? [id]))] : null
+}
+
+/** Parameters that name another clip, whose picture the effect looks at. */
+const NAMING = new Map(
+  EFFECT_CATALOG.map(({ id, parameters }) => [
+    id,
+    parameters.filter(({ type }) => type === 'clip-reference').map(({ name }) => name),
+  ]),
+)
+
+function renameInEffect(effect: EffectInstance, namesOf: NamesOf): EffectInstance {
+  let next = effect
+  for (const name of NAMING.get(effect.effectId) ?? []) {
+    const now = renamed(effect.params?.[name], namesOf)
+    // One whose clip is gone does nothing; without any name it would look at its own.
+    if (now?.length) next = { ...next, params: { ...next.params, [name]: now.length > 1 ? now : now[0] } }
+  }
+  return next
+}
+
+/** Lets a clip be cut out, or changed by effects, by what took the place of the clips that did so before. */
+export function renameMattes(clip: TimelineClip, namesOf: NamesOf): TimelineClip {
+  const effectInstances =
+    clip.effectInstances && mapKeeping(clip.effectInstances, (effect) => renameInEffect(effect, namesOf))
+  const next = effectInstances === clip.effectInstances ? clip : { ...clip, effectInstances }
+  const now = renamed(clip.trackMatteSource, namesOf)
+  return now ? { ...next, trackMatteSource: now.length > 1 ? now : now[0] } : next
+}
+
+/** Whether effects differ in nothing but the clips that they name. */
+export function areSameButNames(
+  before: readonly EffectInstance[] = [],
+  after: readonly EffectInstance[] = [],
+) {
+  const isSame = (one: EffectInstance, other: EffectInstance) => {
+    const unnamed = Object.fromEntries((NAMING.get(one.effectId) ?? []).map((name) => [name, null]))
+    return (
+      shallowEqual({ ...one, params: null }, { ...other, params: null }) &&
+      shallowEqual({ ...one.params, ...unnamed }, { ...other.params, ...unnamed })
+    )
+  }
+  return before.length === after.length && before.every((effect, i) => isSame(effect, after[i]!))
 }

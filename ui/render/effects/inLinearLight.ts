@@ -33,7 +33,7 @@ export function inLinearLight<Drawn extends { picture: ClipPicture }>(
     ...frame,
     linearLight: false,
     earlierFrame: frame.earlierFrame && ((framesAgo) => decoded(frame.earlierFrame!(framesAgo))),
-    getLayerFrame: frame.getLayerFrame && ((clipId) => decoded(frame.getLayerFrame!(clipId))),
+    getLayerFrame: frame.getLayerFrame && ((other) => decoded(frame.getLayerFrame!(other))),
   })
   const after = readPixels(drawn.picture, width, height)
   encodeSrgbInPlace(after)

@@ -8,6 +8,9 @@ export interface Pixels {
   readonly data: Uint8ClampedArray<ArrayBuffer>
 }
 
+/** Another clip by its id, or by those of its pieces. */
+export type ClipNames = string | readonly string[]
+
 /** Everything about the drawn moment that an effect may need. All times are seconds. */
 export interface EffectFrame {
   /** Since the clip's start, or since an effect's own after a cut; moving effects draw from this alone. */
@@ -34,7 +37,7 @@ export interface EffectFrame {
   /** The clip's picture before its effects, some frames ago, 0 being the present one; null where the clip had none yet. */
   earlierFrame?(framesAgo: number): Pixels | null
   /** The picture of another clip, as wide and high as this one. */
-  getLayerFrame?(clipId: string): Pixels | null
+  getLayerFrame?(clip: ClipNames): Pixels | null
   /** How far away each pixel is, in the red channel from near to far; null for a clip that is flat. */
   getDepthMap?(): Pixels | null
 }

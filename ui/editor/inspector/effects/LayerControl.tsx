@@ -29,13 +29,15 @@ export function LayerControl({ label, value, onChange, disabled }: Props) {
     { value: '', label: 'Keine' },
     ...layers.map(({ id, title, name }) => ({ value: id, label: title || name || id })),
   ]
-  if (value && !layers.some(({ id }) => id === value)) options.push({ value: String(value), label: 'Fehlt' })
+  // One that was cut is named by its pieces.
+  const chosen = String((Array.isArray(value) ? value[0] : value) ?? '')
+  if (chosen && !layers.some(({ id }) => id === chosen)) options.push({ value: chosen, label: 'Fehlt' })
   return (
     <LabeledRow label={label}>
       <SelectField
         fullWidth={false}
         disabled={disabled}
-        value={String(value ?? '')}
+        value={chosen}
         options={options}
         aria-label={label}
         onChange={({ target }) => onChange(target.value)}

@@ -11,7 +11,7 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { effectFrameOf, isDrawable } from './effectFrame'
+import { effectFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
 import { type ClipLayerStyle, inPixels } from './style'
 import type { LayerProps } from './types'
@@ -48,9 +48,9 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const frame = effectFrameOf(clip, scene, scene, {
       scale,
       lutTables,
-      getLayerFrame(clipId) {
-        const layer = elements.pictures.get(clip.layerKey.slice(0, -clip.id.length) + clipId)
-        return isDrawable(layer) ? readPixels(layer, surface.width, surface.height) : null
+      getLayerFrame(other) {
+        const layer = pictureOfOther(elements.pictures, clip, other)
+        return layer ? readPixels(layer, surface.width, surface.height) : null
       },
     })
     const masks = frame.bezierMasks

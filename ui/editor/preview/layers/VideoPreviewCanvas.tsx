@@ -13,7 +13,7 @@ import {
 } from '@/ui/render/effects'
 import { registered, usePreviewScope } from '../panel/previewScope'
 import { depthMapOf } from '../space/depthMap'
-import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
+import { effectFrameOf, fitOf, isDrawable, pictureOfOther, sizeOfPicture } from './effectFrame'
 import { EffectPace } from './effectPace'
 import { playedPictures } from './playedPicture'
 import { EDITING_SIZE } from './playingSize'
@@ -81,7 +81,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const started = performance.now()
     if (!exportMode && scene.playing && pace.isTooSoon()) return
     const [mediumWidth, mediumHeight] = sizeOfPicture(source)
-    const { mediaItem, layerKey } = clip
+    const { mediaItem } = clip
     // A light copy of the medium is smaller than what the film is made of.
     const lightness = exportMode ? 1 : Math.max(1, (mediaItem?.width ?? 0) / mediumWidth)
     const film = filmPictureSize(
@@ -128,9 +128,9 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
           const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
           return shown ? readPixels(shown, width, height) : null
         },
-        getLayerFrame(clipId) {
-          const layer = elements.pictures.get(layerKey.slice(0, -clip.id.length) + clipId)
-          return isDrawable(layer) ? readPixels(layer, width, height) : null
+        getLayerFrame(other) {
+          const layer = pictureOfOther(elements.pictures, clip, other)
+          return layer ? readPixels(layer, width, height) : null
         },
         getDepthMap: () => depthMapOf(clip, scene, elements, { width, height }),
       },

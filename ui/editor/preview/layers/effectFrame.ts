@@ -2,7 +2,7 @@ import { fitInto, type Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { partShift } from '@/common/timeline'
-import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
+import { type ClipNames, type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
 import { clipTimeOf, pictureTimeOf } from './style'
@@ -68,3 +68,14 @@ export function isDrawable(picture: ClipPicture | undefined): picture is ClipPic
   if (picture instanceof HTMLImageElement && !picture.complete) return false
   return sizeOfPicture(picture).every((length) => length > 0)
 }
+
+/** What another clip beside this one shows now; of the pieces of a cut one, that which is there. */
+export const pictureOfOther = (
+  pictures: ReadonlyMap<string, ClipPicture>,
+  { id, layerKey }: Pick<ActiveClip, 'id' | 'layerKey'>,
+  other: ClipNames,
+): ClipPicture | undefined =>
+  [other]
+    .flat()
+    .map((name) => pictures.get(layerKey.slice(0, -id.length) + name))
+    .find(isDrawable)

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { luma, smoothstep } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { ClipNames, EffectFrame, Pixels } from '../../types'
 import { type Aperture, blurThroughAperture } from './aperture'
 
 /** Bright places blur, black ones stay sharp. */
@@ -75,7 +75,7 @@ interface LensBlur {
   irisRoundness: number
   gain: number
   threshold: number
-  blurMap: string
+  blurMap: ClipNames
 }
 
 export function applyCameraLensBlur(

@@ -1,5 +1,5 @@
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { ClipNames, EffectFrame, Pixels } from '../../types'
 
 const OPERATIONS: Record<string, (own: number, other: number) => number> = {
   copy: (_, other) => other,
@@ -19,7 +19,7 @@ export function applyCompoundArithmetic(
     secondSource,
     operator,
     blendWithOriginal,
-  }: Record<'secondSource' | 'operator', string> & { blendWithOriginal: number },
+  }: { secondSource: ClipNames; operator: string; blendWithOriginal: number },
   frame: EffectFrame,
 ): Pixels {
   const operate = OPERATIONS[operator]

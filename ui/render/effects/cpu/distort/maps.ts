@@ -1,11 +1,11 @@
 import { boxMean, lumaPlane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { ClipNames, EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
 interface DisplacementMap {
   hAmount: number
   vAmount: number
-  mapLayer: string
+  mapLayer: ClipNames
   wrap: string
 }
 

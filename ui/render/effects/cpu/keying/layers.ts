@@ -1,10 +1,10 @@
 import { clamp01 } from '@/common/basics'
 import { luma } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { ClipNames, EffectFrame, Pixels } from '../../types'
 import { softStep, withAlpha } from './alphaWeights'
 
 interface DifferenceMatte {
-  referenceLayer: string
+  referenceLayer: ClipNames
   tolerance: number
   softness: number
 }
@@ -30,7 +30,7 @@ export function applyDifferenceMatte(
 }
 
 interface SetMatte {
-  matteLayer: string
+  matteLayer: ClipNames
   channel: string
   invert: boolean
   offsetX: number

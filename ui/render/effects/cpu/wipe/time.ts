@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import { mixPixel } from '@/common/colour'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels, luma } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { ClipNames, EffectFrame, Pixels } from '../../types'
 
 type Moment = Pick<EffectFrame, 'earlierFrame' | 'time' | 'fps' | 'getLayerFrame'>
 
@@ -100,7 +100,7 @@ export function applyForceMotionBlur(image: Pixels, { frames }: { frames: number
 }
 
 interface TimeDisplacement {
-  mapLayer: string
+  mapLayer: ClipNames
   frames: number
 }
 
