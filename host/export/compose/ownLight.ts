@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { HdrMode } from '@/common/export'
 import { failureOf, readTraits, runFfmpeg } from '@/host/media'
 import { toFilmLight } from '../encoding/filmLight'
-import { readFrom } from '../encoding/readFrom'
 import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
 import { brightTable } from './brightColours'
@@ -170,10 +169,8 @@ export async function ownLightArgs({
     const placed = layer.source.isBright
       ? placing(layer, seen, BRIGHT)
       : [...placing(layer, seen), ...lit(BRIGHT.film)]
-    const { isBright, path, fps: rate } = layer.source
-    const from = readFrom(layer.place, rate)
-    const input = isBright ? ['-threads', '2', ...from.seek, '-i', path] : reading(layer)
-    const upright = [...(isBright ? from.filters : []), ...rhythm(layer, fps), ...turning(layer.source)]
+    const { input, filters: first } = reading(layer)
+    const upright = [...first, ...rhythm(layer, fps), ...turning(layer.source)]
     const filters = [...upright, ...placed, `format=${BRIGHT.film}`, 'setsar=1']
     chains.push(`${read(input)}${filters.join()}[own${i}]`)
     let own = `[own${i}]`
