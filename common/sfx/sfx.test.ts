@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { copyClips } from '../editing/ops/copy'
 import { clip, clipOf, layout, project, round, run, track } from '../editing/testing'
 import {
   buildSfxClipActions,
@@ -99,6 +100,19 @@ describe('the sound of a transition', () => {
     expect([clipOf(shorter, 'b').start, startOf(shorter)]).toEqual([1.5, 1.19])
     const moved = run(state, { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 5 } })
     expect(startOf(moved)).toBe(4.69)
+  })
+
+  test('stays at its cut when its clip was cut or copied with it', () => {
+    const cut = run(
+      state,
+      { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 3 } },
+      { type: 'MOVE_CLIP', payload: { clipId: 'b_b', newStart: 9 } },
+    )
+    expect(startOf(cut)).toBe(1.69)
+    expect(startOf(run(cut, { type: 'MOVE_CLIP', payload: { clipId: 'b_a', newStart: 5 } }))).toBe(4.69)
+    const { clips } = copyClips(state, [clipOf(state, 'b'), clipOf(state, 'sfx_b')])
+    expect(clips[1]!.sfxForClipId).toBe(clips[0]!.id)
+    expect(copyClips(state, [clipOf(state, 'sfx_b')]).clips[0]).not.toHaveProperty('sfxForClipId')
   })
 
   test('stays where it is locked, and lets the film be edited', () => {

@@ -18,7 +18,7 @@ export function copyClips(
   const copies = clips.map((clip) => {
     const copy: TimelineClip = { ...clip, id: ids.get(clip.id)! }
     if (clip.groupId) copy.groupId = groupFor(clip.groupId)
-    for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
+    for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId', 'sfxForClipId'] as const) {
       const other = clip[key]
       if (other && ids.has(other)) copy[key] = ids.get(other)
       else if (key !== 'parentClipId' || !findClip(state.tracks, other)) delete copy[key]

@@ -6,9 +6,20 @@ import { overlapsOn } from './overlaps'
 
 const SHORTEST = 0.01
 
+const isHeardAt = (sound: TimelineClip, time: number) =>
+  sound.start <= time + SHORTEST && time <= clipEnd(sound) + SHORTEST
+
 /** The time to which a sound belongs: the start of its clip, or the end for one that was placed there. */
-const anchorOf = (sound: TimelineClip, owner: TimelineClip) =>
-  sound.id.endsWith('_out') ? clipEnd(owner) : owner.start
+function anchorOf(sound: TimelineClip, owner: TimelineClip) {
+  const end = clipEnd(owner)
+  // Copies have names that don't tell.
+  const isAtEnd = sound.id.endsWith('_out') || (!isHeardAt(sound, owner.start) && isHeardAt(sound, end))
+  return isAtEnd ? end : owner.start
+}
+
+/** The piece of its clip that a sound belongs to now; none when the edge at which it is heard is gone. */
+export const ownerAmong = (sound: TimelineClip, pieces: readonly TimelineClip[]) =>
+  pieces.find((piece) => isHeardAt(sound, anchorOf(sound, piece)))
 
 /** Nothing sounds before the film: what would is cut off, and the rest stays at its moment. */
 function moved(sound: TimelineClip, by: number): TimelineClip {
@@ -38,7 +49,7 @@ export function cutSoundsFollow(before: EditorState, after: EditorState): Editor
       const [was, is] = [old.get(sound.sfxForClipId ?? ''), now.get(sound.sfxForClipId ?? '')]
       // Whoever moved the sound itself knows better.
       if (!was || !is || was === is || old.get(sound.id) !== sound || isHeld(track, sound)) return sound
-      const by = anchorOf(sound, is) - anchorOf(sound, was)
+      const by = anchorOf(sound, was) === was.start ? is.start - was.start : clipEnd(is) - clipEnd(was)
       return by === 0 ? sound : moved(sound, by)
     })
     const hasRoom = clips === track.clips || overlapsOn(clips).length <= overlapsOn(track.clips).length

@@ -6,6 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { ownerAmong } from './cutSounds'
 import { allClips, mapAllClips } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
@@ -66,6 +67,8 @@ function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineCl
     const now = list && (nearest(clip, list) ?? list[0])?.id
     if (list) change({ [key]: now === clip.id ? undefined : now })
   }
+  const owners = clip.sfxForClipId ? pieces.get(clip.sfxForClipId) : undefined
+  if (owners?.length) change({ sfxForClipId: ownerAmong(clip, owners)?.id })
   const before = clip.crossfadeIn && pieces.get(clip.crossfadeIn.linkedClipId)
   if (before)
     change({ crossfadeIn: before.length ? { ...clip.crossfadeIn!, linkedClipId: before.at(-1)!.id } : null })

@@ -13,6 +13,7 @@ const REFERENCES = new Set<string>([
   'linkedVideoClipId',
   'parentClipId',
   'trackMatteSource',
+  'sfxForClipId',
   'url',
   'path',
   'thumbnail',
