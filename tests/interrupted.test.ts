@@ -49,3 +49,21 @@ test('a host that is killed while it imports leaves no file without a record', a
   expect(seen).toBeGreaterThan(0)
   await app.stop()
 }, 1_800_000)
+
+test('a kill right after a long chat was kept takes away nothing that was said since', async () => {
+  const start = () => startApp({ ...foldersIn(folder), env: { ZRQ_START_PAGE: '/dev.html' } })
+  const kept = join(foldersIn(folder).userData, 'browser/Default/Local Storage/leveldb')
+  const isOnDisk = (text: string) =>
+    readdirSync(kept).some((name) => name.endsWith('.log') && readFileSync(join(kept, name)).includes(text))
+  const keep = (name: string, text: string) =>
+    app.page.evaluate((...entry) => localStorage.setItem(...entry), name, text)
+  let app = await start()
+  await keep('long', randomBytes(1_000_000).toString('hex'))
+  await keep('first', 'said at first')
+  await expect.poll(() => isOnDisk('said at first')).toBe(true)
+  await keep('last', 'said at last')
+  await expect.poll(() => isOnDisk('said at last'), { timeout: 60_000 }).toBe(true)
+  await app.crash()
+  app = await start()
+  expect(await app.page.evaluate(() => localStorage.getItem('last'))).toBe('said at last')
+})

@@ -27,6 +27,8 @@ const ALWAYS = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
+  // What pages keep is on the disk within a second or two, not after minutes: chats, settings, orders under way.
+  '--enable-aggressive-domstorage-flushing',
   // Pages may draw their own elements into a canvas, which effects on titles and shapes work on.
   '--enable-blink-features=CanvasDrawElement',
   // Addresses that a page opens reach the user's own browser as they are written: no https in place of http.
