@@ -68,12 +68,7 @@ export async function fillHole(
   const looked = seen.flatMap((_, i) => (i % step === 0 || i === chosenAt ? [i] : []))
   await readPictures(
     [
-      ...input,
-      '-frames:v',
-      `${looked.length}`,
-      '-fps_mode',
-      'passthrough',
-      '-vf',
+      ...[...input, '-frames:v', `${looked.length}`, '-fps_mode', 'passthrough', '-vf'],
       [...reading.picture, `select='${wanted}'`, `scale=in_color_matrix=${MATRIX}`].join(),
     ],
     { ...film, format: 'rgb24' },
@@ -160,13 +155,8 @@ async function write(
       ...['-v', 'error', '-y', ...reading.seek, '-i', path],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-video_size', `${size.width}x${size.height}`],
       ...['-framerate', `${fps}`, '-i', 'pipe:0', '-filter_complex', overlay.join(';')],
-      ...[
-        '-map',
-        '[out]',
-        '-map',
-        '0:a:0?',
-        ...(audioCodec && reading.sound.length ? ['-af', reading.sound.join()] : []),
-      ],
+      ...['-map', '[out]', '-map', '0:a:0?'],
+      ...(audioCodec && reading.sound.length ? ['-af', reading.sound.join()] : []),
       ...['-t', seconds.toFixed(6)],
       ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '14', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'aac', '-b:a', '256k', partial],
