@@ -184,6 +184,8 @@ export interface TimelineClip {
   linkedClipId?: string
   linkedVideoClipId?: string
   parentClipId?: string | null
+  /** All pieces of the clip that this one follows, once that was cut. */
+  parentPieces?: string[]
 
   text?: string
   captionData?: CaptionData

@@ -1,6 +1,6 @@
 import type { TimelineClip } from '@/common/project'
 
-type ScaledClip = Pick<TimelineClip, 'id' | 'props' | 'parentClipId'>
+type ScaledClip = Pick<TimelineClip, 'id' | 'props' | 'parentClipId' | 'parentPieces'>
 
 const factorsOf = ({ props = {} }: Pick<ScaledClip, 'props'>): [number, number] => [
   Number(props.scaleX ?? props.scale ?? 100) / 100,
@@ -11,6 +11,16 @@ const factorsOf = ({ props = {} }: Pick<ScaledClip, 'props'>): [number, number] 
 export const parentIdOf = ({ props, parentClipId }: Pick<ScaledClip, 'props' | 'parentClipId'>) =>
   parentClipId || (props?.parentId as string | undefined) || undefined
 
+/** Which of these clips another one follows: of the pieces of a cut one, that which is there. */
+export function parentAmong<Clip extends Pick<TimelineClip, 'id'>>(
+  clip: Omit<ScaledClip, 'id'>,
+  clips: readonly Clip[],
+): Clip | undefined {
+  const parentId = parentIdOf(clip)
+  if (!parentId) return undefined
+  return clips.find(({ id }) => id === parentId) ?? clips.find(({ id }) => clip.parentPieces?.includes(id))
+}
+
 /** How much larger than itself a clip is drawn, with all the clips that it follows. */
 export function computeEffectiveScale(
   clip: ScaledClip,
@@ -18,16 +28,14 @@ export function computeEffectiveScale(
   factor = 1,
 ): number {
   let [x, y] = factorsOf(clip)
-  const seen = new Set<string>()
-  let parentId = parentIdOf(clip)
-  while (parentId && !seen.has(parentId)) {
-    seen.add(parentId)
-    const parent = clips.find(({ id }) => id === parentId)
-    if (!parent) break
+  const seen = new Set<ScaledClip>()
+  let parent = parentAmong(clip, clips)
+  while (parent && !seen.has(parent)) {
+    seen.add(parent)
     const [px, py] = factorsOf(parent)
     x *= px
     y *= py
-    parentId = parentIdOf(parent)
+    parent = parentAmong(parent, clips)
   }
   return Math.max(Math.abs(x), Math.abs(y)) * factor
 }

@@ -1,7 +1,7 @@
 export * from './activeClips'
 export * from './clipOrder'
 export * from './compositions'
-export { computeEffectiveScale, parentIdOf } from './effectiveScale'
+export { computeEffectiveScale, parentAmong, parentIdOf } from './effectiveScale'
 export * from './motionBlur'
 export * from './placement'
 export * from './shownPart'

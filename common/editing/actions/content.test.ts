@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { MediaItem, TimelineClip } from '@/common/project'
-import { parentIdOf } from '@/common/timeline'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -88,6 +88,20 @@ test('a clip stays cut out and changed by another that is cut, joined again or c
   ).clips
   const copies = copied.slice(1).map(({ id }) => id)
   expect([copied[0]!.trackMatteSource, mapOf(copied[0]!).mapLayer]).toEqual([copies, copies])
+})
+
+test('a clip goes on following another that is cut, and what is left of it', () => {
+  const state = project([
+    track('v2', [clip('A', 0, 4, { parentClipId: 'P' })]),
+    track('v1', [clip('P', 0, 4, { props: { scale: 200 } })]),
+  ])
+  const scales = (film: EditorState) =>
+    film.tracks[1]!.clips.map((parent) => computeEffectiveScale(clipOf(film, 'A'), [parent]))
+  const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 3 } })
+  expect(scales(cut)).toEqual([2, 2])
+  expect(scales(run(cut, { type: 'DELETE_CLIP', payload: { clipId: 'P_a' } }))).toEqual([2])
+  const gone = run(cut, { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['P_a', 'P_b'] } })
+  expect(parentIdOf(clipOf(gone, 'A'))).toBeUndefined()
 })
 
 test.each(['C', null])('a clip that follows another by an old name can be led by %s', (parentClipId) => {

@@ -122,9 +122,11 @@ function freezeFrame(
   const opened = rippleTrack(cut, track.id, freezeTime, duration)
   // Whatever it follows or is cut out by may have been cut with it.
   const piece = findClip(cut.tracks, `${clip.id}_b`) ?? findClip(cut.tracks, `${clip.id}_a`)
-  const { parentClipId, trackMatteSource } = piece?.clip ?? clip
+  const { parentClipId, parentPieces, trackMatteSource } = piece?.clip ?? clip
   return coverClips(
-    updateTrack(opened, track.id, (old) => insertClip(old, { ...still, parentClipId, trackMatteSource })),
+    updateTrack(opened, track.id, (old) =>
+      insertClip(old, { ...still, parentClipId, parentPieces, trackMatteSource }),
+    ),
   )
 }
 

@@ -176,7 +176,8 @@ const setField =
 const setParent = (state: EditorState, clipId: string, parentClipId: string | null) =>
   updateClipById(state, clipId, (clip) => {
     if ((parentIdOf(clip) ?? null) === parentClipId) return clip
-    return { ...(clip.props?.parentId ? withProps(clip, { parentId: undefined }) : clip), parentClipId }
+    const free = clip.props?.parentId ? withProps(clip, { parentId: undefined }) : clip
+    return { ...free, parentClipId, parentPieces: undefined }
   })
 
 /** A piece of a clip that ran backwards shows the same stretch of its medium when it runs forwards again. */

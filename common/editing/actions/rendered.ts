@@ -94,7 +94,7 @@ function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): Ed
   if (!original) return state
   // The clip that it followed may be gone by now.
   const parent = findClip(state.tracks, original.parentClipId)
-  const restored = parent ? original : { ...original, parentClipId: undefined }
+  const restored = parent ? original : { ...original, parentClipId: undefined, parentPieces: undefined }
   return replaceClips(state, (other) => (other === clip ? [restored] : undefined))
 }
 

@@ -23,6 +23,7 @@ export function copyClips(
       if (other && ids.has(other)) copy[key] = ids.get(other)
       else if (key !== 'parentClipId' || !findClip(state.tracks, other)) delete copy[key]
     }
+    if (clip.parentPieces) copy.parentPieces = clip.parentPieces.map((id) => ids.get(id) ?? id)
     // A crossfade ties two neighbours together; a copy has others.
     delete copy.crossfadeIn
     delete copy.crossfadeOut

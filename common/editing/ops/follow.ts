@@ -156,6 +156,7 @@ const namesIn = (clip: TimelineClip): Partial<TimelineClip> => ({
   linkedClipId: clip.linkedClipId,
   linkedVideoClipId: clip.linkedVideoClipId,
   parentClipId: clip.parentClipId,
+  parentPieces: clip.parentPieces,
   trackMatteSource: clip.trackMatteSource,
   crossfadeIn: clip.crossfadeIn,
   crossfadeOut: clip.crossfadeOut,

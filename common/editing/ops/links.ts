@@ -56,17 +56,32 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
   })
 }
 
+/** Who leads a clip after others took the place of its parent; null when none did. */
+function leadersNow({ id, parentClipId, parentPieces, ...clip }: TimelineClip, pieces: Replacements) {
+  const old = parentPieces ?? (parentClipId ? [parentClipId] : [])
+  if (!old.some((name) => pieces.has(name))) return null
+  const now = old.flatMap((name) => pieces.get(name)?.map((piece) => piece.id) ?? [name])
+  const others = [...new Set(now)].filter((name) => name !== id)
+  const near = nearest({ id, ...clip }, pieces.get(parentClipId!) ?? [])?.id ?? parentClipId!
+  return {
+    parentClipId: others.includes(near) ? near : others[0],
+    parentPieces: others.length > 1 ? others : undefined,
+  }
+}
+
 /** Lets everything that named a clip name the piece that took its place. */
 function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
   let next = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
   const change = (patch: Partial<TimelineClip>) => {
     next = { ...next, ...patch }
   }
-  for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
+  for (const key of ['linkedClipId', 'linkedVideoClipId'] as const) {
     const list = clip[key] ? pieces.get(clip[key]) : undefined
     const now = list && (nearest(clip, list) ?? list[0])?.id
     if (list) change({ [key]: now === clip.id ? undefined : now })
   }
+  const leaders = leadersNow(clip, pieces)
+  if (leaders) change(leaders)
   const owners = clip.sfxForClipId ? pieces.get(clip.sfxForClipId) : undefined
   if (owners?.length) change({ sfxForClipId: ownerAmong(clip, owners)?.id })
   const before = clip.crossfadeIn && pieces.get(clip.crossfadeIn.linkedClipId)

@@ -12,6 +12,7 @@ const REFERENCES = new Set<string>([
   'linkedClipId',
   'linkedVideoClipId',
   'parentClipId',
+  'parentPieces',
   'trackMatteSource',
   'sfxForClipId',
   'url',
