@@ -79,7 +79,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Standbild an Abspielposition',
     agentSafe: true,
     emits: ['FREEZE_FRAME'],
-    takes: () => 'Wähle ein Video aus und stell die Abspielposition auf das Bild, das stehen bleiben soll.',
+    takes: () => 'Wähle ein Video aus und setze die Abspielposition auf das Bild, das stehen bleiben soll.',
     plan(state, args) {
       const found = findClipAndTrack(state, state.selectedClipId)
       if (found?.clip.type !== 'video') return null

@@ -33,7 +33,7 @@ const canDelete = (state: EditorState) =>
 const takesRange = () =>
   `Dazu braucht es einen Bereich mit Clips: Setze ${withKey('In-Punkt', 'playback.setInPoint')} und ${withKey('Out-Punkt', 'playback.setOutPoint')}.`
 
-const takesPlayheadInClip = () => 'Wähle einen Clip aus und stell die Abspielposition in ihn.'
+const takesPlayheadInClip = () => 'Wähle einen Clip aus und setze die Abspielposition hinein.'
 
 const planCopy = (state: EditorState): EditorAction[] => [
   ...(state.selectedClipIds.length || !state.selectedClipId

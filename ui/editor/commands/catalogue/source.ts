@@ -86,7 +86,7 @@ export const sourceCommands: CommandDefinition[] = [
     takes: (state) =>
       planMatchFrame(state, {})
         ? null
-        : 'Stell die Abspielposition auf einen Clip, der aus einer Mediendatei kommt.',
+        : 'Setze die Abspielposition auf einen Clip, der aus einer Mediendatei kommt.',
     run({ getState }, args) {
       const playhead = planMatchFrame(getState(), args)?.payload.playhead
       if (playhead !== undefined) getSourcePlayer()?.seek(playhead)
