@@ -37,6 +37,8 @@ type CaptureEvent =
   | { event: 'prepare'; done: number; total: number; name: string }
   | { event: 'mounted'; totalFrames: number }
   | { event: 'audio'; haveAudio: boolean }
+  /** `done` from 0 to 1: of a file that is nothing but sound. */
+  | { event: 'mixed'; done: number }
   | { event: 'progress'; frame: number; total: number }
   /** `done` from 0 to 1: of what makes the file once all pictures are there. */
   | { event: 'finish'; done: number }

@@ -35,6 +35,8 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
         case 'audio':
           if (!isCapturing) tell('capture', 8, 0)
           return
+        case 'mixed':
+          return tell('audio', 1 + (FINISHING - 1) * event.done)
         case 'progress':
           isCapturing = true
           total = event.total || total

@@ -19,6 +19,7 @@ interface Receiver {
   file: FileHandle
   /** On a clock that stands still while the computer sleeps. */
   heardAt: number
+  onProgress?: (done: number) => void
 }
 
 /** Files that pages are writing, by the last part of their address. */
@@ -28,6 +29,7 @@ async function append(
   receiver: Receiver | undefined,
   request: IncomingMessage,
   response: ServerResponse,
+  done: string | null,
 ): Promise<void> {
   if (!receiver || request.method !== 'POST') {
     response.writeHead(receiver ? 405 : 404).end()
@@ -35,6 +37,7 @@ async function append(
   }
   for await (const chunk of request) await receiver.file.appendFile(chunk)
   receiver.heardAt = performance.now()
+  if (done !== null) receiver.onProgress?.(Number(done))
   response.writeHead(204).end()
 }
 
@@ -43,7 +46,7 @@ function receiversOf(shell: Shell): Map<string, Receiver> {
   if (!files) {
     const open = new Map<string, Receiver>()
     shell.route(PREFIX, (request, response, url) =>
-      append(open.get(url.pathname.slice(PREFIX.length)), request, response),
+      append(open.get(url.pathname.slice(PREFIX.length)), request, response, url.searchParams.get('done')),
     )
     receivers.set(shell, (files = open))
   }
@@ -56,10 +59,11 @@ async function mixInto(
   shell: Shell,
   { window, lost }: ExportWindow,
   payload: ExportTimelinePayload,
+  onProgress?: (done: number) => void,
 ): Promise<ExportAudioMix | null> {
   const files = receiversOf(shell)
   const id = randomUUID()
-  const receiver = { file: await open(path, 'w'), heardAt: performance.now() }
+  const receiver = { file: await open(path, 'w'), heardAt: performance.now(), onProgress }
   files.set(id, receiver)
   let watch: NodeJS.Timeout | undefined
   const stalled = new Promise<never>((_, reject) => {
@@ -95,12 +99,14 @@ interface FilmSoundOptions {
   /** Of the picture. */
   seconds: number
   log(message: string): void
+  /** From 0 to 1, while it is mixed. */
+  onProgress?(done: number): void
   signal: AbortSignal
 }
 
 /** Makes the sound of a film while its pictures are drawn. `mixIn` needs a page that shows the film. */
 export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<FilmSoundOptions, 'seconds'>) {
-  const { shell, folder, codec, log, signal } = options
+  const { shell, folder, codec, log, onProgress, signal } = options
   const segments = prepareAudioSegments(payload, {
     tmpDir: folder,
     ffmpeg: resolveFfmpegPath(),
@@ -114,7 +120,7 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     if (cut + failed > 0) log(`${cut} audio segment(s) cut, ${failed} failed`)
     const [wav, path] = [join(folder, 'mix.wav'), join(folder, `audio${codec.extension}`)]
     let isBroken = false
-    const mix = await mixInto(wav, shell, window, payload).catch((error) => {
+    const mix = await mixInto(wav, shell, window, payload, onProgress).catch((error) => {
       if (signal.aborted || window.state.gone) throw error
       log(`the sound could not be mixed (${messageOf(error)})`)
       isBroken = true

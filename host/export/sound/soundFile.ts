@@ -22,7 +22,8 @@ export async function renderSound(
   const tell = (message: string) => log(`sound ${jobId}: ${message}`)
   try {
     const { durationSec } = surfaceMeta(timeline)
-    const mixIn = prepareFilmSound(timeline, { shell, folder, codec, signal, log: tell })
+    const onProgress = (done: number) => sink.write({ event: 'mixed', done })
+    const mixIn = prepareFilmSound(timeline, { shell, folder, codec, signal, log: tell, onProgress })
     const payload = JSON.stringify({ ...timeline, tracks: [] })
     const window = await mountExportWindow(shell, {
       ...SIZE,

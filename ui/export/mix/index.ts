@@ -40,6 +40,8 @@ export async function mixTimelineAudio(
 export const sendTimelineAudio = (options: MixOptions, address: string) =>
   mixTimelineAudio({
     ...options,
+    // While the loudness of a long film is measured, nothing is written for minutes.
+    onProgress: (done) => void fetch(`${address}?done=${done}`, { method: 'POST' }).catch(() => {}),
     async write(body) {
       const response = await fetch(address, { method: 'POST', body })
       if (!response.ok) throw new Error(`audio upload ${response.status}`)

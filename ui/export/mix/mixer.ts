@@ -27,6 +27,8 @@ export interface MixOptions {
   masterVolume?: number
   /** Brings the whole range to a loudness; it is then mixed twice, once to measure it. */
   loudnessTarget?: Pick<LoudnessTarget, 'targetLUFS' | 'truePeakLimit'> | null
+  /** From 0 to 1, with the measuring. */
+  onProgress?(done: number): void
 }
 
 const MIX_RATE = 48_000
@@ -113,20 +115,21 @@ export class Mixer {
     const { loudnessTarget } = this.options
     if (!loudnessTarget) return yield* this.stretches()
     const meter = new LoudnessMeter(this.rate, 2)
-    for await (const stretch of this.stretches()) meter.push(stretch)
+    for await (const stretch of this.stretches(0, 0.5)) meter.push(stretch)
     const { targetLUFS, truePeakLimit } = loudnessTarget
     const decibels = Number.isFinite(meter.integrated) ? targetLUFS - meter.integrated : 0
     // Voices have peaks far above their loudness: with room for them alone, hardly any film would reach its target.
     const isTooHigh = meter.truePeakDb + decibels > truePeakLimit
     const limiter = isTooHigh ? new PeakLimiter(this.rate, truePeakLimit) : null
-    for await (const stretch of this.stretches()) {
+    for await (const stretch of this.stretches(0.5, 1)) {
       applyGain(stretch, decibels)
       yield limiter ? (limiter.push(stretch) as Stereo) : stretch
     }
     if (limiter) yield limiter.end() as Stereo
   }
 
-  private async *stretches(): AsyncGenerator<Stereo> {
+  /** Its progress runs from `begun` to `done`. */
+  private async *stretches(begun = 0, done = 1): AsyncGenerator<Stereo> {
     const start = Math.round((this.options.startSec ?? 0) * this.rate)
     const end = start + this.frames
     const gain = Math.max(0, (this.options.masterVolume ?? 100) / 100)
@@ -153,6 +156,7 @@ export class Mixer {
       next.catch(() => {})
       // One stretch is read and begun while the one before is still mixed.
       if (rendering) yield await rendering
+      this.options.onProgress?.(begun + ((done - begun) * (from - start)) / (end - start))
       rendering = next
       from = to
     }
