@@ -6,6 +6,7 @@ import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
 import { sizeInHead } from './still/size'
+import { AS_STORED, uprightPicture } from './still/upright'
 
 const MAX_DISPLAY_DIM = 1920
 const MIN_BYTES_TO_SCALE = 5 * 1024 * 1024
@@ -62,17 +63,20 @@ export async function generateDisplayVersion(
   const isShown = contentTypeOf(source).startsWith('image/')
   const isSmall = ({ width, height }: { width: number; height: number }) =>
     moves || (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE)
+  const { filters, isOnSide } = await uprightPicture(source)
+  const upright = (size: { width: number; height: number }) =>
+    isOnSide ? { width: size.height, height: size.width } : size
   const known = await sizeInHead(source).catch(() => null)
-  if (known && isSmall(known)) return none('small_enough', known)
+  if (known && isSmall(known)) return none('small_enough', upright(known))
 
   let size: Awaited<ReturnType<typeof probeSize>>
   try {
     size = await probeSize(source)
   } catch (error) {
     console.warn(`[ImageScaler] ffprobe failed for ${name}:`, (error as Error).message)
-    return none('unsupported_format')
+    return none('unsupported_format', known ?? undefined)
   }
-  if (isSmall(size)) return none('small_enough', size)
+  if (isSmall(size)) return none('small_enough', upright(size))
 
   const hasAlpha = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/.test(size.pix_fmt ?? '')
   const display_path = `assets/media/display/${assetUuid}_display.${hasAlpha ? 'png' : 'jpg'}`
@@ -85,8 +89,8 @@ export async function generateDisplayVersion(
   try {
     await makeFile(path, (partial) =>
       runJob([
-        ...['-v', 'error', '-y', '-i', source, '-frames:v', '1', '-update', '1'],
-        ...['-vf', `${fit},${format}`, '-q:v', '2', partial],
+        ...['-v', 'error', '-y', ...AS_STORED, '-i', source, '-frames:v', '1', '-update', '1'],
+        ...['-vf', [...filters, fit, format].join(), '-q:v', '2', partial],
       ]),
     )
   } catch (error) {

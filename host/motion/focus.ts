@@ -57,8 +57,8 @@ export async function motionFocus(job: Stretch, { signal, progress }: MotionJob)
   const changes: SeenChange[] = []
   let before: Uint8Array | null = null
   let said = ''
-  const { seek, early, picture } = await readFrom(job.path, first)
-  const reading = [...seek, '-t', `${seconds + early}`, '-i', job.path, '-map', '0:V:0', '-vf']
+  const { seek, picture } = await readFrom(job.path, first, seconds)
+  const reading = [...seek, '-i', job.path, '-map', '0:V:0', '-vf']
   const size = `scale=${small.width}:${small.height}:flags=area`
   const filter = [...picture, size, MARK_CUTS, `fps=${PICTURES_A_SECOND}`].join()
   const take = (picture: Uint8Array) => {

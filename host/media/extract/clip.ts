@@ -50,7 +50,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
       throw new Error('inputPath, startS and endS required')
     const [x, y, w, h] = [crop?.x, crop?.y, crop?.w, crop?.h].map(Number) as [number, number, number, number]
     const cropped = [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0
-    const { seek, early, picture, sound } = await readFrom(inputPath, startS!)
+    const { seek, picture, sound } = await readFrom(inputPath, startS!, durationS)
     const filters = [
       ...picture,
       ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
@@ -64,7 +64,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...[...seek, '-t', (durationS + early).toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
+        ...[...seek, '-i', inputPath, '-vf', filters.join(',')],
         ...(keepAudio ? [...heard, '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, '-y', partial],
       ]),

@@ -19,11 +19,11 @@ export function frameStrip(inputPath: string, options: StripOptions): Promise<Ha
     const frameBytes = width * height * (isGrey ? 1 : 3)
     if (count > MOST_FRAMES || count * frameBytes > MOST_BYTES) throw new Error('too many frames at once')
     // Rounded up, each moment has the picture that stands at it, not the one that comes next.
-    const { seek, early, picture } = await readFrom(inputPath, fromS)
+    const { seek, picture } = await readFrom(inputPath, fromS, toS - fromS)
     const size = `scale=${width}:${height}:flags=area`
     const filters = [...picture, 'setpts=PTS-STARTPTS', `fps=1/${everyS}:round=up`, size]
     const result = await runFfmpeg([
-      ...['-v', 'error', ...seek, '-t', (toS - fromS + early).toFixed(3), '-i', inputPath, '-an'],
+      ...['-v', 'error', ...seek, '-i', inputPath, '-an'],
       ...['-vf', [...filters, `format=${isGrey ? 'gray' : 'rgb24'}`].join(), '-frames:v', String(count)],
       ...['-f', 'rawvideo', '-'],
     ])

@@ -19,8 +19,6 @@ const ROUNDED = 0.002
 export interface Reading {
   /** Stands before the input. */
   seek: string[]
-  /** Seconds that are read too early; a length that stands before the input has to be longer by them. */
-  early: number
   /** Come first among the filters of its pictures and of its sound. */
   picture: string[]
   sound: string[]
@@ -46,29 +44,35 @@ function delayOf(probed: Probed, start: number): number {
 }
 
 /**
- * Reads footage from one of its moments on, with every picture that is shown then. FFmpeg leaves out some when it begins
- * at a keyframe: so it begins earlier, and filters take away what comes too early.
+ * Reads footage from one of its moments on, with every picture that is shown then; some seconds of it, if told so. FFmpeg
+ * leaves out some pictures when it begins at a keyframe: so it begins earlier, and filters take away what comes too early.
  */
-export async function readFrom(path: string, seconds: number): Promise<Reading> {
-  if (!(seconds > 0)) return { seek: [], early: 0, picture: [], sound: [] }
+export async function readFrom(path: string, seconds: number, length?: number): Promise<Reading> {
+  if (!(seconds > 0) && length === undefined) return { seek: [], picture: [], sound: [] }
   const probed = await probe(path)
   const stream = pictureOf(probed)
-  if (!stream) return { seek: ['-ss', timeArg(seconds)], early: 0, picture: [], sound: [] }
+  if (!stream) {
+    const stretch = [
+      ...(seconds > 0 ? ['-ss', timeArg(seconds)] : []),
+      ...(length ? ['-t', timeArg(length)] : []),
+    ]
+    return { seek: stretch, picture: [], sound: [] }
+  }
   const [count = 0, of = 1] = (stream.avg_frame_rate ?? '').split('/').map(Number)
   const start = Number(probed.format?.start_time) || 0
   const time = seconds + delayOf(probed, start) - ROUNDED
   let begin = time - (count > 0 ? (EARLIER * of) / count : 1)
-  if (UNLISTED.test(probed.format?.format_name ?? ''))
+  if (begin > 0 && UNLISTED.test(probed.format?.format_name ?? ''))
     begin = (await keyframeBefore(path, begin + start)) - start - STORED_BEFORE
   begin = Math.max(0, begin)
-  const without = (trim: string, setpts: string, early: number) => [
-    `${trim}=start=${timeArg(early)}`,
-    `${setpts}=PTS-${timeArg(early)}/TB`,
-  ]
+  const only = (trim: string, setpts: string, from: number) => {
+    const first = timeArg(from)
+    const end = length === undefined ? '' : `:end=${timeArg(from + length)}`
+    return [`${trim}=start=${first}${end}`, `${setpts}=PTS-${first}/TB`]
+  }
   return {
     seek: begin > 0 ? ['-ss', timeArg(begin)] : [],
-    early: time - begin,
-    picture: without('trim', 'setpts', time - begin),
-    sound: without('atrim', 'asetpts', seconds - begin),
+    picture: only('trim', 'setpts', time - begin),
+    sound: only('atrim', 'asetpts', seconds - begin),
   }
 }

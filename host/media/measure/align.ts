@@ -86,8 +86,8 @@ async function changesOf(path: string, start: number, length: number) {
   const fps = await frameRateOf(path)
   // A start between two frames would make FFmpeg show the first one twice, and put every cut a frame late.
   const size = `setpts=PTS-STARTPTS,fps=${fps},scale=${WIDTH}:${HEIGHT},format=gray`
-  const { seek, early, picture } = await readFrom(path, start)
-  const input = [...seek, '-t', (length + early).toFixed(3), '-i', path, '-an']
+  const { seek, picture } = await readFrom(path, start, length)
+  const input = [...seek, '-i', path, '-an']
   const frames = await capture([...input, '-vf', [...picture, size].join(), '-f', 'rawvideo'])
   // The first frame at or after the start is the first that comes.
   const first = Math.ceil(start * fps - 0.000_001) / fps

@@ -56,18 +56,22 @@ test('a stretch of an MP3 is heard to its end', async () => {
   expect(Math.max(...last)).toBeGreaterThan(10_000)
 })
 
-test('a stretch of American television ends with the frame at which it was cut', async () => {
-  const source = await media.make(
-    'american.mp4',
-    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=30000/1001:d=2'],
-    ...['-vf', "geq=lum='16+8*N':cb=128:cr=128", '-pix_fmt', 'yuv420p', '-crf', '10'],
-  )
-  const at = (frame: number) => (frame * 1001) / 30_000
-  // Written in milliseconds, this one's time is rounded up.
-  const copy = await reverseClip('e', source, { inSec: at(5), outSec: at(12) }, media.folder)
-  const [forward, backward] = [await greyOf(media, source), await greyOf(media, copy.outputPath)]
-  expect(Math.abs(backward.at(-1)! - forward[5]!)).toBeLessThan(4)
-})
+test.each(['film.mp4', 'recording.mkv', 'camera.mts'])(
+  'a stretch of American television in %s has the frames between its cuts and no others',
+  async (name) => {
+    const source = await media.make(
+      name,
+      ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=30000/1001:d=2', '-f', 'lavfi', '-i', 'sine=d=2'],
+      ...['-vf', "geq=lum='16+6*N':cb=128:cr=128", '-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-crf', '10'],
+    )
+    const at = (frame: number) => (frame * 1001) / 30_000
+    // Written in milliseconds, this one's time is rounded up.
+    const copy = await reverseClip(name, source, { inSec: at(20), outSec: at(27) }, media.folder)
+    const [forward, backward] = [await greyOf(media, source), await greyOf(media, copy.outputPath)]
+    expect(backward).toHaveLength(7)
+    for (const [i, grey] of backward.entries()) expect(Math.abs(grey - forward[26 - i]!)).toBeLessThan(3)
+  },
+)
 
 test('a silent film of an odd size in a container that takes no H.264', async () => {
   const source = await media.make(

@@ -89,11 +89,10 @@ interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'h
 }
 
 /** Sound alone begins rightly only a little later than FFmpeg begins to read. */
-function soundFrom(inSec: number) {
+function soundFrom({ inSec, duration }: Pick<Render, 'inSec' | 'duration'>) {
   const early = Math.min(SOUND_LEAD, inSec)
   return {
-    seek: inSec > early ? ['-ss', timeArg(inSec - early)] : [],
-    early,
+    seek: [...(inSec > early ? ['-ss', timeArg(inSec - early)] : []), '-t', (duration + early).toFixed(3)],
     picture: [],
     sound: early > 0 ? [`atrim=start=${early}`, 'asetpts=PTS-STARTPTS'] : [],
   }
@@ -109,7 +108,7 @@ async function render({ partial, signal, ...job }: Render) {
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
-  const reading = picture ? await readFrom(job.sourcePath, job.inSec) : soundFrom(job.inSec)
+  const reading = picture ? await readFrom(job.sourcePath, job.inSec, job.duration) : soundFrom(job)
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)
@@ -119,31 +118,23 @@ async function render({ partial, signal, ...job }: Render) {
   try {
     await runJob(
       [
-        ...[...reading.seek, '-t', (job.duration + reading.early).toFixed(3), '-i', job.sourcePath],
+        ...[...reading.seek, '-i', job.sourcePath],
         ...(picture
           ? [
-              ...[
-                '-map',
-                `0:${picture.index}`,
-                '-vf',
-                [...reading.picture, 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join(),
-              ],
+              ...['-map', `0:${picture.index}`],
+              ...['-vf', [...reading.picture, 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join()],
               ...['-r', steadyRate(picture), ...INTRA, '-y', forward!],
             ]
           : []),
         // Padded to the full length, or sound that ends early would start early.
         ...(sound
           ? [
-              ...[
-                '-map',
-                '0:a:0',
-                '-af',
-                [
-                  `${stereoSound(sound.channels).join(',')}:async=1:first_pts=0`,
-                  ...reading.sound,
-                  `apad=whole_dur=${job.duration.toFixed(3)}`,
-                ].join(','),
-              ],
+              ...['-map', '0:a:0', '-af'],
+              [
+                `${stereoSound(sound.channels).join()}:async=1:first_pts=0`,
+                ...reading.sound,
+                `apad=whole_dur=${job.duration.toFixed(3)}`,
+              ].join(),
               ...[...RAW_SOUND, '-y', samples!],
             ]
           : []),

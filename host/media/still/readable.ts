@@ -7,6 +7,7 @@ import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { readHeif } from './heif'
+import { AS_STORED, uprightPicture } from './upright'
 
 /** What a copy for pages is called, or null when they open the file itself. Videos have copies of their own. */
 export async function readableExtension(path: string, kind: MediaKind): Promise<string | null> {
@@ -40,10 +41,11 @@ export async function makeReadable(source: string, target: string): Promise<void
   const stream = picture && tempPath('photo', '.hevc')
   try {
     if (stream) await writeFile(stream, picture.stream)
-    const filters = picture?.filters.length ? ['-vf', picture.filters.join(',')] : []
+    const { filters } = picture ?? (await uprightPicture(source))
+    const upright = filters.length ? ['-vf', filters.join()] : []
     const best = target.endsWith('.jpg') ? ['-pix_fmt', 'yuvj444p', '-q:v', '1'] : ['-pix_fmt', 'rgba']
-    const still = [...filters, '-frames:v', '1', '-update', '1', ...best, '-y']
-    await writeWhole(target, (partial) => runJob(['-i', stream ?? source, ...still, partial]))
+    const still = [...upright, '-frames:v', '1', '-update', '1', ...best, '-y']
+    await writeWhole(target, (partial) => runJob([...AS_STORED, '-i', stream ?? source, ...still, partial]))
   } finally {
     if (stream) await rm(stream, { force: true })
   }

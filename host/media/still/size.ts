@@ -1,6 +1,4 @@
-import { open } from 'node:fs/promises'
-
-type Read = (at: number, length: number) => Promise<Buffer | null>
+import { inFile, partsOfJpeg, type Read } from './head'
 
 interface Size {
   width: number
@@ -11,13 +9,11 @@ interface Size {
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 
 async function sizeOfJpeg(read: Read): Promise<Size | null> {
-  for (let at = 2; ; ) {
-    const part = await read(at, 9)
-    if (part?.[0] !== 0xff || part[1] === 0xda) return null
-    if (part[1] === 0xff) at++
-    else if (isFrame(part[1]!)) return { width: part.readUInt16BE(7), height: part.readUInt16BE(5) }
-    else at += 2 + part.readUInt16BE(2)
+  for await (const { marker, at } of partsOfJpeg(read)) {
+    const frame = isFrame(marker) && (await read(at, 5))
+    if (frame) return { width: frame.readUInt16BE(3), height: frame.readUInt16BE(1) }
   }
+  return null
 }
 
 async function sizeOfPng(read: Read): Promise<Size | null> {
@@ -25,25 +21,26 @@ async function sizeOfPng(read: Read): Promise<Size | null> {
   return head && { width: head.readUInt32BE(0), height: head.readUInt32BE(4) }
 }
 
+/** Moving ones begin with their whole size, which not every FFmpeg reads. */
+async function sizeOfMovingWebp(read: Read): Promise<Size | null> {
+  const head = await read(12, 18)
+  if (head?.toString('latin1', 0, 4) !== 'VP8X' || !(head[8]! & 2)) return null
+  return { width: head.readUIntLE(12, 3) + 1, height: head.readUIntLE(15, 3) + 1 }
+}
+
+const READERS: readonly [start: string, reader: (read: Read) => Promise<Size | null>][] = [
+  ['ffd8', sizeOfJpeg],
+  ['89504e47', sizeOfPng],
+  ['52494646', sizeOfMovingWebp],
+]
+
 /**
- * Stored size of a photo of the two usual kinds; null for all others. Starting a program to ask takes longer than
+ * Stored size of a photo of the usual kinds; null for all others. Starting a program to ask takes longer than
  * copying the photo.
  */
-export async function sizeInHead(path: string): Promise<Size | null> {
-  const file = await open(path)
-  try {
-    const read: Read = async (at, length) => {
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at)
-      return bytesRead === length ? buffer : null
-    }
+export const sizeInHead = (path: string): Promise<Size | null> =>
+  inFile(path, async (read) => {
     const start = (await read(0, 4))?.toString('hex') ?? ''
-    const size = start.startsWith('ffd8')
-      ? await sizeOfJpeg(read)
-      : start === '89504e47'
-        ? await sizeOfPng(read)
-        : null
+    const size = await READERS.find(([known]) => start.startsWith(known))?.[1](read)
     return size?.width && size.height ? size : null
-  } finally {
-    await file.close()
-  }
-}
+  })

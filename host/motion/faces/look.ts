@@ -34,7 +34,7 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
   const { width, height, first, seconds, fps } = await openStretch(job)
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
   const small = { width: even(width * scale), height: even(height * scale) }
-  const { seek, early, picture } = await readFrom(job.path, first)
+  const { seek, picture } = await readFrom(job.path, first, seconds)
   const filters = [
     ...picture,
     `scale=${small.width}:${small.height}:flags=area`,
@@ -42,7 +42,7 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
     `fps=${PICTURES_A_SECOND}:eof_action=pass`,
     'format=rgb24',
   ]
-  const input = [...seek, '-t', `${seconds + early}`, '-i', job.path, '-map', '0:V:0']
+  const input = [...seek, '-i', job.path, '-map', '0:V:0']
   const options = ['-v', 'error', ...input, '-vf', filters.join(), '-f', 'rawvideo', 'pipe:1']
   const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate: PICTURES_A_SECOND, every: EVERY }
   const looks: Look[] = []

@@ -1,0 +1,31 @@
+import { open } from 'node:fs/promises'
+
+/** A piece of a file; null behind its end. */
+export type Read = (at: number, length: number) => Promise<Buffer | null>
+
+/** Looks into a file without reading all of it. */
+export async function inFile<T>(path: string, look: (read: Read) => Promise<T>): Promise<T> {
+  const file = await open(path)
+  try {
+    return await look(async (at, length) => {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at)
+      return bytesRead === length ? buffer : null
+    })
+  } finally {
+    await file.close()
+  }
+}
+
+/** The parts of a JPEG before its picture, with the place where their content begins. */
+export async function* partsOfJpeg(read: Read): AsyncGenerator<{ marker: number; at: number }> {
+  for (let at = 2; ; ) {
+    const part = await read(at, 4)
+    if (part?.[0] !== 0xff || part[1] === 0xda) return
+    if (part[1] === 0xff) {
+      at++
+      continue
+    }
+    yield { marker: part[1]!, at: at + 4 }
+    at += 2 + part.readUInt16BE(2)
+  }
+}
