@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeSequence } from './sequence'
 
-test('the archive holds every picture of all pieces, whatever it is called', async () => {
+async function packed(codecWord: string) {
   const folder = mkdtempSync(join(tmpdir(), 'sequence-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const target = join(folder, 'Rabatt 50%.zip')
@@ -18,7 +18,7 @@ test('the archive holds every picture of all pieces, whatever it is called', asy
   await makeSequence(target, {
     pieces,
     sound: null,
-    codecWord: 'png',
+    codecWord,
     width: 32,
     height: 32,
     totalFrames: 5,
@@ -26,6 +26,21 @@ test('the archive holds every picture of all pieces, whatever it is called', asy
     folder,
     signal: new AbortController().signal,
   })
+  return { folder, target }
+}
+
+test('the archive holds every picture of all pieces, whatever it is called', async () => {
+  const { target } = await packed('png')
   const listed = execFileSync('python3', ['-m', 'zipfile', '-l', target], { encoding: 'utf8' })
   expect(listed.match(/frame_\d+\.png/g)).toEqual([1, 2, 3, 4, 5].map((number) => `frame_0000${number}.png`))
+})
+
+test('pictures for film labs say that they are meant for screens', async () => {
+  const { folder, target } = await packed('dpx')
+  execFileSync('python3', ['-m', 'zipfile', '-e', target, folder])
+  const facts = ['-show_entries', 'stream=width,color_transfer,color_primaries', '-of', 'csv=p=0']
+  const picture = join(folder, 'frame_00005.dpx')
+  expect(execFileSync('ffprobe', ['-v', 'error', ...facts, picture], { encoding: 'utf8' }).trim()).toBe(
+    '32,bt709,bt709',
+  )
 })

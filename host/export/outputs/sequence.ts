@@ -1,4 +1,4 @@
-import { readdir, rm } from 'node:fs/promises'
+import { open, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ensureFolder } from '@/host/ground'
 import { numberedIn, runJob } from '@/host/media'
@@ -14,6 +14,16 @@ const PICTURES: Readonly<Record<string, (hasAlpha: boolean) => string[]>> = {
   tiff: (hasAlpha) => ['-pix_fmt', hasAlpha ? 'rgba' : 'rgb48le'],
   dpx: () => ['-pix_fmt', 'gbrp10le'],
   exr: () => ['-vf', `format=gbrp,${LINEAR},format=gbrpf32le`],
+}
+
+/** Where this format says how its numbers become light, and which primaries they have. */
+const DPX_COLOUR_AT = 801
+const ITU_709 = 6
+
+/** FFmpeg calls all of them linear; other programs would show them far too pale. */
+async function tellDpxColour(path: string) {
+  const file = await open(path, 'r+')
+  await file.write(Buffer.of(ITU_709, ITU_709), 0, 2, DPX_COLOUR_AT).finally(() => file.close())
 }
 
 /** Packs every picture of a film into one archive, piece by piece. */
@@ -38,6 +48,7 @@ export async function makeSequence(target: string, parts: FilmParts) {
       // "frame_100000" comes after "frame_99999".
       for (const name of (await readdir(folder)).sort((a, b) => a.length - b.length || (a < b ? -1 : 1))) {
         signal.throwIfAborted()
+        if (codecWord === 'dpx') await tellDpxColour(join(folder, name))
         await zip.addFile(name, join(folder, name))
         count++
         onProgress?.(count / totalFrames)
