@@ -4,7 +4,7 @@ import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/ge
 import type { Picture } from '@/common/media'
 import type { VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import { explainFailure, isOffline, ServiceError } from '@/making/world/services'
+import { explainFailure, isUnderWay, ServiceError } from '@/making/world/services'
 import type { ClipOptions, VideoClient } from '../deps'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import type { ClipOrder } from '../records'
@@ -94,12 +94,6 @@ async function ask(request: ClipRequest, seed: number, seconds: number): Promise
   if (!address) throw new Error(`${engine.name} lieferte keine Video-URL.`)
   return address
 }
-
-/** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
-const MAY_COME = /time-?out|zu lange|(download|no media)(?!.*\(4\d\d\))/i
-
-/** Whether a service may still deliver what it works on. */
-const isUnderWay = (error: unknown) => isOffline(error) || MAY_COME.test(messageOf(error))
 
 /** The clip that was ordered last, and is paid for; null when nothing will come of it. */
 async function waitAgain({ client, signal, onProgress }: ClipRequest, { job }: ClipOrder) {

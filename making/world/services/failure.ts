@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { apiBodyText } from './answerText'
 
@@ -69,6 +70,16 @@ export function isOffline(error: unknown): boolean {
   const { status = 0, body = null } = error as Partial<ServiceError>
   const said = `${error.message} ${(error.cause as Error)?.message ?? ''} ${apiBodyText(body)}`
   return (status === 0 || status >= 500) && IS_OFFLINE.test(said)
+}
+
+/** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
+const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4\d\d\))/i
+const BUSY = new Set([408, 429, 502, 503, 504])
+
+/** Whether a service may still deliver what it was ordered: then nobody orders and pays it again. */
+export function isUnderWay(error: unknown): boolean {
+  const status = error instanceof ServiceError ? error.status : 0
+  return isOffline(error) || BUSY.has(status) || MAY_COME.test(messageOf(error))
 }
 
 /** "ElevenLabs clone error (500)": some clients tell the status only in their words. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { ServiceError } from '@/making/world/services'
 import type { GenerationResult, RunnerInput } from '../types'
 import { noteOrder, openOrders } from './orders'
 import { dropJob, generationJobs, resumeOrders, startJob } from './run'
@@ -8,6 +9,7 @@ const stubs = vi.hoisted(() => ({
   resumed: [] as unknown[],
   kept: [] as unknown[],
   open: { path: '/projects/Meer' },
+  fullDisk: false,
 }))
 vi.mock('../runners', () => ({ runnerForTool: () => (input: RunnerInput) => stubs.runner(input) }))
 vi.mock('./resume', () => ({
@@ -18,6 +20,7 @@ vi.mock('./resume', () => ({
 }))
 vi.mock('./keep', () => ({
   async keepIn(...place: unknown[]) {
+    if (stubs.fullDisk) throw new Error('ENOSPC: no space left on device')
     stubs.kept.push(place)
     return { mediaId: 'm', url: 'local', type: 'video', title: 'Boot' }
   },
@@ -28,6 +31,7 @@ const stored = new Map<string, string>()
 beforeEach(() => {
   stored.clear()
   stubs.kept = []
+  stubs.resumed = []
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => stored.set(key, value),
@@ -63,8 +67,31 @@ it('an order is forgotten when its service refuses, and kept while there is no c
   expect(openOrders()).toEqual([])
   stubs.runner = failing('getaddrinfo ENOTFOUND queue.fal.run')
   await startJob('ki-video', 'Boot', input)
-  expect(generationJobs.get()['ki-video']?.error).toBe('Keine Verbindung zum Internet.')
+  expect(generationJobs.get()['ki-video']?.error).toContain('Keine Verbindung zum Internet.')
   expect(openOrders()).toHaveLength(1)
+})
+
+it.each([
+  ['takes longer than anybody waits', 'Video generation timed out'],
+  ['has no time for questions', '429'],
+  ['made what the disk has no room for', ''],
+])('a service that %s is asked for the same clip, and no other one is ordered', async (_, message) => {
+  let orders = 0
+  stubs.runner = async (one) => {
+    one.onOrdered!({ service: 'runway', job: { id: String(++orders) } })
+    if (message) throw new ServiceError('Runway', message, Number(message) || 0)
+    return film
+  }
+  if (!message) stubs.fullDisk = true
+  await startJob('ki-video', 'Boot', input)
+  expect(generationJobs.get()['ki-video']?.error).toContain('nicht neu bezahlt')
+  stubs.fullDisk = false
+  await startJob('ki-video', 'Boot', input)
+  expect([orders, stubs.resumed]).toMatchObject([1, [{ job: { id: '1' } }]])
+  expect(stubs.kept).toHaveLength(1)
+  expect(openOrders()).toEqual([])
+  await startJob('ki-video', 'Boot', input)
+  expect(orders).toBe(2)
 })
 
 it('what was stopped brings nothing any more', async () => {

@@ -12,6 +12,8 @@ export interface Order extends ServiceJob {
   projectPath: string
   type: MediaKind
   title: string
+  /** All that was asked for, to be known again. */
+  request?: string
   /** Milliseconds. */
   at: number
 }

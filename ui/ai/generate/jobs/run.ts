@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
-import { explainFailure, isOffline } from '@/making/world/services'
+import { explainFailure, isUnderWay } from '@/making/world/services'
 import { globalToast } from '@/ui/shell/toast'
 import { runnerForTool } from '../runners'
 import type { GenerationResult, OnRunnerProgress, RunnerInput } from '../types'
@@ -59,13 +59,21 @@ interface Place {
 
 type Work = (onProgress: OnRunnerProgress, signal: AbortSignal) => Promise<GenerationResult>
 
+const STILL_THERE =
+  'Die Bestellung läuft weiter: Sende sie unverändert noch einmal, dann wird sie abgeholt und nicht neu bezahlt.'
+
 /** Works, and brings the result to the project; answers whether it need not be asked for again. */
-async function carryOut({ toolId, projectPath, title }: Place, work: Work): Promise<boolean> {
+async function carryOut(
+  { toolId, projectPath, title }: Place,
+  work: Work,
+  isOrdered: () => boolean,
+): Promise<boolean> {
   const controller = new AbortController()
   const { signal } = controller
   running.set(toolId, controller)
   change(toolId, { ...IDLE, running: true })
   const tell = (part: Partial<GenerationJob>) => !signal.aborted && change(toolId, part)
+  let isMade = false
   try {
     const result = await work(
       (percent, caption) =>
@@ -76,18 +84,21 @@ async function carryOut({ toolId, projectPath, title }: Place, work: Work): Prom
     const parts = partsOf(result, title)
     if (parts.length === 0)
       throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
+    isMade = true
     const made: MadeMedium[] = []
     for (const part of parts) made.push(await keepIn(projectPath, part.url, part.type, part.title))
     tell({ made, downloadName: result.downloadName })
     tellArrived(projectPath, title)
-    return true
+    // What found no room on the disk is gone with this page.
+    return !made.some(({ url }) => url.startsWith('blob:'))
   } catch (problem) {
     if (signal.aborted) return true
     console.error(`[KI:${toolId}]`, problem)
-    const error = explainFailure(problem)
+    const isOpen = isOrdered() && (isMade || isUnderWay(problem))
+    const error = `${explainFailure(problem)}${isOpen ? ` ${STILL_THERE}` : ''}`
     tell({ error })
     globalToast.error(error)
-    return !isOffline(problem)
+    return !isOpen
   } finally {
     tell({ running: false, progress: 0, caption: '' })
     if (running.get(toolId) === controller) running.delete(toolId)
@@ -97,27 +108,52 @@ async function carryOut({ toolId, projectPath, title }: Place, work: Work): Prom
 /** Some work for the project that is open now. */
 export async function runJob(toolId: string, title: string, work: Work): Promise<void> {
   const projectPath = currentProject.get()?.path
-  if (projectPath && !running.has(toolId)) await carryOut({ toolId, projectPath, title }, work)
+  if (projectPath && !running.has(toolId)) await carryOut({ toolId, projectPath, title }, work, () => false)
 }
+
+/** Waits for what a service has been paid for already. */
+async function fetchOrder(order: Order): Promise<void> {
+  const { resumeJob } = await import('./resume')
+  const isSettled = await carryOut(
+    order,
+    async (onProgress, signal) => ({ type: order.type, url: await resumeJob(order, onProgress, signal) }),
+    () => true,
+  )
+  if (isSettled) forgetOrder(order)
+}
+
+const requestOf = ({ prompt, model, ratio, duration, ...files }: RunnerInput) =>
+  JSON.stringify([
+    ...[prompt, model, ratio, duration],
+    ...[files.attachment, files.endPicture, files.recording].map((file) => file?.name ?? ''),
+  ])
 
 /** Makes new media for the project that is open now. */
 export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {
   const runner = runnerForTool(toolId)
   const projectPath = currentProject.get()?.path
   if (!runner || !projectPath || running.has(toolId)) return
+  const request = requestOf(input)
+  const left = openOrders().find(
+    (one) => one.toolId === toolId && one.projectPath === projectPath && one.request === request,
+  )
+  if (left) return fetchOrder(left)
   let order: Order | undefined
-  const isSettled = await carryOut({ toolId, projectPath, title }, (onProgress, signal) =>
-    runner(
-      {
-        ...input,
-        signal,
-        onOrdered(job) {
-          order = { ...job, toolId, projectPath, title, type: 'video', at: Date.now() }
-          noteOrder(order)
+  const isSettled = await carryOut(
+    { toolId, projectPath, title },
+    (onProgress, signal) =>
+      runner(
+        {
+          ...input,
+          signal,
+          onOrdered(job) {
+            order = { ...job, toolId, projectPath, title, request, type: 'video', at: Date.now() }
+            noteOrder(order)
+          },
         },
-      },
-      onProgress,
-    ),
+        onProgress,
+      ),
+    () => order !== undefined,
   )
   if (order && isSettled) forgetOrder(order)
 }
@@ -130,12 +166,5 @@ let hasResumed = false
 export async function resumeOrders(): Promise<void> {
   if (hasResumed) return
   hasResumed = true
-  for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
-    const { resumeJob } = await import('./resume')
-    const isSettled = await carryOut(order, async (onProgress, signal) => ({
-      type: order.type,
-      url: await resumeJob(order, onProgress, signal),
-    }))
-    if (isSettled) forgetOrder(order)
-  }
+  for (const order of openOrders().filter(({ at }) => at < loadedAt)) await fetchOrder(order)
 }
