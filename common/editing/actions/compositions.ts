@@ -13,6 +13,7 @@ import { pieceOf } from '../ops/cut'
 import { allClips, findClip, mapKeeping } from '../ops/find'
 import { meanRate } from '../ops/limits'
 import { carryOver } from '../ops/links'
+import { dissolvedTrack } from '../ops/nestedMix'
 import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
@@ -127,7 +128,8 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const own = state.trackControls[track.id]
     if (own) controls[id] = own
     const name = track.name === 'Main Track' ? composition.name : track.name
-    return { ...track, id, name, isMainTrack: false, isMainAudioTrack: false }
+    const heard = dissolvedTrack(state, track, home, (time) => clip.start + (time - offset) / rate)
+    return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return [track]

@@ -1,6 +1,8 @@
+import { isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { clipEnd, type EditorState, emptyTrack, isMainTrack, type TimelineClip } from '@/common/project'
 import { isHeld } from '../ops/locks'
+import { nestedTrack } from '../ops/nestedMix'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
@@ -48,13 +50,22 @@ function precompose(
   const start = Math.min(...seen.map((clip) => clip.start))
   const end = Math.max(...seen.map(clipEnd))
   const duration = end - start
-  const layers = [...pictures, ...soundsAlong(state, ids, start, end)]
+  // On a track that is mute or fades, they would be so too.
+  const isEven =
+    isTrackAudible(home.track, state.tracks, state.trackControls) &&
+    !home.track.automationKeyframes?.volume?.length
+  const layers = [...pictures, ...(isEven ? soundsAlong(state, ids, start, end) : [])]
   const clips = layers.flatMap((layer) => layer.clips)
+  const moved = new Set(clips.map((clip) => clip.id))
+  // Clips from above may reach further than the one that made room for them.
+  const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
+  const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
+  const place = isFree ? home.track : above
   const { composition, clip: nested } = compositionClip(state, {
     id: compositionId,
     name,
     tracks: layers.map(({ track, clips: own }, index) => ({
-      ...track,
+      ...nestedTrack(state, track, place, start),
       id: `${compositionId}-${index + 1}`,
       // Inside, the clips keep their gaps.
       name: isMainTrack(track) ? 'Video' : track.name,
@@ -65,12 +76,8 @@ function precompose(
     duration,
   })
 
-  const moved = new Set(clips.map((clip) => clip.id))
   const [first] = home.clips
   const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)
-  // Clips from above may reach further than the one that made room for them.
-  const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
-  const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
   const tracks = isFree
     ? emptied.tracks
     : emptied.tracks.flatMap((track) =>
@@ -82,7 +89,8 @@ function precompose(
           : [track],
       )
   const controls = layers.flatMap(({ track }, index) => {
-    const own = state.trackControls[track.id]
+    const control = state.trackControls[track.id]
+    const own = control && track === place ? { ...control, volume: 100 } : control
     return own ? [[`${compositionId}-${index + 1}`, own] as const] : []
   })
   const within = state.linkedPairs.filter(

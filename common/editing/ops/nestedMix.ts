@@ -1,0 +1,50 @@
+import { isTrackMuted, soundTrackOf, trackLevelOf } from '@/common/audio'
+import type { EditorState, TimelineTrack } from '@/common/project'
+
+type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
+
+/** What the track behind a track, through which its sound passes, leaves of it. */
+function gainBehind({ tracks, trackControls }: Mix, track: TimelineTrack): number {
+  const behind = soundTrackOf(track, tracks)
+  return behind ? trackLevelOf(behind, trackControls).gain : 1
+}
+
+const gainOf = (mix: Mix, track: TimelineTrack) =>
+  trackLevelOf(track, mix.trackControls).gain * gainBehind(mix, track)
+
+/** The track's level times a factor; what is silent can't be made up for. */
+const louder = ({ gauge = 100 }: TimelineTrack, factor: number): Partial<TimelineTrack> =>
+  factor === 1 || !Number.isFinite(factor) ? {} : { gauge: Math.round(gauge * factor * 1e6) / 1e6 }
+
+function retimed({ automationKeyframes }: TimelineTrack, timeOf: (time: number) => number) {
+  if (!automationKeyframes) return {}
+  const moved = Object.entries(automationKeyframes).map(([param, points]) => [
+    param,
+    points.map((point) => ({ ...point, time: timeOf(point.time) })),
+  ])
+  return { automationKeyframes: Object.fromEntries(moved) as typeof automationKeyframes }
+}
+
+/** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */
+export function nestedTrack(mix: Mix, track: TimelineTrack, home: TimelineTrack, start: number) {
+  if (track === home) return { ...track, gauge: 100, automationKeyframes: undefined }
+  const factor = gainBehind(mix, track) / gainOf(mix, home)
+  return { ...track, ...louder(track, factor), ...retimed(track, (time) => time - start) }
+}
+
+/** A track that leaves a composition which was heard through `home`: as loud as before. */
+export function dissolvedTrack(
+  mix: Mix,
+  track: TimelineTrack,
+  home: TimelineTrack,
+  timeOf: (time: number) => number,
+): TimelineTrack {
+  const factor = gainOf(mix, home) / gainBehind(mix, track)
+  return {
+    ...track,
+    ...louder(track, factor),
+    ...(home.automationKeyframes && { automationKeyframes: home.automationKeyframes }),
+    ...retimed(track, timeOf),
+    muted: track.muted || isTrackMuted(home, mix.trackControls),
+  }
+}
