@@ -15,6 +15,8 @@ export interface PictureTraits {
   isStretched: boolean
   /** Its pictures or its sound come long after the file's zero, where pages show others than players do. */
   startsLate: boolean
+  /** Pages fail wherever somebody jumps to in it; older records don't say. */
+  hasOpenGroups?: true
   /** Seconds before its first picture, if only because its coder needed a moment to begin. */
   firstPicture?: number
   /** The colours in which players show it: what the file says, or what they guess from its size. */
@@ -29,5 +31,11 @@ interface ColourLabels {
 }
 
 /** Whether pages show the pictures as they are, if they know the codec. */
-export const isPlainPicture = ({ fields, hdr, isRgb, isStretched, startsLate }: PictureTraits) =>
-  !fields && !hdr && !isRgb && !isStretched && !startsLate
+export const isPlainPicture = ({
+  fields,
+  hdr,
+  isRgb,
+  isStretched,
+  startsLate,
+  hasOpenGroups,
+}: PictureTraits) => !fields && !hdr && !isRgb && !isStretched && !startsLate && !hasOpenGroups

@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises'
-import type { FieldOrder, PictureTraits } from '@/common/media'
+import { type FieldOrder, isPlainPicture, type PictureTraits } from '@/common/media'
 import { probe } from '../run/probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
+import { hasOpenGroups } from './openGroups'
 import { type Probed, type ProbedStream, pictureOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
@@ -122,5 +123,8 @@ async function read(path: string): Promise<PictureTraits> {
   const traits = traitsOf(probed)
   const lightLevels = traits.hdr ? await lightLevelsOf(path).catch(() => undefined) : undefined
   if (lightLevels) traits.lightLevels = lightLevels
+  const { codec_name: codec, has_b_frames: reordered = 0 } = pictureOf(probed) ?? {}
+  if (codec === 'h264' && reordered > 0 && isPlainPicture(traits) && (await hasOpenGroups(path)))
+    traits.hasOpenGroups = true
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }

@@ -108,8 +108,8 @@ async function sizeOf(path: string): Promise<number | null> {
 
 async function probe(path: string): Promise<MediaFacts | null> {
   const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
-  // A look at the pictures finds out who calls whole ones halves, and how bright HDR ones are.
-  const needsLook = answer.success && (answer.traits?.fields || answer.traits?.hdr)
+  // A look finds out who calls whole pictures halves, how bright HDR ones are, and where pages can't begin.
+  const needsLook = answer.success && (answer.traits?.fields || answer.traits?.hdr || answer.codec === 'h264')
   if (answer.success) return needsLook ? { ...answer, traits: await readTraits(path) } : answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
