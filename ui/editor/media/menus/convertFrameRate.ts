@@ -38,10 +38,10 @@ export async function convertFrameRate({ dispatch, view }: EditorContextValue, i
   dispatch({ type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps } })
   // Without this the next opening would play the old file again.
   const folder = withSlashes(view.get().currentProjectPath ?? '')
+  if (!folder) return
   const written = withSlashes(conformedPath)
-  if (folder && written.startsWith(`${folder}/`))
-    await api.assetAPI.update(folder, mediaId, {
-      local_path: written.slice(folder.length + 1),
-      fps: targetFps,
-    })
+  const place = written.startsWith(`${folder}/`)
+    ? { local_path: written.slice(folder.length + 1) }
+    : { original_path: written }
+  await api.assetAPI.update(folder, mediaId, { ...place, fps: targetFps })
 }

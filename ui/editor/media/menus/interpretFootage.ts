@@ -34,10 +34,16 @@ export async function interpretFootage(
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>
     dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
-  change({ interpretation })
   const api = globalThis.desktopApi
   const folder = withSlashes(view.get().currentProjectPath ?? '')
-  if (!api || !folder || item.type !== 'video' || !source.startsWith(`${folder}/`)) return
+  if (!api || !folder || item.type !== 'video') return change({ interpretation })
+  if (!source.startsWith(`${folder}/`)) {
+    globalToast.warning(
+      `„${item.name}“ liegt nicht im Projekt. Hole es mit „Zusammenführen“ im Projekt-Manager hinein, dann lässt es sich neu interpretieren.`,
+    )
+    return
+  }
+  change({ interpretation })
 
   const use = async (path: string, facts: { duration?: number; fps?: number }) => {
     const { traits, width, height } = item
