@@ -74,12 +74,14 @@ export function isOffline(error: unknown): boolean {
 
 /** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
 const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4\d\d\))/i
-const BUSY = new Set([408, 429, 502, 503, 504])
+/** Its key has to be mended first, or it has no time. */
+const ASK_LATER = new Set([401, 403, 408, 429, 502, 503, 504])
 
 /** Whether a service may still deliver what it was ordered: then nobody orders and pays it again. */
 export function isUnderWay(error: unknown): boolean {
   const status = error instanceof ServiceError ? error.status : 0
-  return isOffline(error) || BUSY.has(status) || MAY_COME.test(messageOf(error))
+  if (error instanceof MissingKeyError || ASK_LATER.has(status)) return true
+  return isOffline(error) || MAY_COME.test(messageOf(error))
 }
 
 /** "ElevenLabs clone error (500)": some clients tell the status only in their words. */

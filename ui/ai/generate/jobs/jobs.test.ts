@@ -74,6 +74,7 @@ it('an order is forgotten when its service refuses, and kept while there is no c
 it.each([
   ['takes longer than anybody waits', 'Video generation timed out'],
   ['has no time for questions', '429'],
+  ['no longer takes the key', '401'],
   ['made what the disk has no room for', ''],
 ])('a service that %s is asked for the same clip, and no other one is ordered', async (_, message) => {
   let orders = 0

@@ -1,6 +1,7 @@
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
+import { initKeyStatus } from '@/making/world/proxy'
 import { explainFailure, isUnderWay } from '@/making/world/services'
 import { globalToast } from '@/ui/shell/toast'
 import { runnerForTool } from '../runners'
@@ -166,5 +167,6 @@ let hasResumed = false
 export async function resumeOrders(): Promise<void> {
   if (hasResumed) return
   hasResumed = true
+  await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
   for (const order of openOrders().filter(({ at }) => at < loadedAt)) await fetchOrder(order)
 }
