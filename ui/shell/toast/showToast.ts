@@ -33,6 +33,13 @@ body:has(> [data-popover]) > #${CONTAINER_ID} { z-index: 990 }
 :root[style*='--dialog-width'] .gt-toast { flex-wrap: wrap }
 :root[style*='--dialog-width'] .gt-text { flex: 1 1 calc(100% - 66px) }
 :root[style*='--dialog-width'] .gt-copy { order: 1; margin-left: 22px }
+/* Little is left there in a small window: the words take all of it. */
+@media (max-width: 1500px) {
+  :root[style*='--dialog-width'] .gt-toast { gap: 4px; padding: 8px 8px 12px 12px }
+  :root[style*='--dialog-width'] .gt-text { order: 1; flex-basis: 100% }
+  :root[style*='--dialog-width'] .gt-close { margin-left: auto }
+  :root[style*='--dialog-width'] .gt-copy { margin-left: -8px }
+}
 `
 
 export function injectToastStyles(): void {
