@@ -59,6 +59,8 @@ export class OwnWindow implements ShellWindow {
   #isReady = false
   #leaving: 'saving' | 'saved' | null = null
   #isAside = false
+  /** What it was before it took the whole screen. */
+  #fillsScreen = false
 
   constructor(id: string, surroundings: WindowSurroundings) {
     this.id = id
@@ -208,14 +210,21 @@ export class OwnWindow implements ShellWindow {
     await this.#surroundings.browser.trySend('Target.closeTarget', { targetId: this.id })
   }
 
-  async setFullScreen(on: boolean) {
-    await this.#setBounds({ windowState: on ? 'fullscreen' : 'normal' })
+  /** People also leave full screen by keys of the browser, so the window itself is asked. */
+  async #state() {
+    return (await this.session.send('Browser.getWindowForTarget')).bounds.windowState
   }
 
-  /** People also leave full screen by keys of the browser, so the window itself is asked. */
+  async setFullScreen(on: boolean) {
+    const state = await this.#state()
+    if (on === (state === 'fullscreen')) return
+    if (on) this.#fillsScreen = state === 'maximized'
+    await this.#setBounds({ windowState: on ? 'fullscreen' : 'normal' })
+    if (!on && this.#fillsScreen) await this.#setBounds({ windowState: 'maximized' })
+  }
+
   async toggleFullScreen() {
-    const { bounds } = await this.session.send('Browser.getWindowForTarget')
-    await this.setFullScreen(bounds.windowState !== 'fullscreen')
+    await this.setFullScreen((await this.#state()) !== 'fullscreen')
   }
 
   async openDevTools() {
