@@ -8,12 +8,12 @@ import {
   type TimelineTrack,
   type TrackControl,
 } from '@/common/project'
+import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { allClips, findClip, mapKeeping } from '../ops/find'
 import { meanRate } from '../ops/limits'
 import { carryOver } from '../ops/links'
-import { dissolvedTrack } from '../ops/nestedMix'
 import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'

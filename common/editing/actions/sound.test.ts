@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { clipPanAt, clipVolumeAt, isTrackMuted } from '@/common/audio'
+import type { EditorState, TimelineTrack } from '@/common/project'
+import { planSounds } from '@/common/timeline'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { clip, clipOf, project, run, track } from '../testing'
+import { clip, clipOf, project, round, run, track } from '../testing'
 
 test('the sound of a clip gets a track of its own and stays linked', () => {
   const video = clip('V', 1, 5, {
@@ -26,6 +28,24 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   expect(split.linkedPairs).toEqual([linkPair('V', 'V_audio')])
   expect(clipOf(split, 'V').audio!.muted).toBe(true)
   expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
+})
+
+test.each<[string, Partial<TimelineTrack>, EditorState['trackControls']]>([
+  ['is turned down', { gauge: 50 }, { v: { volume: 50 }, main: { volume: 60 } }],
+  ['fades', { automationKeyframes: { volume: [1, 5].map((time) => ({ time, value: 20 * time })) } }, {}],
+  ['is heard alone', { solo: true }, {}],
+])('the sound of a clip is as loud beside it, whose track %s', (_, more, trackControls) => {
+  const tracks = [
+    { ...track('v', [clip('V', 0, 5, { mediaId: 'm' })]), ...more },
+    { ...track('main', []), type: 'audio' as const, isMainAudioTrack: true },
+    { ...track('music', []), type: 'audio' as const },
+  ]
+  const medium = { id: 'm', type: 'video' as const, duration: 9, hasAudio: true }
+  const heard = (state: EditorState) =>
+    planSounds({ ...state, mediaById: new Map([['m', medium]]) }).map(({ levelAt }) => round(levelAt(3)))
+  const film = project(tracks, { trackControls })
+  const beside = run(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })
+  expect([heard(beside), clipOf(beside, 'V').audio?.muted]).toEqual([heard(film), true])
 })
 
 test('a sound on a track of its own is heard as it was', () => {

@@ -8,6 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { likeVideoTrack } from './asLoud'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
@@ -100,12 +101,14 @@ export const hasSoundBeside = (state: EditorState, clip: TimelineClip) =>
 
 /** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */
 export function extractSound(state: EditorState, clipId: string): EditorState {
-  const video = findClip(state.tracks, clipId)?.clip
+  const found = findClip(state.tracks, clipId)
+  const video = found?.clip
   // A second one would be heard on top of the first.
   if (video?.type !== 'video' || hasSoundBeside(state, video)) return state
   const made = linkedAudioClipFor(video)
   const sound = { ...made, id: freeClipId(state, made.id) }
-  const { state: opened, trackId } = withFreeSoundTrack(state, sound.start, sound.duration)
+  const like = likeVideoTrack(state, found!.track) ?? undefined
+  const { state: opened, trackId } = withFreeSoundTrack(state, sound.start, sound.duration, like)
   const placed = updateTrack(opened, trackId, (track) => insertClip(track, sound))
   const silenced = updateClipById(placed, clipId, (clip) => ({
     ...clip,

@@ -1,4 +1,4 @@
-import { isTrackMuted, soundTrackOf, trackLevelOf } from '@/common/audio'
+import { anyTrackSolo, isTrackAudible, isTrackMuted, soundTrackOf, trackLevelOf } from '@/common/audio'
 import type { EditorState, TimelineTrack } from '@/common/project'
 
 type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
@@ -23,6 +23,17 @@ function retimed({ automationKeyframes }: TimelineTrack, timeOf: (time: number) 
     points.map((point) => ({ ...point, time: timeOf(point.time) })),
   ])
   return { automationKeyframes: Object.fromEntries(moved) as typeof automationKeyframes }
+}
+
+/** How a sound track has to be for a sound to be as loud there as on a video track; null when any will do. */
+export function likeVideoTrack(mix: Mix, track: TimelineTrack): TimelineTrack | null {
+  const { tracks, trackControls } = mix
+  const gauge = Math.round(gainOf(mix, track) * 1e8) / 1e6
+  const automationKeyframes = track.automationKeyframes ?? soundTrackOf(track, tracks)?.automationKeyframes
+  const solo = anyTrackSolo(tracks, trackControls) && isTrackAudible(track, tracks, trackControls)
+  return gauge === 100 && !automationKeyframes && !solo
+    ? null
+    : { id: '', name: '', type: 'audio', clips: [], gauge, automationKeyframes, solo }
 }
 
 /** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */
