@@ -31,7 +31,11 @@ function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: Card
   return (
     <li
       draggable
-      onDragStart={({ dataTransfer }) => dragGraphic(dataTransfer, { path: path!, name })}
+      onDragStart={({ dataTransfer, currentTarget }) => {
+        dragGraphic(dataTransfer, { path: path!, name })
+        // Its picture alone goes along, without the buttons that lie on it.
+        dataTransfer.setDragImage(currentTarget.firstElementChild!, 20, 15)
+      }}
       className="group relative overflow-hidden rounded-lg border border-line bg-raised"
     >
       <div className="flex aspect-video items-center justify-center bg-black/30 text-muted">
