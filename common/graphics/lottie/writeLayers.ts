@@ -155,7 +155,7 @@ function writeLayer(layer: GraphicLayer, writing: Writing): LottieLayer | null {
   if (!content) return null
   if (activeLayerEffects(layer, layer.inPoint).length > 0) lost.add('Effekte')
   if (layerStylesAt(layer, layer.inPoint).length > 0) lost.add('Ebenenstile')
-  if (layer.switches.motionBlur && comp.motionBlur?.enabled) lost.add('Bewegungsunschärfe')
+  if (layer.switches.motionBlur && comp.motionBlur?.enabled) lost.add('bewegungsunscharfe Ebenen')
   const blend = BLEND_ORDER.indexOf(layer.blendMode)
   if (blend < 0) lost.add('einige Mischmodi')
   const hasSolo = comp.layers.some(({ switches }) => switches.solo)

@@ -51,7 +51,7 @@ function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>): Lotti
   }
   const form = kind && ITEM_FORMS[kind]
   if (!form) {
-    lost.add('„Pfade bewegen“')
+    lost.add('mit „Pfade bewegen“ bewegte Formen')
     return []
   }
   const shape: LottieShape = {
