@@ -72,3 +72,10 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await page.keyboard.press('ArrowRight')
   await expect.poll(clock).toBe('00:00:00:02')
 })
+
+test('text typed beside a field changes nothing, not even which part a film shows', async () => {
+  const { page } = app
+  await page.keyboard.type('wiggle')
+  await page.waitForSelector('text/nichts wurde geändert')
+  expect(await page.$('[title="Arbeitsbereich"]')).toBeNull()
+})
