@@ -87,7 +87,14 @@ export function isUnderWay(error: unknown): boolean {
 /** "ElevenLabs clone error (500)": some clients tell the status only in their words. */
 const WITH_STATUS = /^([\p{L}\d.]+)(?: [\w-]+)* error \((\d{3})\)/iu
 
+const BUSY = /too many|rate.?limit/i
+
 function withStatus(error: Error): Error {
+  const { faultCode } = error as { faultCode?: unknown }
+  const [speaker] = /^(OpenAI|ElevenLabs)\b/.exec(error.message) ?? []
+  if (speaker && faultCode === 'quota')
+    return new ServiceError(speaker, error.message, BUSY.test(error.message) ? 429 : 402)
+  if (speaker && faultCode === 'auth') return new ServiceError(speaker, error.message, 401)
   const [, label, status] = (!(error instanceof ServiceError) && WITH_STATUS.exec(error.message)) || []
   return label ? new ServiceError(label, error.message, Number(status)) : error
 }

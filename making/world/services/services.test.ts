@@ -53,3 +53,13 @@ it('words a refusal for people', () => {
     'Upload (HTTP 500): No response body',
   )
 })
+
+it.each([
+  [{ message: 'OpenAI: Kontingent erschöpft (Too many requests)', faultCode: 'quota' }, 'zu viele Anfragen'],
+  [{ message: 'OpenAI: Kontingent erschöpft (leer)', faultCode: 'quota' }, 'Guthaben bei OpenAI'],
+  [{ message: 'ElevenLabs API-Key abgelehnt (invalid)', faultCode: 'auth' }, 'nimmt den Schlüssel nicht an'],
+])('says in German what a voice was refused for: %o', (fault, words) => {
+  const said = services.explainFailure(Object.assign(new Error(), fault))
+  expect(said).toContain(words)
+  expect(said).not.toContain('(')
+})
