@@ -21,7 +21,7 @@ import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
-import { compositionClip, wouldBury } from '../ops/nesting'
+import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
@@ -187,7 +187,8 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         : next,
     state,
   )
-  const { composition, clip: merged } = compositionClip(state, {
+  const ties = tiesOf([clips])
+  const { composition, clip: made } = compositionClip(state, {
     id,
     name,
     tracks: [
@@ -197,13 +198,14 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         type: 'video',
         clips: clips.map((clip) => {
           const inner = findClip(voiced.tracks, clip.id)!.clip
-          return { ...inner, start: clip.start - start }
+          return { ...inner, ...ties.inside, start: clip.start - start }
         }),
       },
     ],
     start,
     duration,
   })
+  const merged = { ...made, ...ties.whole }
   const replaced = replaceByOne(
     voiced,
     clips.map(({ id }) => findClip(voiced.tracks, id)!.clip),

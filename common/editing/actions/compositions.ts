@@ -14,6 +14,7 @@ import { pieceOf } from '../ops/cut'
 import { allClips, findClip, mapKeeping } from '../ops/find'
 import { meanRate } from '../ops/limits'
 import { carryOver } from '../ops/links'
+import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
@@ -107,7 +108,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const from = Math.max(0, offset - inner.start)
     const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)
     if (to - from <= 0.000001) return []
-    const piece = timesAsFast(pieceOf(inner, from, to, inner.id), rate)
+    const piece = withTiesOf(clip, timesAsFast(pieceOf(inner, from, to, inner.id), rate))
     return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
   }
   const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))

@@ -174,3 +174,28 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   expect(heard(nested)).toEqual(heard(film))
   expect(heard(run(nested, { type: 'FLATTEN_COMPOSITION', payload }))).toEqual(heard(film))
 })
+
+test('a clip is led, cut out and mixed in by its composition as before', () => {
+  const ties = {
+    parentClipId: 'lead',
+    trackMatteSource: ['hole'],
+    trackMatteType: 'luma' as const,
+    blendMode: 'multiply',
+  }
+  const tracks = [
+    track('v3', [clip('lead', 0, 9)]),
+    track('v2', [clip('hole', 0, 9)]),
+    track('v1', [{ ...clip('a', 2, 4), ...ties }]),
+  ]
+  const payload = { clipIds: ['a'], name: 'Szene' }
+  const next = syncedReducer({ ...createEditorState(), tracks }, { type: 'PRECOMPOSE_CLIPS', payload })
+  expect(clipOf(next, next.selectedClipId!)).toMatchObject(ties)
+  const flat = run(next, { type: 'FLATTEN_COMPOSITION', payload: { clipId: next.selectedClipId! } })
+  expect(flat.tracks[2]!.clips).toMatchObject([{ start: 2, duration: 4, ...ties }])
+  const [inner] = next.compositions.at(-1)!.tracks[0]!.clips
+  expect([inner!.parentClipId, inner!.trackMatteSource, inner!.blendMode]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+})

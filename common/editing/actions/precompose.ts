@@ -3,7 +3,7 @@ import { generateId } from '@/common/basics'
 import { clipEnd, type EditorState, emptyTrack, isMainTrack, type TimelineClip } from '@/common/project'
 import { nestedTrack } from '../ops/asLoud'
 import { isHeld } from '../ops/locks'
-import { compositionClip, wouldBury } from '../ops/nesting'
+import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
@@ -61,7 +61,8 @@ function precompose(
   const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
   const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
   const place = isFree ? home.track : above
-  const { composition, clip: nested } = compositionClip(state, {
+  const ties = tiesOf(pictures.map((layer) => layer.clips))
+  const { composition, clip: made } = compositionClip(state, {
     id: compositionId,
     name,
     tracks: layers.map(({ track, clips: own }, index) => ({
@@ -70,11 +71,16 @@ function precompose(
       // Inside, the clips keep their gaps.
       name: isMainTrack(track) ? 'Video' : track.name,
       isMainTrack: false,
-      clips: own.map((clip) => ({ ...clip, start: Math.max(0, clip.start - start) })),
+      clips: own.map((clip) => ({
+        ...clip,
+        ...(track.type !== 'audio' && ties.inside),
+        start: Math.max(0, clip.start - start),
+      })),
     })),
     start,
     duration,
   })
+  const nested = { ...made, ...ties.whole }
 
   const [first] = home.clips
   const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)

@@ -17,6 +17,40 @@ export function wouldBury(track: TimelineTrack, moved: ReadonlySet<string>): boo
   return track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, end - start))
 }
 
+/** What ties pictures to those below and to clips elsewhere; what is in a composition can't reach these. */
+const TIES = [
+  ['parentClipId', 'parentPieces'],
+  ['trackMatteSource', 'trackMatteType'],
+] as const satisfies (keyof TimelineClip)[][]
+
+/** Of layers that become a composition, what has to be done with that as a whole, and no more with its clips. */
+export function tiesOf(
+  layers: readonly (readonly TimelineClip[])[],
+): Record<'whole' | 'inside', Partial<TimelineClip>> {
+  const clips = layers.flat()
+  const [first] = clips
+  const ids = new Set<unknown>(clips.map(({ id }) => id))
+  const isShared = (key: keyof TimelineClip) =>
+    clips.every((clip) => JSON.stringify(clip[key]) === JSON.stringify(first![key]))
+  const outer = TIES.filter(([name]) => {
+    const names = [first?.[name]].flat().filter((id) => typeof id === 'string')
+    return names.length > 0 && isShared(name) && !names.some((id) => ids.has(id))
+  })
+  const keys: (keyof TimelineClip)[] = outer.flat()
+  if (layers.length === 1 && first?.blendMode && isShared('blendMode')) keys.push('blendMode')
+  return {
+    whole: Object.fromEntries(keys.map((key) => [key, first![key]])),
+    inside: Object.fromEntries(keys.map((key) => [key, undefined])),
+  }
+}
+
+/** A picture that leaves its composition, with the ties that this one had for it. */
+export function withTiesOf(whole: TimelineClip, clip: TimelineClip): TimelineClip {
+  const lacking = [...TIES, ['blendMode'] as const].filter(([name]) => whole[name] && !clip[name])
+  const ties = lacking.flat().map((key) => [key, whole[key]])
+  return clip.type === 'audio' || ties.length === 0 ? clip : { ...clip, ...Object.fromEntries(ties) }
+}
+
 /** A composition of the given tracks, and the clip that plays it from `start` on. */
 export function compositionClip(
   { canvasSettings, fps }: EditorState,
