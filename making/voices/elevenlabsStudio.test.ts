@@ -79,3 +79,15 @@ it('music is as long as wished, and without singing unless asked for', async () 
     { prompt: 'laut', duration_ms: 30_000, make_instrumental: false },
   ])
 })
+
+it('a translation that was paid for is not lost to one question that found no time', async () => {
+  const { pollJob } = await import('@/making/generation/cloud/pollJob')
+  host.answers.push({ status: 429 }, { status: 503 }, { body: { status: 'dubbed' } })
+  const done = pollJob({
+    looks: 1,
+    everyMs: 1,
+    timedOut: () => new Error('zu spät'),
+    look: () => client.getDubbingStatus('d'),
+  })
+  expect(await done).toEqual({ status: 'dubbed' })
+})

@@ -10,7 +10,7 @@ const USUAL_NAME = 'Auto-Video'
 
 function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
   if (answer.status === 200) return answer.body
-  const fault = new VoiceFault(`ElevenLabs ${what} error (${answer.status})`)
+  const fault = new VoiceFault(`ElevenLabs ${what} error (${answer.status})`, undefined, answer.status)
   fault.cause = new Error(apiBodyText(answer.body))
   throw fault
 }

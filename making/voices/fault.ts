@@ -8,6 +8,8 @@ export class VoiceFault extends Error {
   constructor(
     message: string,
     readonly faultCode?: SpeechFaultCode,
+    /** Of the service's answer. */
+    readonly status?: number,
   ) {
     super(message)
   }

@@ -1,11 +1,13 @@
 import { withPatience } from '@/common/async'
-import { ServiceError } from '@/making/world/services'
+import type { ServiceError } from '@/making/world/services'
 
 const MOST_TRIES = 5
 const PAUSE_MS = 5000
 
-const isPassing = (error: unknown) =>
-  error instanceof ServiceError && (error.status === 429 || error.status >= 500)
+function isPassing(error: unknown): boolean {
+  const { status = 0 } = (error ?? {}) as Partial<ServiceError>
+  return status === 429 || status >= 500
+}
 
 /** Bridges a moment without connection: what a service works on goes on there, and is paid for already. */
 export const askAgain = <Answer>(ask: () => Promise<Answer>, pauseMs = PAUSE_MS): Promise<Answer> =>
