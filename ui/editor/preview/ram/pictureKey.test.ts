@@ -22,3 +22,23 @@ test.each<[string, Partial<MediaItem>, boolean]>([
 ])('a kept picture is old when its medium gets %s: %s', (_name, medium, isOld) => {
   expect(keyWith(medium) !== keyWith({})).toBe(isOld)
 })
+
+test('a kept picture is old when a parameter of its effect changes, whatever that is called', () => {
+  const keyAt = (level: number) => {
+    const effect = {
+      instanceId: 'e',
+      effectId: 'threshold',
+      name: '',
+      enabled: true,
+      params: { level },
+      keyframes: {},
+    }
+    const [track] = tracks
+    const changed = {
+      ...track!,
+      clips: [{ ...track!.clips[0]!, effectInstances: [effect] }],
+    } as TimelineTrack
+    return pictureKey({ tracks: [changed], mediaById: new Map() }, 1, {} as PictureSettings)
+  }
+  expect(keyAt(100)).not.toBe(keyAt(200))
+})

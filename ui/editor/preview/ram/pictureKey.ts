@@ -15,6 +15,8 @@ const lookOf = ({ url, path, masterClipEffects }: MediaItem) => [url, path, mast
 
 const written = (member: string, value: unknown) => {
   if (member === 'mediaItem') return value ? lookOf(value as MediaItem) : undefined
+  // Parameters of effects may have the same names.
+  if (member === 'effectInstances') return JSON.stringify(value)
   return LEFT_OUT.has(member) ? undefined : value
 }
 
