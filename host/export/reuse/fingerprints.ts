@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
+import { anyTrackSolo, isTrackSolo } from '@/common/audio'
 import type { ExportSurfaceMeta } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
@@ -11,8 +12,21 @@ const MARGIN_S = 5
 const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' ? undefined : value)
 const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? ''
 
-/** Clips that follow others, wherever these lie. */
-const REACHES_FAR = /"(parentClipId|parentId|trackMatteSource|linkedClipId)":\[?"|"expressions":\{"/
+/** Clips that follow others, wherever these lie, or the sound. */
+const REACHES_FAR =
+  /"(parentClipId|parentId|trackMatteSource|linkedClipId)":\[?"|"expressions":\{"|"effectId":"audio(Waveform|Spectrum)"/
+
+/** Settings of the timeline that are heard, or that only expressions read. */
+const UNSEEN = new Set([
+  'compositions',
+  'duration',
+  'trackControls',
+  'masterVolume',
+  'submixBuses',
+  'masterBusEffects',
+  'loudnessTarget',
+  'markers',
+])
 
 const hash = (text: string) => createHash('sha1').update(text).digest('base64')
 
@@ -41,27 +55,32 @@ export async function pictureFingerprints(
   { startSec, durationSec }: ExportSurfaceMeta,
 ): Promise<string[]> {
   const { tracks, media, editorState, canvasSettings } = payload
-  const { compositions, duration: _, ...rest } = editorState
   const mediaTexts = new Map(media.map((item) => [item.id, textOf(item)]))
   const stampsOf = createFileStamps()
   const printOf = async (text: string) => hash(text + (await stampsOf(text)))
+  const someSolo = anyTrackSolo(tracks, editorState.trackControls)
   const clips = await Promise.all(
-    tracks.flatMap((track) =>
-      track.clips.map(async (clip) => {
-        const text = `${track.id} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
-        return {
-          start: clip.start,
-          end: clip.start + clip.duration,
-          print: await printOf(text),
-          reachesFar: clip.type === 'precomp' || REACHES_FAR.test(text),
-        }
+    tracks
+      .filter(({ type }) => type !== 'audio')
+      .flatMap((track) => {
+        const isSeen = !track.hidden && (!someSolo || isTrackSolo(track, editorState.trackControls))
+        const place = textOf([track.type, track.gauge, track.isMulticamOutput, isSeen])
+        return track.clips.map(async ({ audio: _, ...clip }) => {
+          const text = `${place} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
+          return {
+            start: clip.start,
+            end: clip.start + clip.duration,
+            print: await printOf(text),
+            reachesFar: clip.type === 'precomp' || REACHES_FAR.test(text),
+          }
+        })
       }),
-    ),
   )
-  const everywhere = await printOf(
-    textOf([canvasSettings, rest, tracks.map(({ clips: _, ...track }) => track)]),
-  )
-  const whole = hash((await printOf(textOf(compositions))) + clips.map(({ print }) => print).join())
+  const settings = Object.entries(editorState).filter(([name]) => !UNSEEN.has(name))
+  const everywhere = await printOf(textOf([canvasSettings, settings]))
+  const whole = clips.some(({ reachesFar }) => reachesFar)
+    ? await printOf(textOf([tracks, media, editorState]))
+    : ''
   const seconds = Array.from({ length: Math.ceil(durationSec) }, () => [everywhere])
   for (const { start, end, print, reachesFar } of clips) {
     const first = Math.max(0, Math.floor(start - startSec - MARGIN_S))

@@ -31,8 +31,9 @@ function payloadOf(clips: TimelineClip[]): ExportTimelinePayload {
   }
 }
 
-const printsOf = (clips: TimelineClip[]) => {
+const printsOf = (clips: TimelineClip[], change?: (payload: ExportTimelinePayload) => void) => {
   const payload = payloadOf(clips)
+  change?.(payload)
   return pictureFingerprints(payload, surfaceMeta(payload))
 }
 const film = [0, 10, 20, 30].map((start) => clip(`c${start}`, start))
@@ -52,6 +53,42 @@ test('a clip that follows another one changes with it, wherever that lies', asyn
   const follower = (scale: number) =>
     printsOf([{ ...film[0]!, props: { scale } }, ...film.slice(1, 3), { ...film[3]!, parentClipId: 'c0' }])
   expect(changes(await follower(50), await follower(60))).toContain(35)
+})
+
+const trackOf = (type: TimelineTrack['type'], more: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  id: type,
+  name: type,
+  type,
+  clips: [],
+  ...more,
+})
+
+test.each<[string, (payload: ExportTimelinePayload) => void, number]>([
+  ['an empty track', ({ tracks }) => tracks.unshift(trackOf('text')), 0],
+  [
+    'a title on a track of its own',
+    ({ tracks }) =>
+      tracks.unshift(trackOf('text', { clips: [clip('title', 38, { type: 'text', duration: 2 })] })),
+    7,
+  ],
+  [
+    'music',
+    ({ tracks }) => tracks.push(trackOf('audio', { clips: [clip('music', 0, { type: 'audio' })] })),
+    0,
+  ],
+  ['a fader', ({ editorState }) => (editorState.trackControls = { t: { volume: 50 } }), 0],
+  ['a chapter', ({ editorState }) => (editorState.markers = [{ id: 'm', time: 3 }] as never), 0],
+  ['the solo of another track', ({ tracks }) => tracks.push(trackOf('text', { solo: true })), 40],
+  ['a hidden track', ({ tracks }) => (tracks[0]!.hidden = true), 40],
+])('a film with %s has the pictures of before but for those it changes', async (_name, change, changed) => {
+  expect(changes(await printsOf(film), await printsOf(film, change)).length).toBe(changed)
+})
+
+test('what moves with the sound changes with it', async () => {
+  const effect = { instanceId: 'e', effectId: 'audioSpectrum', name: '', enabled: true, params: {} }
+  const moving = [{ ...film[0]!, effectInstances: [effect] } as TimelineClip, ...film.slice(1)]
+  const louder = await printsOf(moving, ({ editorState }) => (editorState.masterVolume = 150))
+  expect(changes(await printsOf(moving), louder)).toContain(5)
 })
 
 test('another file under the same name is another picture', async () => {
