@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react'
 import { describe, expect, test } from 'vitest'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
+import { asInOneLine } from './asInOneLine'
 import { groundsOf } from './grounds'
-import { kerned } from './kerning'
 import { animationTime, textAt } from './moment'
 import { lineThrough } from './pieces'
 import { movedSeconds, rollCrawlTransform } from './scroll'
@@ -77,9 +77,18 @@ test('letters in boxes of their own keep the distances of their font, also in a 
     transforms: {},
   }))
   const spacings = (letterSpacing: number) =>
-    kerned(units, { letterSpacing }, 48, measure).map(({ style }) => (style as CSSProperties).letterSpacing)
+    asInOneLine(units, { letterSpacing }, 48, measure).map(
+      ({ style }) => (style as CSSProperties).letterSpacing,
+    )
   expect(spacings(0)).toEqual(['-2px', undefined, undefined, undefined, undefined])
   expect(spacings(5)[0]).toBe('3px')
+})
+
+test('a word whose letters have boxes of their own has one capital', () => {
+  const units = [...'am See'].map((text) => ({ text, style: { display: 'inline-block' }, transforms: {} }))
+  const drawn = asInOneLine(units, { textTransform: 'capitalize' }, 48, () => 0)
+  expect(drawn.map(({ text }) => text).join('')).toBe('Am See')
+  expect(drawn.every(({ style }) => (style as CSSProperties).textTransform === 'none')).toBe(true)
 })
 
 test('shadows: thrown to the lower left, glowing in three steps, as deep as wanted', () => {

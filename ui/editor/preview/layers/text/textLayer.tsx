@@ -7,7 +7,7 @@ import { placementOf } from '../style'
 import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
-import { kerned } from './kerning'
+import { asInOneLine } from './asInOneLine'
 import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes } from './pieces'
@@ -80,7 +80,7 @@ function TextLayer(layer: LayerProps) {
   const text = fit?.text ?? source
   const fontSize = Number(fit?.fontSize ?? font.fontSize)
   const pieces = textUnits(clip, text, elapsed, animated)
-  const units = pieces && !path ? kerned(pieces, props, fontSize) : pieces
+  const units = pieces && !path ? asInOneLine(pieces, props, fontSize) : pieces
 
   const { headStart, length } = props.titleRun ?? { headStart: 0, length: lengthOf(clip) }
   const moved = scroll && rollCrawlTransform(scroll, elapsed + headStart, length, scene)

@@ -1,11 +1,13 @@
 import type { ClipProps } from '@/common/project'
 import {
   type AnimatedTextUnit,
+  applyTextTransform,
   defaultTextMeasure,
   fontGeneration,
   lettersOf,
   type TextMeasure,
 } from '@/ui/render/text'
+import { areBoxes } from './pieces'
 
 const MOST_PAIRS = 4096
 const pairs = new Map<string, number>()
@@ -27,15 +29,33 @@ function kerningOf(first: string, second: string, font: string, measure: TextMea
 
 const isLetter = (text: string) => text !== '\n' && [...text].length === 1
 
-/** Letters in boxes of their own stand as far from each other as in the plain text. */
-export function kerned(
-  units: AnimatedTextUnit[],
+/** A page would begin the word anew in each box, and write it in capitals. */
+function capitalised(units: AnimatedTextUnit[]): AnimatedTextUnit[] {
+  const text = applyTextTransform(units.map((unit) => unit.text).join(''), 'capitalize')
+  let at = 0
+  return units.map((unit) => {
+    const start = at
+    at += unit.text.length
+    return { ...unit, text: text.slice(start, at), style: { ...unit.style, textTransform: 'none' } }
+  })
+}
+
+/** Letters in boxes of their own look as in the plain text: as far from each other, and as large. */
+export function asInOneLine(
+  pieces: AnimatedTextUnit[],
   props: ClipProps,
   fontSize: number,
   measure: TextMeasure = defaultTextMeasure(),
 ): AnimatedTextUnit[] {
+  if (!areBoxes(pieces)) return pieces
+  const isCapitalised = props.textTransform === 'capitalize'
+  const units = isCapitalised ? capitalised(pieces) : pieces
   const text = units.map((unit) => unit.text).join('')
-  const { font, drawn } = lettersOf(props, text, fontSize)
+  const { font, drawn } = lettersOf(
+    isCapitalised ? { ...props, textTransform: 'none' } : props,
+    text,
+    fontSize,
+  )
   return units.map((unit, index) => {
     const next = units[index + 1]?.text ?? ''
     if (unit.style.display !== 'inline-block' || !isLetter(unit.text) || !isLetter(next)) return unit
