@@ -140,7 +140,7 @@ function activate(
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = !isTrackAudible(track, tracks, trackControls, false)
   const volume = clipVolumeAt(clip, elapsed)
-  const speech = speechSpansOf(tracks, trackControls)
+  const speech = speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   const use: ActiveClip = {
     ...clip,

@@ -152,7 +152,7 @@ function elapsedAt(pieces: readonly SoundPiece[], time: number): number {
 
 function soundsOf(scope: Scope): PlannedSound[] {
   const { tracks, trackControls, compositions, mediaById } = scope.timeline
-  const speech = scope.timeline.speech ?? speechSpansOf(tracks, trackControls)
+  const speech = scope.timeline.speech ?? speechSpansOf(tracks, trackControls, compositions)
   return heardTracks(tracks, trackControls).flatMap((track) => {
     const level = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
     return (track.clips ?? []).flatMap((clip): PlannedSound[] => {

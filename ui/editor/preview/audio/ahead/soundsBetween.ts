@@ -14,7 +14,7 @@ export function soundsBetween(timeline: Timeline, from: number, to: number): Pla
   })
   const { soloClipId } = timeline
   // Music may still be low from speech that ended long before.
-  const speech = speechSpansOf(timeline.tracks, timeline.trackControls)
+  const speech = speechSpansOf(timeline.tracks, timeline.trackControls, timeline.compositions)
   return planSounds({ ...timeline, tracks, speech }).filter(
     ({ layerKey }) => !soloClipId || layerKey.split('/')[0] === soloClipId,
   )
