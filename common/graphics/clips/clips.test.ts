@@ -3,7 +3,7 @@ import type { GraphicClip } from '../clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
 import { buildLayerTree } from '../frame'
 import { documentToLottie } from '../lottie'
-import { findComp, type GraphicDocument } from '../model'
+import { findComp, type GraphicDocument, leavesOf, propertyPathOf } from '../model'
 import { contentsOf, withMigratedContents } from '../shapes'
 import { Desk, SECOND } from '../testing'
 import { graphicDocumentFromTracks } from '../timeline'
@@ -82,6 +82,14 @@ test('a layer that its parent slants is named', () => {
   work.run('prop.set', { layerId: 'N', path: 'transform/scale', value: [200, 50] })
   work.run('prop.set', { layerId: 'T', path: 'transform/rotation', value: 30 })
   expect(graphicAsClips(work.doc)!.lostFeatures).toContain('Drehung bei ungleicher Skalierung')
+})
+
+test('letters that come one by one are told once', () => {
+  const work = new Desk().run('layer.new.text', { layerId: 'T', text: { content: 'Titel' } })
+  work.run('text.animator.add', { layerIds: ['T'], properties: ['position'] })
+  const start = leavesOf(work.layer('T').root).find(({ matchName }) => matchName === 'start')!
+  work.at(0).run('keys.add', { layerId: 'T', path: propertyPathOf(work.layer('T'), start.uid) })
+  expect(graphicAsClips(work.doc)!.lostFeatures).toEqual(['Textanimatoren'])
 })
 
 test('an area whose colour changes stays a graphic', () => {

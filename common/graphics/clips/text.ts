@@ -1,6 +1,6 @@
 import type { ClipProps } from '@/common/project'
 import { isAnimated } from '../keys/value'
-import { findGroup, leavesOf } from '../model/tree'
+import { findGroup, isPropertyGroup } from '../model/tree'
 import type { GraphicLayer } from '../model/types'
 import { textAnimatorGroups } from '../text/animators'
 import { hasIndents, textStyleAt } from '../text/style'
@@ -14,7 +14,8 @@ export function textLook(layer: GraphicLayer, t: number): { props: ClipProps; lo
   const group = findGroup(layer.root, 'text')
   const lost: string[] = []
   if (textAnimatorGroups(layer).length > 0) lost.push('Textanimatoren')
-  if (group && leavesOf(group).some(isAnimated)) lost.push('Animierte Schrift')
+  if (group?.children.some((entry) => !isPropertyGroup(entry) && isAnimated(entry)))
+    lost.push('Animierte Schrift')
   if (!box && align !== 'center' && style.content.length > 0) lost.push('Ausrichtung von Texten ohne Rahmen')
   if (style.baselineShift !== 0 || style.caps === 'smallCaps') lost.push('Kapitälchen und Grundlinienversatz')
   if (hasIndents(style)) lost.push('Einzüge und Absatzabstände')
