@@ -220,7 +220,10 @@ export class OwnWindow implements ShellWindow {
     if (on === (state === 'fullscreen')) return
     if (on) this.#fillsScreen = state === 'maximized'
     await this.#setBounds({ windowState: on ? 'fullscreen' : 'normal' })
-    if (!on && this.#fillsScreen) await this.#setBounds({ windowState: 'maximized' })
+    if (on || !this.#fillsScreen) return
+    // The system takes a moment to get there, and forgets what is asked of it meanwhile.
+    for (let tries = 0; tries < 20 && (await this.#state()) !== 'normal'; tries++) await sleep(50)
+    await this.#setBounds({ windowState: 'maximized' })
   }
 
   async toggleFullScreen() {
