@@ -185,9 +185,10 @@ function soundsOf(scope: Scope): PlannedSound[] {
           },
         ]
       if (scope.inside.includes(composition.id)) return []
+      const windows = pieces.map(({ start, end, source, rate }) => ({ start, end, at: source, pace: rate }))
       return soundsOf({
-        timeline: { ...scope.timeline, tracks: composition.tracks, speech: undefined },
-        windows: pieces.map(({ start, end, source, rate }) => ({ start, end, at: source, pace: rate })),
+        timeline: { ...scope.timeline, tracks: composition.tracks, speech: speechWithin(windows, speech) },
+        windows,
         levelAt: (time) => volumeAt(time) * levelAt(time),
         inside: [...scope.inside, composition.id],
         keyPrefix: `${layerKey}/`,
@@ -195,6 +196,19 @@ function soundsOf(scope: Scope): PlannedSound[] {
       })
     })
   })
+}
+
+/** Where people speak, in the time of a nested composition: those around it too. */
+function speechWithin(windows: readonly Window[], speech: readonly SpeechSpan[]): SpeechSpan[] {
+  const isWhole = windows.length === 1
+  const spans = windows.flatMap(({ start, end, at, pace }) =>
+    speech
+      .map(({ from, to }) => (isWhole ? [from, to] : [Math.max(from, start), Math.min(to, end)]))
+      .filter(([from, to]) => to! > from!)
+      .map((span) => span.map((time) => at + (time - start) * pace))
+      .map(([from, to]) => ({ from: from!, to: to! })),
+  )
+  return spans.sort((a, b) => a.from - b.from)
 }
 
 const isHeard = (clip: TimelineClip, media?: PlannedMedia) =>

@@ -200,21 +200,30 @@ test('a clip is led, cut out and mixed in by its composition as before', () => {
   ])
 })
 
-test('music gives way to who speaks in a composition', () => {
-  const music = { ...clip('music', 0, 9), mediaId: 'm', type: 'audio' as const, props: { isDuckable: true } }
-  const tracks = [
-    track('v1', [{ ...clip('talk', 2, 4), mediaId: 'm', props: { isSpeech: true } }]),
-    { ...track('a1', [music]), type: 'audio' as const },
-  ]
-  const film = { ...createEditorState(), tracks }
-  const medium = { id: 'm', type: 'video' as const, duration: 60, hasAudio: true }
-  const musicAt = (state: EditorState) => {
-    const sounds = planSounds({ ...state, mediaById: new Map([['m', medium]]) })
-    return [1, 4, 8].map((time) => round(sounds.find((sound) => sound.clip.id === 'music')!.levelAt(time)))
-  }
-  const nested = run(film, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['talk'], name: 'Szene' } })
-  expect([musicAt(film), musicAt(nested)]).toEqual([
-    [1, 0.3, 1],
-    [1, 0.3, 1],
-  ])
-})
+test.each([['talk'], ['talk', 'music'], ['bed', 'music']])(
+  'music gives way to speech with %s in a composition',
+  (...clipIds) => {
+    const music = {
+      ...clip('music', 0, 9),
+      mediaId: 'm',
+      type: 'audio' as const,
+      props: { isDuckable: true },
+    }
+    const tracks = [
+      track('v2', [clip('bed', 0, 9)]),
+      track('v1', [{ ...clip('talk', 2, 4), mediaId: 'm', props: { isSpeech: true } }]),
+      { ...track('a1', [music]), type: 'audio' as const },
+    ]
+    const film = { ...createEditorState(), tracks }
+    const medium = { id: 'm', type: 'video' as const, duration: 60, hasAudio: true }
+    const musicAt = (state: EditorState) => {
+      const sounds = planSounds({ ...state, mediaById: new Map([['m', medium]]) })
+      return [1, 4, 8].map((time) => round(sounds.find((sound) => sound.clip.id === 'music')!.levelAt(time)))
+    }
+    const nested = run(film, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } })
+    expect([musicAt(film), musicAt(nested)]).toEqual([
+      [1, 0.3, 1],
+      [1, 0.3, 1],
+    ])
+  },
+)
