@@ -71,6 +71,7 @@ export async function createWindow(shell: Shell) {
     height: 1080,
     minWidth: 1366,
     minHeight: 768,
+    centered: true,
   })
   app.mainWindow = window
   window.on('console', openConsoleLog(systemFolder('userData')))
