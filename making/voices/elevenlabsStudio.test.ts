@@ -81,7 +81,7 @@ it('music is as long as wished, and without singing unless asked for', async () 
 })
 
 it('a translation that was paid for is not lost to one question that found no time', async () => {
-  const { pollJob } = await import('@/making/generation/cloud/pollJob')
+  const { pollJob } = await (await import('@/making/generation')).loadCloud()
   host.answers.push({ status: 429 }, { status: 503 }, { body: { status: 'dubbed' } })
   const done = pollJob({
     looks: 1,

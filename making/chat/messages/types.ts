@@ -214,6 +214,8 @@ interface Roles {
     localProject?: LocalProject | null
     /** "sharp" while excerpts are made sharper. */
     step?: string
+    /** The cut is in the project already. */
+    isCut?: boolean
     /** Where the film is being written. */
     outputPath?: string | null
     /** The editing backend's job that cuts and renders it; made here without one. */
@@ -237,6 +239,8 @@ interface Roles {
     droppedClips?: readonly string[]
     engineNotice?: string | null
     videoError?: string | null
+    /** False when its run ended before the cut was in the project. */
+    isCut?: boolean
     /** Its film comes with a later card: of the run that goes on, or of a cut that took its place. */
     filmBy?: 'run' | 'laterCut'
     /** Markdown. */

@@ -2,16 +2,26 @@ import { isRecord } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { newMessageId } from '@/making/chat/pieces'
 import { keysOfPage, OPEN_TURN_KEY, upsertChatMessages } from '@/making/chat/storage'
+import type { RunJob } from '@/making/runs'
 import type { TurnSnapshot } from '../messages'
 import { turnChangesCard } from './cards'
-import { workOf } from './flatten'
+import { type Timeline, workOf } from './flatten'
 import { keepTimeline, readTimeline, type TurnApi } from './snapshot'
 
-const CUT_OFF = 'Der Lauf wurde unterbrochen. Hier geht es auf den Stand vor ihm zurück.'
+const CUT_OFF =
+  'Der Lauf wurde unterbrochen. Hier geht es auf den Stand vor ihm zurück, auch mit dem, was du währenddessen selbst geändert hast.'
 
 interface OpenTurn {
   snapshot: TurnSnapshot
   prompt: string
+  kind?: RunJob['kind']
+}
+
+/** All that films and professional runs put there carries their mark. */
+function hasLeftClips(before: Timeline, now: Timeline): boolean {
+  const clipsOf = ({ tracks }: Timeline) => tracks.flatMap(({ clips }) => clips)
+  const known = new Set(clipsOf(before).map(({ id }) => id))
+  return clipsOf(now).some(({ id, runId }) => runId !== undefined && !known.has(id))
 }
 
 const quietly = <T>(work: () => T): T | null => {
@@ -28,13 +38,19 @@ export function noteOpenTurn(chatId: string, turn: OpenTurn): () => void {
   return () => void quietly(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
 }
 
-async function recover(chatId: string, { snapshot, prompt }: OpenTurn, api: TurnApi): Promise<void> {
+async function recover(
+  chatId: string,
+  { snapshot, prompt, kind = 'standard' }: OpenTurn,
+  api: TurnApi,
+): Promise<void> {
   const { projectPath, version } = snapshot
   const [before, now] = await Promise.all([
     readTimeline(api, projectPath, version),
     readTimeline(api, projectPath),
   ])
   if (workOf(before) === workOf(now)) return
+  // What differs then was done by hand.
+  if (kind !== 'standard' && !hasLeftClips(before, now)) return
   const after = (await keepTimeline(api, projectPath, now)).version
   upsertChatMessages(chatId, [
     turnChangesCard({ id: newMessageId(), lines: [CUT_OFF], snapshot, after, prompt }),

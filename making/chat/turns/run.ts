@@ -61,7 +61,7 @@ export async function runWithTurnUndo(
   { api = desktop() }: { api?: TurnApi } = {},
 ): Promise<Partial<RunOutcome> | undefined> {
   const { job, io, ctl } = run
-  const { chatId, projectPath, parentRunId, prompt } = job
+  const { chatId, projectPath, parentRunId, prompt, kind } = job
   let snapshot: TurnSnapshot | null = null
   // A child's changes are part of its parent's turn.
   if (projectPath && !parentRunId)
@@ -75,7 +75,7 @@ export async function runWithTurnUndo(
         content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`,
       })
     }
-  const close = snapshot && noteOpenTurn(chatId, { snapshot, prompt })
+  const close = snapshot && noteOpenTurn(chatId, { snapshot, prompt, kind })
   try {
     const result = await runner(run)
     if (!snapshot || ctl.isOrphaned()) return result

@@ -208,6 +208,26 @@ test('a turn that the end of the application cut off can be taken back at the ne
   expect(disk.clips()).toEqual(['a', 'b', 'mine'])
 })
 
+test('what was cut by hand during a professional run that left nothing is no work of it', async () => {
+  stubPageStorage()
+  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+  const { disk } = chat()
+  const args = {
+    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Schneide', kind: 'pro' },
+    ctl: { getAgent: () => null },
+  } as unknown as RunnerArguments
+  await new Promise<void>((reach) => {
+    const work = () => {
+      disk.write(run(start(), add('mine', 0)))
+      reach()
+      return new Promise<never>(() => {})
+    }
+    void runWithTurnUndo(args, work, { api: disk.api })
+  })
+  await recoverOpenTurns(disk.api)
+  expect(loadChatMessages(chatId)).toEqual([])
+})
+
 test('a reset brings back what was taken out of it later', () => {
   const card = (id: string, createdAt: number): ChatMessage =>
     turnChangesCard({ id, lines: ['x'], snapshot: { projectPath: path, version: id }, createdAt })

@@ -121,6 +121,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     built = buildFilm(state, prepared(media, mayReplace), { sounds, graphics })
     return built.actions
   })
+  input.onCutMade?.()
   const { lowering, count } = built!
   const unapplied = [
     ...withReasons(lowering.recognizedUnapplied, inserts.missed),

@@ -93,6 +93,8 @@ export interface RunPlanInput {
   onProject?: (project: ProjectPlace & { existing?: true }) => void
   /** Hears of the cuts before anything else is looked for, so that their sharp pieces can be loaded meanwhile. */
   onCuts?: (state: EditorState, place: { projectPath: string }) => unknown
+  /** Its clips are in the project. */
+  onCutMade?: () => void
   onRenderTarget?: (path: string) => void
   sharpReady?: readonly SharpEntry[]
   signal?: AbortSignal

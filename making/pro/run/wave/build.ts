@@ -16,6 +16,7 @@ import type { ProBuiltCut, ProWaveInput } from './types'
 import { type RunWork, replaceDraft } from './work'
 
 const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
+const STOPPED_BEFORE = 'Der Lauf wurde gestoppt, bevor sein Schnitt im Projekt war.'
 
 interface Build {
   plan: PlanReady
@@ -80,6 +81,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
   })
   void keeping.then((styleRef) => styleRef && chat.patch(id, { styleRef })).catch(() => {})
   const onStatus = statusOn(chat, id, `Welle ${wave}`)
+  let isCut = false
   try {
     const craft = await work.away(() => proCraftOverrides(work.craft))
     const result = await runPlanIntoProject({
@@ -111,6 +113,10 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
           console.log(`[ProPipeline] Welle ${wave}: ${count} scharfe(r) Ausschnitt(e) werden schon geladen`)
       },
       sharpReady: sharp.entries,
+      onCutMade() {
+        isCut = true
+        chat.patch(id, { isCut })
+      },
       onRenderTarget: (outputPath) => chat.patch(id, { outputPath }),
     })
     clock.closeAll()
@@ -173,7 +179,8 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
   } catch (error) {
     if (isStop(error, signal)) {
       const localProject = project && placeOf(project)
-      chat.card({ id, role: 'pro_video', ...ids, localProject, isProcessing: false, videoError: STOPPED })
+      const videoError = isCut ? STOPPED : STOPPED_BEFORE
+      chat.card({ id, role: 'pro_video', ...ids, localProject, isProcessing: false, isCut, videoError })
       throw cancelError()
     }
     const message = messageOf(error)

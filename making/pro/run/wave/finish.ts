@@ -31,7 +31,12 @@ export async function finishBuiltCut(
     ...(styleRef && { styleRef }),
     localProject: { path: projectPath, ...(projectId && { id: projectId }) },
   }
-  const id = chat.card({ role: 'pro_render_pending', ...about, statusText: 'Video wird erzeugt…' })
+  const id = chat.card({
+    role: 'pro_render_pending',
+    ...about,
+    isCut: true,
+    statusText: 'Video wird erzeugt…',
+  })
   const onStatus = statusOn(chat, id, 'Ende')
   const show = (videoError: string | null, video: Parameters<typeof videoFields>[0] = null) =>
     chat.card({ id, role: 'pro_video', ...about, appliedCount, ...videoFields(video), videoError })

@@ -43,6 +43,20 @@ test.each([
     { role: 'pro_video', videoError: expect.stringMatching(/unterbrochen/) },
   ],
   [
+    'a cut that was not in the project yet',
+    pending,
+    {
+      role: 'pro_video',
+      isCut: false,
+      videoError: expect.stringMatching(/bevor sein Schnitt im Projekt war/),
+    },
+  ],
+  [
+    'a cut without its film',
+    { ...pending, isCut: true },
+    { role: 'pro_video', isCut: true, videoError: expect.stringMatching(/Der Schnitt liegt im Projekt/) },
+  ],
+  [
     'a film whose project is gone',
     { role: 'pro_video', videoUrl: 'x', localProject: { path: '/weg' } },
     { projectMissing: true },

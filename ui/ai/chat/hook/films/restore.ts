@@ -11,6 +11,8 @@ type Video = MessageOf<'pro_video'>
 const BETWEEN_MS = 4000
 const INTERRUPTED =
   'Der Render wurde unterbrochen (App oder Fenster wurde geschlossen). Der Schnitt liegt im Projekt.'
+const NOT_CUT =
+  'Der Lauf wurde unterbrochen (App oder Fenster wurde geschlossen), bevor sein Schnitt im Projekt war. Mit „weiter“ macht er dort weiter.'
 
 /** Only an explicit no counts: a disk that can't be asked may come back. */
 const isGone = async (path: string) =>
@@ -28,6 +30,7 @@ const videoOf = ({ id, createdAt, runId, proRequestId, styleRef }: Pending): Vid
 /** A film that was being made when the application ended: its file is there, or it was cut off. */
 async function filmOf(message: Pending, isWaited: () => boolean, signal: AbortSignal): Promise<Video | null> {
   const { outputPath, localProject = null } = message
+  const isCut = Boolean(message.isCut || outputPath)
   const isLive = runRegistry.hasJob(runIdOfMessage(message))
   // Its run will say where it writes, and how it ended.
   if (isLive && !outputPath) return null
@@ -45,7 +48,7 @@ async function filmOf(message: Pending, isWaited: () => boolean, signal: AbortSi
         videoUrl: toLocalMediaUrl(outputPath),
         downloadName: outputPath.split(/[\\/]/).at(-1)!,
       }
-    : { ...videoOf(message), localProject, videoError: INTERRUPTED }
+    : { ...videoOf(message), localProject, isCut, videoError: isCut ? INTERRUPTED : NOT_CUT }
 }
 
 async function filmOfBackend(message: Pending, signal: AbortSignal): Promise<Video> {

@@ -29,13 +29,20 @@ export function EditedVideoCard({
 }: EditedVideoCardProps) {
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
-  const { localProject, projectMissing = false, isProcessing = false, outputPath, downloadName } = message
+  const {
+    localProject,
+    projectMissing = false,
+    isProcessing = false,
+    outputPath,
+    downloadName,
+    isCut = true,
+  } = message
   const { statusText, droppedClips = [], engineNotice, summary } = message
   const styleRef = styleRefOf(message)
   const style = useSaveStyle(styleRef)
   const project = localProject?.path || message.projectId || null
   const video = message.videoUrl || message.outputUrl || null
-  const canRender = Boolean(project && onRetryRender && !projectMissing)
+  const canRender = Boolean(project && onRetryRender && !projectMissing && (isCut || video))
   const retry = () => onRetryRender?.(message)
   const files = (
     <>
@@ -56,7 +63,7 @@ export function EditedVideoCard({
   return (
     <CardFrame
       icon="movie"
-      title={video ? 'Schritt 6 — Render fertig' : 'Schritt 6 — Schnitt im Projekt'}
+      title={`Schritt 6 — ${video ? 'Render fertig' : isCut ? 'Schnitt im Projekt' : 'Schnitt nicht fertig'}`}
       aside={<RunElapsedBadge message={message} running={false} />}
     >
       <div className="flex flex-wrap gap-1.5 empty:hidden">

@@ -4,11 +4,14 @@ import type { MessageOf } from '@/making/chat/messages'
 export const comesLater = ({ filmBy, restored }: MessageOf<'pro_video'>): boolean =>
   filmBy === 'laterCut' || (filmBy === 'run' && !restored)
 
+const SAID_ALREADY = / Der Schnitt liegt im Projekt\.$/
+
 /** What a card says where its film would be. */
 export function withoutVideo(message: MessageOf<'pro_video'>, canRender: boolean): string {
-  const { videoError, appliedCount = 0 } = message
+  const { videoError, isCut = true, appliedCount = 0 } = message
+  if (videoError && !isCut) return videoError
   if (videoError)
-    return `Der Schnitt liegt im Projekt, aber das Video dazu konnte nicht gerendert werden: ${videoError}`
+    return `Der Schnitt liegt im Projekt, aber das Video dazu konnte nicht gerendert werden: ${videoError.replace(SAID_ALREADY, '')}`
   if (appliedCount > 0) {
     const steps = appliedCount === 1 ? '1 Schnitt-Schritt wurde' : `${appliedCount} Schnitt-Schritte wurden`
     const applied = `${steps} in ein Projekt übernommen.`
