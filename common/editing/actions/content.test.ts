@@ -100,6 +100,8 @@ test('a clip goes on following another that is cut, and what is left of it', () 
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 3 } })
   expect(scales(cut)).toEqual([2, 2])
   expect(scales(run(cut, { type: 'DELETE_CLIP', payload: { clipId: 'P_a' } }))).toEqual([2])
+  const payload = { clipId: 'P', trackId: 'v1', freezeTime: 3, duration: 1 }
+  expect(scales(run(state, { type: 'FREEZE_FRAME', payload }))).toEqual([2, 2, 2])
   const gone = run(cut, { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['P_a', 'P_b'] } })
   expect(parentIdOf(clipOf(gone, 'A'))).toBeUndefined()
 })

@@ -14,7 +14,7 @@ import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../histo
 import { cutClip, keepRunning } from '../ops/cut'
 import { coverClips, findClip, findTrack, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
-import { partnersOf, soundsOf } from '../ops/links'
+import { partnersOf, soundsOf, standIn } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
@@ -123,11 +123,10 @@ function freezeFrame(
   // Whatever it follows or is cut out by may have been cut with it.
   const piece = findClip(cut.tracks, `${clip.id}_b`) ?? findClip(cut.tracks, `${clip.id}_a`)
   const { parentClipId, parentPieces, trackMatteSource } = piece?.clip ?? clip
-  return coverClips(
-    updateTrack(opened, track.id, (old) =>
-      insertClip(old, { ...still, parentClipId, parentPieces, trackMatteSource }),
-    ),
+  const placed = updateTrack(opened, track.id, (old) =>
+    insertClip(old, { ...still, parentClipId, parentPieces, trackMatteSource }),
   )
+  return coverClips(standIn(placed, piece?.clip.id ?? clip.id, still.id))
 }
 
 const STANDSTILL = 1e6
