@@ -6,6 +6,15 @@ import { readFrom } from './readFrom'
 const media = prepareTestMedia()
 const FPS = 25
 
+/** The number of the first picture that is read from there on. */
+async function pictureAt(film: string, time: number) {
+  const { seek, picture } = await readFrom(film, time)
+  const filters = [...picture, 'scale=2:2:flags=area', 'format=yuv420p'].join()
+  const options = ['-v', 'error', ...seek, '-i', film, '-map', '0:V:0', '-vf', filters, '-frames:v', '1']
+  const { stdout } = await runFfmpeg([...options, '-f', 'rawvideo', '-'])
+  return stdout.length ? Math.round((stdout[0]! - 20) / 2) : null
+}
+
 const x264 = (...more: string[]) => ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '10', ...more]
 const open264 = x264('-x264-params', 'open-gop=1:keyint=25:bframes=3:scenecut=0')
 const open265 = [
@@ -15,6 +24,21 @@ const open265 = [
 /** Discs say the times of a few pictures only where these are tiny. */
 const NOISE = ['-vf', "scale=352:288,geq=lum='20+2*N+24*(random(1)-0.5)':cb=128:cr=128"]
 const mpeg2 = ['-c:v', 'mpeg2video', '-q:v', '2', '-bf', '2']
+
+test('a picture that stands for long is found in the middle of its time', async () => {
+  const film = await media.make(
+    'screen.mp4',
+    ...['-f', 'lavfi', '-i', `color=black:s=64x64:r=${FPS}:d=4,format=yuv420p`],
+    ...['-vf', "geq=lum='20+2*N':cb=128:cr=128,select='lt(n,25)+gt(n,80)'", '-vsync', 'vfr', ...x264()],
+  )
+  for (const [time, shown] of [
+    [0.5, 12],
+    [1.5, 24],
+    [3, 24],
+    [3.4, 85],
+  ] as const)
+    expect(await pictureAt(film, time)).toBe(shown)
+})
 
 test.each([
   ['h264.mp4', x264()],
@@ -38,11 +62,7 @@ test.each([
   )
   const wrong: string[] = []
   for (const place of [1, 12, 23, 24, 25, 26, 49, 50, 74, 98]) {
-    const { seek, picture } = await readFrom(film, (place - 0.5) / FPS)
-    const filters = [...picture, 'scale=2:2:flags=area', 'format=yuv420p'].join()
-    const options = ['-v', 'error', ...seek, '-i', film, '-map', '0:V:0', '-vf', filters, '-frames:v', '1']
-    const { stdout } = await runFfmpeg([...options, '-f', 'rawvideo', '-'])
-    const first = stdout.length ? Math.round((stdout[0]! - 20) / 2) : null
+    const first = await pictureAt(film, (place - 0.5) / FPS)
     if (first !== place) wrong.push(`${place}: ${first}`)
   }
   expect(wrong).toEqual([])

@@ -1,4 +1,5 @@
 import { runProgram } from '@/host/ground/process'
+import { factsOf } from '../probe'
 import { probe } from '../run/probe'
 import { resolveFfprobePath } from '../run/programs'
 import { timeArg } from '../run/seek'
@@ -13,6 +14,7 @@ const UNLISTED = /^(mpeg|mpegts)$/
 const LONGEST = 12
 /** Streams store pictures before they are shown. */
 const STORED_BEFORE = 0.5
+const MOST_FPS = 240
 /** Some containers round times to a millisecond. */
 const ROUNDED = 0.002
 
@@ -58,10 +60,10 @@ export async function readFrom(path: string, seconds: number, length?: number): 
     ]
     return { seek: stretch, picture: [], sound: [] }
   }
-  const [count = 0, of = 1] = (stream.avg_frame_rate ?? '').split('/').map(Number)
+  const { fps = 0, avgFps = fps, isVFR } = factsOf(probed)
   const start = Number(probed.format?.start_time) || 0
   const time = seconds + delayOf(probed, start) - ROUNDED
-  let begin = time - (count > 0 ? (EARLIER * of) / count : 1)
+  let begin = time - EARLIER / (avgFps || EARLIER)
   if (begin > 0 && UNLISTED.test(probed.format?.format_name ?? ''))
     begin = (await keyframeBefore(path, begin + start)) - start - STORED_BEFORE
   begin = Math.max(0, begin)
@@ -70,9 +72,12 @@ export async function readFrom(path: string, seconds: number, length?: number): 
     const end = length === undefined ? '' : `:end=${timeArg(from + length)}`
     return [`${trim}=start=${first}${end}`, `${setpts}=PTS-${first}/TB`]
   }
+  // Some phones name the clock that their pictures are timed by.
+  const steady = isVFR ? [`fps=${fps > MOST_FPS ? avgFps : fps}`] : []
   return {
-    seek: begin > 0 ? ['-ss', timeArg(begin)] : [],
-    picture: only('trim', 'setpts', time - begin),
+    // Of a recorded screen, a picture that stands for long began before the moment at which FFmpeg begins.
+    seek: begin > 0 ? [...(isVFR ? ['-noaccurate_seek'] : []), '-ss', timeArg(begin)] : [],
+    picture: [...steady, ...only('trim', 'setpts', time - begin)],
     sound: only('atrim', 'asetpts', seconds - begin),
   }
 }

@@ -39,7 +39,7 @@ const UPRIGHT: Readonly<Record<number, readonly string[]>> = {
   8: ['transpose=cclock'],
 }
 
-/** Photos are turned by these filters alone: not every FFmpeg does it by itself. */
+/** Photos are turned by these filters alone: FFmpeg itself does it for some kinds only. */
 export const AS_STORED = ['-noautorotate']
 
 interface Upright {

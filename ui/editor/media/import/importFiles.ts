@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -110,6 +111,14 @@ const refuse = (name: string, reason: string) => {
   return null
 }
 
+/** Why nobody can read a file; null when it isn't the file that keeps it out of the project. */
+async function whyUnreadable(api: DesktopApi, path: string): Promise<string | null> {
+  const found = await api.fs.stat(path)
+  if (!found.success) return inWords(found.error)
+  const read = await api.ffmpeg.missingFrom(path)
+  return !read.success && /EACCES|Permission denied/.test(read.error) ? inWords(`EACCES '${path}'`) : null
+}
+
 /** The medium that the project already has of a file; one that has changed since then is another. */
 async function findKnown(
   api: DesktopApi,
@@ -145,10 +154,12 @@ async function register(
         : codec || audio_codec || (await isStillWritten(api, source.path))
     if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
-    return refuse(source.name, 'Die Datei ist beschädigt oder enthält weder Bild noch Ton.')
+    const reason = answer.metadata.size ? 'beschädigt oder enthält weder Bild noch Ton' : 'leer'
+    return refuse(source.name, `Die Datei ist ${reason}. Kopiere sie noch einmal von ihrer Quelle.`)
   }
   console.warn('[MediaInputPanel] Asset import failed:', answer.error)
-  if (answer.unreadable) return refuse(source.name, answer.error)
+  const reason = answer.unreadable ? answer.error : await whyUnreadable(api, source.path)
+  if (reason) return refuse(source.name, reason)
   globalToast.warning(
     `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${answer.error}`,
   )
