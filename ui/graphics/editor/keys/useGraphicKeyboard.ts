@@ -6,6 +6,7 @@ import { type MenuCommands, useOfferToMenu } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { isModalOpen } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { currentGraphicView, type GraphicEditor } from '../editing'
 import { commandMenuEntries, graphicDialog, graphicMenuContext } from '../menus'
 import { toolOfKey } from '../tools'
@@ -78,7 +79,9 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       const view = currentGraphicView(editor)
       const context = graphicMenuContext(getDoc(), compId, view, pageTextMeasurer(), effectRecent)
       const { params = {}, dialog } = commandMenuEntries(command, context)[0]?.[0] ?? {}
-      if (can(id, params) !== true) return
+      const verdict = can(id, params)
+      // Where something is selected, people wonder why the key does nothing; the menu names the reason too.
+      if (verdict !== true) return void (view.selectedLayerIds.length > 0 && globalToast.info(verdict))
       if (dialog) graphicDialog.set({ dialog, params })
       else run(id, params)
     }
