@@ -156,6 +156,22 @@ describe('the preview', () => {
     })
   })
 
+  test('lets the very first sound behind the playhead be heard', async () => {
+    const state = { media, tracks: [track([clip({ mediaId: 'clicks' })])] } as Partial<EditorState>
+    await vi.waitFor(async () => {
+      const { at, rate, channels } = await app.page.evaluate(
+        async (state) => {
+          preview.show(state)
+          await preview.listen(0.49, 0.8)
+          return preview.listen(0.49, 0.4)
+        },
+        JSON.parse(JSON.stringify(state)) as Partial<EditorState>,
+      )
+      const first = channels[0]!.findIndex((sample) => sample > 0.3)
+      expect(Math.abs(at + first / rate - 0.5)).toBeLessThan(0.002)
+    })
+  })
+
   test('plays a loop without a gap, and each time at its moment', async () => {
     const played = async (mediaId: string) => {
       await app.page.evaluate(() => preview.clock.setLoop({ enabled: true, start: 0.25, end: 1.25 }))

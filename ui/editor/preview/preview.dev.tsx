@@ -8,6 +8,7 @@ import {
   type EditorContextValue,
   PlayheadClock,
   PlayheadContext,
+  SOUND_ON_ITS_WAY,
   useEditorSelector,
   usePlayheadContext,
   usePlayheadStatus,
@@ -19,7 +20,7 @@ import { nextAnimationFrame } from './frames/presented'
 import type { PreviewExportApi } from './panel/props'
 
 const state = createStore<EditorState>(editorInitialState)
-const clock = new PlayheadClock()
+const clock = new PlayheadClock({ startsAfter: SOUND_ON_ITS_WAY })
 const exporting = createStore(false)
 
 const editor = {

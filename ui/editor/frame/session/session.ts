@@ -22,6 +22,7 @@ import {
   isPointerHeld,
   keepEffectLists,
   PlayheadClock,
+  SOUND_ON_ITS_WAY,
   storedEffectLists,
   TimelineZoom,
 } from '@/ui/editor/state'
@@ -94,7 +95,7 @@ export function createEditorSession(): EditorSession {
     },
   )
   const { dispatch, getState } = history
-  const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
+  const playhead = new PlayheadClock({ frameCache: decodedFrameCache, startsAfter: SOUND_ON_ITS_WAY })
   keepPlace(history, playhead, leavePlace)
   const zoom = new TimelineZoom()
   keepZoom(history, zoom)

@@ -3,6 +3,8 @@ import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
 const MAX_RATE = 8
 const MIN_RATE = 0.1
 const AT_END = 0.001
+/** Milliseconds that sound takes to the speakers: a clock that ran off at once would leave out the first word. */
+export const SOUND_ON_ITS_WAY = 80
 
 export interface ClockAnchor {
   perfMs: number
@@ -23,6 +25,8 @@ export interface ClockOptions {
   /** Length of the project in seconds. */
   duration?: number
   frameCache?: FrameCache
+  /** Milliseconds for which it waits at the place from which it plays. */
+  startsAfter?: number
   /** Time source and frame requests of the page, unless a test drives them. */
   now?: () => number
   requestFrame?: (callback: (timestamp: number) => void) => number
@@ -50,6 +54,7 @@ export class PlayheadClock {
   private frameRequest: number | null = null
   private readonly timeListeners = new Set<() => void>()
   private readonly statusListeners = new Set<() => void>()
+  private readonly startsAfter: number
   private readonly now: () => number
   private readonly requestFrame: (callback: (timestamp: number) => void) => number
   private readonly cancelFrame: (id: number) => void
@@ -66,6 +71,7 @@ export class PlayheadClock {
 
   constructor(options: ClockOptions = {}) {
     this.frameRate = options.fps || 30
+    this.startsAfter = options.startsAfter ?? 0
     this.now = options.now ?? (() => performance.now())
     this.requestFrame = options.requestFrame ?? ((callback) => requestAnimationFrame(callback))
     this.cancelFrame = options.cancelFrame ?? ((id) => cancelAnimationFrame(id))
@@ -143,7 +149,7 @@ export class PlayheadClock {
       this.position = 0
       this.publish()
     }
-    this.reanchor()
+    this.reanchor(this.now() + this.startsAfter)
     this.setPlaying(true)
   }
 
@@ -160,7 +166,7 @@ export class PlayheadClock {
   seek = (time: number) => {
     if (!Number.isFinite(time)) return
     this.moveTo(time)
-    if (this.isPlaying) this.reanchor()
+    if (this.isPlaying) this.reanchor(this.now() + this.startsAfter)
   }
 
   setFPS = (fps: number) => {

@@ -120,7 +120,7 @@ export class AudioClipScheduler {
       // On whole blocks: what is played piece by piece has no seams, and effects hear it as they do in a film.
       const block = AUDIO_BLOCK / context.sampleRate
       this.ahead = Math.round((begins + offset) / block) * block - begins
-      this.add(context, begins, Number.NEGATIVE_INFINITY)
+      this.add(context, begins, anchor.timeline)
     }
     while (this.loop && this.passes.at(-1)!.endsSoon) {
       const { from, to } = this.loop
