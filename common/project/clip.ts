@@ -63,7 +63,7 @@ export interface ClipExpression {
 }
 
 /** Of a piece of a title, shape or look that passes through the picture: how long it had passed before, and how long it takes in all. */
-export interface TitleRun {
+interface TitleRun {
   headStart: number
   length: number
 }

@@ -27,7 +27,7 @@ export interface AutoBrief extends ScriptBrief {
   musicWord?: string
 }
 
-export const AUTO_BRIEF_KEY = 'videoeditor_auto_brief'
+const AUTO_BRIEF_KEY = 'videoeditor_auto_brief'
 
 export const DEFAULT_AUTO_BRIEF: AutoBrief = {
   ...DEFAULT_SCRIPT_BRIEF,

@@ -23,7 +23,7 @@ function isShort({ availableMb, totalMb, comfyMb }: Memory): boolean {
 }
 
 /** Waits a while for free working memory; the run goes on in every case. */
-export async function waitForFreeMemory(
+async function waitForFreeMemory(
   { systemMemory, tell }: Pick<AutoDeps, 'systemMemory' | 'tell'>,
   { signal }: Stop,
   onEvent?: (event: StageEvent) => void,

@@ -48,7 +48,7 @@ export interface FrameSequenceConfig extends Omit<FrameStreamConfig, 'width' | '
   proresProfile?: number
 }
 
-export interface ConversionProgress {
+interface ConversionProgress {
   percent: number
   timemark?: string
 }

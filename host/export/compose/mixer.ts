@@ -41,7 +41,7 @@ export interface MixedFrame {
 }
 
 /** Of an HDR film; what stands still is laid over its mixed pictures later. */
-export interface MixLight {
+interface MixLight {
   hdrMode: HdrMode
   /** Brightness and both colours behind all clips. */
   ground: readonly number[]

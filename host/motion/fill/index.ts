@@ -9,7 +9,7 @@ import { Ground } from './ground'
 import { heal } from './heal'
 import { followHole, type SeenHole } from './hole'
 
-export interface FillJob extends Stretch {
+interface FillJob extends Stretch {
   /** Source seconds of the picture in which the hole was drawn. */
   from: number
   /** Its outline in percent of the picture. */

@@ -1,7 +1,7 @@
 import type { StepStatus } from '@/making/chat/messages'
 import type { RunIo } from '@/making/runs'
 
-export type CardIo = Pick<RunIo, 'nextMsgId' | 'pushMessage' | 'patchMessage'>
+type CardIo = Pick<RunIo, 'nextMsgId' | 'pushMessage' | 'patchMessage'>
 
 interface StepChange {
   status: StepStatus

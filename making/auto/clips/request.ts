@@ -11,7 +11,7 @@ import type { ClipOrder } from '../records'
 import { ClipFault, codeOf, errorSignature, isBillingFault, isBrokenPipeFault, isVramFault } from './faults'
 import { pollBudgetSeconds, softPollBudgetSeconds } from './patience'
 
-export interface ClipRequest {
+interface ClipRequest {
   compiled: CompiledShotPrompt
   engine: VideoEngine
   client?: VideoClient

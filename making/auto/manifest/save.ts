@@ -4,7 +4,7 @@ import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoVideoManifest, ReferenceStyle } from '../records'
 import { manifestDir, manifestPath, type RunStateFs } from './files'
 
-export const MANIFEST_VERSION = 1
+const MANIFEST_VERSION = 1
 
 interface NewRun {
   runId: string

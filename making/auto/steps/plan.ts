@@ -30,7 +30,7 @@ function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
 }
 
 /** What the clips of a run cost and take; other steps add their own costs. */
-export function estimateOf(
+function estimateOf(
   run: AutoVideoManifest & { storyboard: Storyboard },
   { distilled }: Pick<LocalVideoOptions, 'distilled'>,
 ): AutoEstimate {

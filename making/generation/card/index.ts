@@ -1,3 +1,3 @@
 export * from './gpuFitNotices'
 export { clearCardForQwen, clearCardForQwenIfIdle, describeTenants, freeCardTenants } from './tenants'
-export { type FreeCard, waitForGpu, withGpu } from './waitForGpu'
+export { waitForGpu } from './waitForGpu'

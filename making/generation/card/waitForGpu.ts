@@ -1,5 +1,5 @@
 import { abortableSleep } from '@/common/async'
-import { type StageListener, sayWaiting, withGpuLane } from '../lane'
+import { type StageListener, sayWaiting } from '../lane'
 import { freeMemory, probe, queueStatus } from '../server'
 import { describeTenants, gigabytes } from './tenants'
 
@@ -20,7 +20,7 @@ interface WaitOptions {
   label?: string
 }
 
-export interface FreeCard {
+interface FreeCard {
   /** Null when the server does not say. */
   vramFreeMb: number | null
   waitedMs: number
@@ -92,24 +92,3 @@ export async function waitForGpu(options: WaitOptions = {}): Promise<FreeCard> {
     await abortableSleep(GPU_POLL_MS, signal)
   }
 }
-
-interface CardOptions extends Omit<WaitOptions, 'needMb' | 'label'> {
-  /** Asked when it is this work's turn, where it is not known before. */
-  needMb?: number | (() => number | Promise<number>)
-}
-
-/** Does work that needs so much of the card, in its turn. */
-export const withGpu = <Value>(
-  label: string,
-  task: () => Promise<Value>,
-  { needMb = 0, signal, onEvent, timeoutMs }: CardOptions = {},
-): Promise<Value> =>
-  withGpuLane(
-    label,
-    async () => {
-      const need = typeof needMb === 'function' ? await needMb() : needMb
-      await waitForGpu({ needMb: need, signal, onEvent, timeoutMs, label })
-      return task()
-    },
-    { signal, onEvent },
-  )

@@ -8,7 +8,7 @@ const LABEL = 'HeyGen'
 
 export const isHeyGenAvailable = (): boolean => hasKey('heygen')
 
-export function requireHeyGenKey(): void {
+function requireHeyGenKey(): void {
   if (!isHeyGenAvailable()) throw new MissingKeyError(LABEL, 'Configure your HeyGen API key in Settings')
 }
 
@@ -24,7 +24,7 @@ interface HeyGenAnswer<Body> {
   body: Body & { data?: Body }
 }
 
-export function heygenRequest<Body = Record<string, unknown>>(
+function heygenRequest<Body = Record<string, unknown>>(
   path: string,
   { method = 'GET', body, formDataFields, apiVersion = 'v3' }: HeyGenRequest = {},
 ): Promise<HeyGenAnswer<Body>> {
@@ -58,7 +58,7 @@ export interface HeyGenVideo {
   error?: { message?: string }
 }
 
-export async function getHeyGenVideo(id: string): Promise<HeyGenVideo> {
+async function getHeyGenVideo(id: string): Promise<HeyGenVideo> {
   const answer = await heygenRequest<HeyGenVideo>(`/videos/${encodeURIComponent(id)}`)
   if (answer.status < 200 || answer.status > 299)
     throw fail(`HeyGen get video error (${answer.status}): ${apiBodyText(answer.body)}`, answer)
@@ -155,7 +155,7 @@ interface Translation {
   message?: string
 }
 
-export const startVideoTranslation = async (
+const startVideoTranslation = async (
   video_url: string,
   output_language: string,
   { title = 'Translation' } = {},
@@ -169,7 +169,7 @@ export const startVideoTranslation = async (
     'translate',
   )
 
-export const getTranslationStatus = async (id: string) =>
+const getTranslationStatus = async (id: string) =>
   checked(
     await heygenRequest<Translation>(`/video_translate/${encodeURIComponent(id)}`, { apiVersion: 'v2' }),
     'translation status',

@@ -27,7 +27,7 @@ export async function submitTask(path: string, body: object, what: string): Prom
   throw runway.fail(answer.body?.error || `Runway ${what} (${answer.status})`, answer)
 }
 
-export async function submitTextToVideo(prompt: string, options: CloudVideoOptions = {}) {
+async function submitTextToVideo(prompt: string, options: CloudVideoOptions = {}) {
   runway.requireKey()
   const { model, duration, aspectRatio } = options
   return submitTask(
@@ -42,7 +42,7 @@ export async function submitTextToVideo(prompt: string, options: CloudVideoOptio
   )
 }
 
-export async function submitImageToVideo(
+async function submitImageToVideo(
   imageUrl: string,
   { prompt, model, duration, aspectRatio }: CloudVideoOptions & { prompt?: string } = {},
 ) {

@@ -3,7 +3,7 @@ import { isCancel } from '@/making/model'
 /** The brightness of a frame on a small grid. */
 export type Signature = ArrayLike<number>
 
-export interface SteadyStretch {
+interface SteadyStretch {
   startS: number
   endS: number
   /** It lies within one shot. */

@@ -65,7 +65,7 @@ const OFFLINE = 'Keine Verbindung zum Internet.'
 const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 
 /** Whether nothing outside could be reached. The host tells as an answer of its own that it got none. */
-export function isOffline(error: unknown): boolean {
+function isOffline(error: unknown): boolean {
   if (!(error instanceof Error)) return false
   const { status = 0, body = null } = error as Partial<ServiceError>
   const said = `${error.message} ${(error.cause as Error)?.message ?? ''} ${apiBodyText(body)}`

@@ -2,7 +2,7 @@ import { toFloat32, wavHeader } from '@/common/audio'
 import type { ExportAudioMix } from '@/common/export'
 import { Mixer, type MixOptions } from './mixer'
 
-export { collectMixClips, Mixer, type MixOptions } from './mixer'
+export { Mixer, type MixOptions } from './mixer'
 
 /**
  * Writes the sound of a range as a WAV file, piece by piece, through `write`. Null when nothing is heard: the

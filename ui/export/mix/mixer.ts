@@ -42,7 +42,7 @@ const endOf = ({ pieces }: PlannedSound) => pieces.at(-1)!.end
 const memoryOf = (sound: PlannedSound) => Math.min(LONGEST_MEMORY, effectMemory(effectsAfterReading(sound)))
 
 /** The sounds that belong to a range, first ones first. */
-export function collectMixClips(options: MixOptions): PlannedSound[] {
+function collectMixClips(options: MixOptions): PlannedSound[] {
   const { tracks, media, compositions, trackControls, startSec = 0, durationSec } = options
   const mediaById = new Map(media.map((item) => [item.id, item]))
   const hasSound = ({ clip }: PlannedSound) => {
