@@ -10,6 +10,8 @@ export interface OpenFileOptions {
   title?: string
   defaultPath?: string
   buttonLabel?: string
+  /** A folder with this file stands for it: who opens the folder has chosen the file. */
+  folderFile?: string
   filters?: FileFilter[]
   properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[]
 }

@@ -52,6 +52,7 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
       title: 'Projekt öffnen',
       defaultPath: getBasePath(),
       filters: PROJECT_FILES,
+      folderFile: 'project.json',
       properties: ['openFile'],
     })
     if (path) await loadProject(shell, window, path).catch(() => {})

@@ -86,6 +86,13 @@ export function FileDialog(props: Props) {
     }
     return place
   }
+  const enterFolder = async (path: string) => {
+    const place = await openFolder(path)
+    const inside = kind === 'open' && props.options.folderFile
+    if (place && inside && place.entries.some((entry) => entry.name === inside))
+      answer([joinPath(place.path, inside)])
+    return place
+  }
   const chosen = entries.filter((entry) => selected.has(entry.name))
   const onlyFolder = chosen.length === 1 && chosen[0]!.isFolder ? chosen[0]! : null
 
@@ -102,7 +109,7 @@ export function FileDialog(props: Props) {
     else answer(joinPath(place.path, fileName))
   }
   const followPath = async (path: string) => {
-    const place = await openFolder(path)
+    const place = await enterFolder(path)
     if (!place?.file || foldersOnly) return
     if (kind === 'save') return save(place.file, false, place)
     const isThere = place.entries.some((entry) => entry.name === place.file)
@@ -117,7 +124,7 @@ export function FileDialog(props: Props) {
       return place ? save(name, false, place) : undefined
     }
     if (onlyFolder && !foldersOnly) {
-      await openFolder(joinPath(folder.path, onlyFolder.name))
+      await enterFolder(joinPath(folder.path, onlyFolder.name))
       return
     }
     const fitting = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
@@ -126,7 +133,7 @@ export function FileDialog(props: Props) {
   }
 
   const onOpen = (entry: FolderEntry) => {
-    if (entry.isFolder) void openFolder(joinPath(folder.path, entry.name))
+    if (entry.isFolder) void enterFolder(joinPath(folder.path, entry.name))
     else if (kind === 'save') save(entry.name, false)
     else
       answer(
