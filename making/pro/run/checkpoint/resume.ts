@@ -13,7 +13,7 @@ export function resumePointOf(record: ProCheckpoint | null, isThere: boolean): P
     case 'built':
       return built ? { from: 'review', wave, built } : anew
     case 'planned':
-      return wave > 1 && !built ? anew : { from: 'plan', wave, built, replan: false }
+      return wave > 1 && !built ? anew : { from: 'plan', wave, built, replan: false, plan: record.plan }
     default:
       return { from: 'start' }
   }
@@ -28,6 +28,7 @@ export function resumeNotice(point: ProResumePoint): string {
     case 'review':
       return `${GOES_ON}Welle ${point.wave} ist schon im Projekt und wird jetzt geprüft.`
     case 'plan':
+      if (point.plan) return `${GOES_ON}Welle ${point.wave} ist geplant und kommt jetzt ins Projekt.`
       return point.replan
         ? 'Der Lauf übernimmt die Analyse und die Entscheidungen von vorhin; das Projekt von damals ist nicht mehr da, der Schnitt wird neu geplant.'
         : `${GOES_ON}Die Analyse und die Entscheidungen sind da, Welle ${point.wave} wird geplant.`

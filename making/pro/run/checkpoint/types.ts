@@ -1,3 +1,4 @@
+import type { SavedPlan } from '@/making/chat/saved'
 import type { DirectorMove, DirectorState } from '../director'
 import type { SpokenText } from '../turns/spoken'
 import type { ProBuiltCut } from '../wave'
@@ -16,6 +17,8 @@ export interface ProCheckpoint {
   /** The videos that had been looked at: their analyses must still be there. */
   analysed?: { reference: boolean; targets: boolean[] }
   built?: ProBuiltCut | null
+  /** The next cut, which is paid for and not in the project yet. */
+  plan?: SavedPlan | null
   /** Of a film without videos of its own: what it says, and its voice. */
   narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }
@@ -30,4 +33,4 @@ export type ProResumePoint =
   /** A cut stands in the project that nobody has judged yet. */
   | { from: 'review'; wave: number; built: ProBuiltCut }
   /** With `replan` the project has gone: what was found out stays, the cut is planned anew. */
-  | { from: 'plan'; wave: number; built: ProBuiltCut | null; replan: boolean }
+  | { from: 'plan'; wave: number; built: ProBuiltCut | null; replan: boolean; plan?: SavedPlan | null }

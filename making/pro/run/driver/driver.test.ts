@@ -19,6 +19,7 @@ const world = vi.hoisted(() => ({
   /** What the director and the film wait for. */
   thinking: async (_: AbortSignal) => {},
   filming: async (_: AbortSignal) => {},
+  building: async () => {},
   checkpoint: null as { phase: string } | null,
   request: async (): Promise<unknown> => ({}),
   exists: true as boolean | null,
@@ -84,6 +85,7 @@ vi.mock('@/making/pro/finish', () => ({
 vi.mock('@/making/pro/plan', () => ({
   keepVoice: async () => '/projects/film/s.wav',
   async runPlanIntoProject({ planReady }: { planReady: { instruction: string } }) {
+    await world.building()
     world.built.push(planReady.instruction)
     return {
       projectPath: '/projects/film',
@@ -203,6 +205,23 @@ test('a film that fails ends the run as failed, and the next try makes only the 
     1,
     expect.objectContaining({ phase: 'done' }),
   ])
+})
+
+test('a cut that was planned before its run was stopped comes into the project without being paid again', async () => {
+  world.director.push({ move: 'plan' })
+  world.answers.push([plan('one')])
+  const run = start()
+  // As where it asks whether the user's clips may go.
+  world.building = async () => {
+    run.cancel()
+    throw new DOMException('', 'AbortError')
+  }
+  expect(await run.done).toMatchObject({ outcome: 'cancelled' })
+  world.building = async () => {}
+  const again = start()
+  expect(await again.done).toMatchObject({ outcome: 'done' })
+  expect(again.lines()).toContainEqual(expect.stringContaining('Welle 1 ist geplant'))
+  expect([world.built, world.asked.length]).toEqual([['one'], 1])
 })
 
 test('a plan and a film in one answer are one cut', async () => {

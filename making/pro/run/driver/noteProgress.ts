@@ -4,7 +4,7 @@ import type { Directed } from '../director'
 /** Keeps where a run stands, with all that its director knows. */
 export const noteProgress = (
   { key, directed: { state, move, results } }: { key: string | null; directed: Directed },
-  fields: Pick<CheckpointFields, 'phase' | 'waveNo' | 'built'>,
+  fields: Pick<CheckpointFields, 'phase' | 'waveNo' | 'built' | 'plan'>,
 ) =>
   writeCheckpoint(key, {
     ...fields,

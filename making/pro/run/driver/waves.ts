@@ -1,3 +1,4 @@
+import type { SavedPlan } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
 import { markCheckpointDone } from '../checkpoint'
 import { answersFromBoard } from '../craft'
@@ -13,6 +14,7 @@ import {
 } from '../wave'
 import { freeCard } from './card'
 import type { Direction } from './directed'
+import { noteProgress } from './noteProgress'
 import { finish, reviewCut } from './review'
 
 /** How a run ends: without a word, or with what went wrong. */
@@ -77,12 +79,17 @@ export async function runWaves(
     wave = point.wave - 1
     input = await nextWaveInput(input, direction.directed, point.built)
   }
+  let stands = point && 'built' in point ? point.built : null
+  if (point?.from === 'plan' && point.plan) input = { ...input, replay: point.plan }
+  /** Whatever ends the run now, the next one goes on with this plan and pays for no other. */
+  const keepPlan = async (plan: SavedPlan | null) =>
+    direction && noteProgress(direction, { phase: 'planned', waveNo: wave, built: stands, plan })
 
   for (;;) {
     wave++
     const result = waiting
       ? ({ outcome: 'done', built: waiting, videoError: null } as const)
-      : await runWave(input, work, { number: wave, finishLater: direction !== null })
+      : await runWave(input, work, { number: wave, finishLater: direction !== null, onPlan: keepPlan })
     waiting = null
     if (result.outcome === 'done') unasked = 0
     else if (++unasked > MOST_UNASKED)
@@ -94,6 +101,7 @@ export async function runWaves(
       case 'done': {
         const { built, videoError } = result
         onBuilt(built)
+        stands = built
         if (!direction) {
           if (!videoError) await markCheckpointDone(work.key)
           return ended(videoError)
@@ -110,6 +118,8 @@ export async function runWaves(
         break
       }
       case 'error':
+        // A plan that fails twice is no help.
+        if (input.replay) await keepPlan(null)
         return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
       case 'narration': {
         const { script } = result

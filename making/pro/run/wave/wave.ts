@@ -1,5 +1,5 @@
 import { isRecord, messageOf } from '@/common/basics'
-import { type SaveRef, saveRefFor } from '@/making/chat/saved'
+import { type SavedPlan, type SaveRef, saveRefFor } from '@/making/chat/saved'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import type { PlanReady } from '@/making/pro/plan'
 import { beatAllWatchdogs } from '../progress'
@@ -18,6 +18,8 @@ interface Wave {
   number: number
   /** The film is made once the director is content. */
   finishLater: boolean
+  /** Hears of the planned cut before anything is made of it. */
+  onPlan?: (plan: SavedPlan) => Promise<unknown>
 }
 
 /** What one answer of the gateway has said so far. */
@@ -102,6 +104,8 @@ class WaveReader {
 
   private async build(plan: Data) {
     this.work.chat.clock.end(this.step)
+    const { app_editing_plan: written } = plan
+    await this.wave.onPlan?.({ ...(isRecord(written) && { editing_plan: written }), plan_ready: plan })
     const made = await buildFromPlan(this.input, this.work, {
       plan: plan as PlanReady,
       wave: this.wave.number,
