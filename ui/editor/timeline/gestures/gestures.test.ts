@@ -80,6 +80,12 @@ describe('trims', () => {
     ['the end stays', clip('a', 10, 6, { inPoint: 2 }), 12, [12, 4, 4, 8]],
     ['the source begins the clip', clip('a', 10, 6, { inPoint: 2 }), 0, [8, 8, 0, 8]],
     ['the source follows the speed', clip('a', 10, 6, { inPoint: 4, speed: rate(2) }), 9, [9, 7, 2, 16]],
+    [
+      'a graphic at double speed goes on at its picture',
+      clip('a', 10, 6, { type: 'graphic', inPoint: 2, speed: rate(2) }),
+      11,
+      [11, 5, 4, 14],
+    ],
     ['time 0 begins the clip', clip('a', 1, 6, { inPoint: 5 }), -4, [0, 7, 4, 11]],
   ])('start: %s', (_, of, start, expected) => {
     const trimmed = trimStartTo(origin(of, 20), start)

@@ -5,7 +5,7 @@ import {
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
-import { clipTimeToSourceTime, clipWays } from '@/common/speed'
+import { clipTimeToSourceTime, clipWays, playedSourceLength } from '@/common/speed'
 import { sourceLimits } from '@/common/timeline'
 
 /** Trim limit of clips that no source bounds. */
@@ -33,10 +33,12 @@ export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'durat
   const start = clip.inPoint ?? clip.sourceIn ?? 0
   if (isFreeDurationClip(clip)) {
     // Graphics and moving pictures run on after a cut, so they also have a place where they begin.
-    const toSource = (time: number) => start + time
-    const toClip = (time: number) => time - start
-    const free = { free: true, endless: true, rate: 1, toSource, toClip }
-    return { in: start, out: start + clip.duration, from: 0, to: ONE_DAY, ...free }
+    const played = playedSourceLength(clip)
+    const rate = played > 0 && clip.duration > 0 ? played / clip.duration : 1
+    const toSource = (time: number) => start + time * rate
+    const toClip = (time: number) => (time - start) / rate
+    const free = { free: true, endless: true, rate, toSource, toClip }
+    return { in: start, out: toSource(clip.duration), from: 0, to: ONE_DAY, ...free }
   }
   // From the clip's length rather than its stored out point, which older edits left behind.
   const out = clipTimeToSourceTime(clip, clip.duration, media?.duration)

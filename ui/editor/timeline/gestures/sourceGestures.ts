@@ -1,4 +1,5 @@
 import { sourceLengthOf } from '@/common/editing'
+import { GRAPHIC_CLIP_TYPE } from '@/common/graphics'
 import { clipEnd, isMainTrack } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
 import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
@@ -74,7 +75,8 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
     start(drag) {
       const { clip, track, source } = drag
       // Nothing runs faster or slower in a still picture or a text.
-      if (source.free) return (edge === 'end' ? trimEnd : trimStart).start(drag)
+      if (source.free && clip.type !== GRAPHIC_CLIP_TYPE)
+        return (edge === 'end' ? trimEnd : trimStart).start(drag)
       const main = isMainTrack(track)
       const room = main ? null : roomAround(track.clips, clip)
       const longest = !room

@@ -43,7 +43,7 @@ function result({ source, ...origin }: TrimOrigin, start: number, duration: numb
   const head = start - origin.start
   const inPoint = Math.max(source.from, source.toSource(head))
   // A text or graphic pulled back past its beginning lasts longer instead.
-  const outPoint = source.free ? inPoint + duration : source.toSource(head + duration)
+  const outPoint = source.free ? inPoint + duration * source.rate : source.toSource(head + duration)
   return { start, duration, inPoint, outPoint }
 }
 
