@@ -49,7 +49,11 @@ export function AuthGate({ children }: { children: ReactNode }) {
         required
         knownEmail={waitingEmail}
         news={news}
-        onSuccess={() => void auth.checkAuth()}
+        onSuccess={() => {
+          // Whoever signs out later starts afresh.
+          toLogin()
+          void auth.checkAuth()
+        }}
         onRegister={() => setScreen('register')}
         onForgotPassword={() => setScreen('forgot')}
         onNeedsVerification={async (email) => {
