@@ -152,6 +152,7 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   ],
   ['tracks that fade', [{}, {}, { automationKeyframes: fade }], {}],
   ['a track that fades itself', [{}, { automationKeyframes: fade }, {}], {}],
+  ['a track turned off behind theirs', [{}, {}, {}], { main: { volume: 0 } }],
   ['a mute track', [{ muted: true }, { muted: true }, {}], {}],
 ])('clips of %s are as loud in a composition, and after it dissolves', (_, more, trackControls) => {
   const spoken = (id: string) => ({ ...clip(id, 10, 4), mediaId: 'm' })

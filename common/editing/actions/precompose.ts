@@ -1,7 +1,6 @@
-import { isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { clipEnd, type EditorState, emptyTrack, isMainTrack, type TimelineClip } from '@/common/project'
-import { nestedTrack } from '../ops/asLoud'
+import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { isHeld } from '../ops/locks'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
@@ -50,11 +49,10 @@ function precompose(
   const start = Math.min(...seen.map((clip) => clip.start))
   const end = Math.max(...seen.map(clipEnd))
   const duration = end - start
-  // On a track that is mute or fades, they would be so too.
-  const isEven =
-    isTrackAudible(home.track, state.tracks, state.trackControls) &&
-    !home.track.automationKeyframes?.volume?.length
-  const layers = [...pictures, ...(isEven ? soundsAlong(state, ids, start, end) : [])]
+  const layers = [
+    ...pictures,
+    ...(canCarrySounds(state, home.track) ? soundsAlong(state, ids, start, end) : []),
+  ]
   const clips = layers.flatMap((layer) => layer.clips)
   const moved = new Set(clips.map((clip) => clip.id))
   // Clips from above may reach further than the one that made room for them.

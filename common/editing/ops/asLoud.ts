@@ -12,6 +12,16 @@ function gainBehind({ tracks, trackControls }: Mix, track: TimelineTrack): numbe
 const gainOf = (mix: Mix, track: TimelineTrack) =>
   trackLevelOf(track, mix.trackControls).gain * gainBehind(mix, track)
 
+/** Whether sounds of other tracks can be as loud through a video track: not on one that is silent or fades. */
+export function canCarrySounds(mix: Mix, track: TimelineTrack): boolean {
+  const way = [track, soundTrackOf(track, mix.tracks)]
+  return (
+    isTrackAudible(track, mix.tracks, mix.trackControls) &&
+    gainOf(mix, track) > 0 &&
+    !way.some((one) => one?.automationKeyframes?.volume?.length)
+  )
+}
+
 /** The track's level times a factor; what is silent can't be made up for. */
 const louder = ({ gauge = 100 }: TimelineTrack, factor: number): Partial<TimelineTrack> =>
   factor === 1 || !Number.isFinite(factor) ? {} : { gauge: Math.round(gauge * factor * 1e6) / 1e6 }
