@@ -29,6 +29,8 @@ const COMING = 0.1
 const ON_ITS_WAY = 0.5
 /** Milliseconds for which a clip's element keeps still although nothing is decoded yet. */
 const PATIENCE = 250
+/** Seconds in which an element that helped out falls silent again: both at once would be twice as loud. */
+const HAND_OVER = 0.06
 
 /** Whatever changes when and how a clip's samples are read. Its volume and effects may change while it plays. */
 export function timingOf({ clip, media, pieces }: PlannedSound): string {
@@ -169,8 +171,10 @@ export class Voice {
   private play(samples: Stereo, from: number): void {
     const { rate } = this.files
     const start = this.at(from / rate)
+    const isTakingOver = this.first === Number.POSITIVE_INFINITY && performance.now() - this.since >= PATIENCE
+    const earliest = this.context.currentTime + LEAD + (isTakingOver ? HAND_OVER : 0)
     // What came too late is left out.
-    const missed = Math.max(0, Math.ceil((this.context.currentTime + LEAD - start) * rate))
+    const missed = Math.max(0, Math.ceil((earliest - start) * rate))
     const frames = samples[0].length - missed
     if (frames <= 0) return
     const begins = from + missed
