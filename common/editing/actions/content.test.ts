@@ -99,6 +99,13 @@ test('a clip goes on following another that is cut, and what is left of it', () 
     film.tracks[1]!.clips.map((parent) => computeEffectiveScale(clipOf(film, 'A'), [parent]))
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 3 } })
   expect(scales(cut)).toEqual([2, 2])
+  const exposed = { clipId: 'P', propertyPath: 'scale', label: 'Größe', type: 'number' }
+  const template = run(
+    state,
+    { type: 'EXPOSE_ESSENTIAL_GRAPHIC', payload: exposed },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 3 } },
+  )
+  expect(template.essentialGraphics).toMatchObject([{ ...exposed, clipId: 'P_a' }])
   expect(scales(run(cut, { type: 'DELETE_CLIP', payload: { clipId: 'P_a' } }))).toEqual([2])
   const payload = { clipId: 'P', trackId: 'v1', freezeTime: 3, duration: 1 }
   expect(scales(run(state, { type: 'FREEZE_FRAME', payload }))).toEqual([2, 2, 2])

@@ -102,7 +102,11 @@ export const projectActions = {
   SET_CANVAS_SETTINGS: {
     ...merging((state, { fps, ...settings }: CanvasChange) => {
       const changed = withCanvas(state, settings)
-      return fps ? { ...changed, fps } : changed
+      if (!fps || fps === state.fps) return changed
+      const compositions = mapKeeping(changed.compositions, (composition) =>
+        composition.id === MAIN_COMPOSITION_ID ? { ...composition, frameRate: fps } : composition,
+      )
+      return { ...changed, fps, compositions }
     }, canvasLabel),
     mergeKey: (payload: CanvasChange) => {
       const fields = Object.keys(payload ?? {}).sort()

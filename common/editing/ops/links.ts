@@ -7,7 +7,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { ownerAmong } from './cutSounds'
-import { allClips, mapAllClips } from './find'
+import { allClips, mapAllClips, mapKeeping } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
 
@@ -116,7 +116,20 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
   const selectedClipId = (state.selectedClipId && later(state.selectedClipId)) ?? selectedClipIds[0] ?? null
   const soloClipId = (state.soloClipId && later(state.soloClipId)) ?? null
   const next = mapAllClips(state, (clip) => replaceReferences(clip, pieces))
-  return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
+  const essentialGraphics =
+    state.essentialGraphics &&
+    mapKeeping(state.essentialGraphics, (property) => {
+      const clipId = pieces.get(property.clipId)?.[0]?.id
+      return clipId ? { ...property, clipId } : property
+    })
+  return {
+    ...next,
+    linkedPairs,
+    selectedClipIds,
+    selectedClipId,
+    soloClipId,
+    ...(essentialGraphics && { essentialGraphics }),
+  }
 }
 
 /** Who is linked to whom; made once for edits of many clips. */
