@@ -23,6 +23,11 @@ test.each<[string, Probed, object]>([
     probed({ start_time: '0.4', has_b_frames: 2, r_frame_rate: '5/1' }),
     { firstPicture: 0.4 },
   ],
+  [
+    'a camera that counts from elsewhere',
+    { ...probed({ start_time: '1.5' }), format: { format_name: 'mpegts', start_time: '1.48' } },
+    { firstPicture: expect.closeTo(0.02), startsLate: true },
+  ],
   ['a title of sound alone', probed({ start_time: '1.5', has_b_frames: 2 }), { startsLate: false }],
   ['sound that sets in later', probed({}, { start_time: '1.6' }, 'matroska,webm'), { startsLate: true }],
   ['the same where pages keep to it', probed({}, { start_time: '1.6' }), { startsLate: false }],

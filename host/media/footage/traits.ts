@@ -59,7 +59,9 @@ function startsLate({ format = {}, streams = [] }: Probed): boolean {
 export function traitsOf(probed: Probed): PictureTraits {
   const stream: Partial<ProbedStream> = pictureOf(probed) ?? {}
   const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
-  const firstPicture = firstPictureOf(stream)
+  // Cameras count from any time: what plays is a copy, which begins where the file does.
+  const zero = Number(probed.format?.start_time) > LATE ? Number(probed.format!.start_time) : 0
+  const firstPicture = firstPictureOf({ ...stream, start_time: `${Number(stream.start_time) - zero}` })
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
     fields: FIELD_ORDERS[stream.field_order ?? ''] ?? null,
