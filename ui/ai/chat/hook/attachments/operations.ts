@@ -2,6 +2,7 @@ import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
+import { linkReason } from './linkReasons'
 import type { Attachments, ChatAttachment, Slot } from './types'
 import { prepareUpload } from './uploadCopy'
 
@@ -134,7 +135,7 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
       if (!loaded.success)
         return {
           ok: false,
-          error: loaded.error || 'Das Video konnte nicht geladen werden.',
+          error: linkReason(loaded.error || 'Das Video konnte nicht geladen werden.'),
           isLong: loaded.lengthS !== undefined,
         }
       const isLate = slot === 'reference' && number < references

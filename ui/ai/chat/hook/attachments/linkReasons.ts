@@ -1,0 +1,24 @@
+import { inWords } from '@/common/reasons'
+
+/** What sites and the program that loads from them say, by the first that fits. */
+const REASONS: readonly (readonly [said: RegExp, reason: string])[] = [
+  [/confirm your age|age.restricted/i, 'Das Video gibt es dort nur für angemeldete Erwachsene.'],
+  [/private video/i, 'Das Video ist privat.'],
+  [
+    /sign in|log ?in|not a bot|cookies/i,
+    'Die Seite verlangt eine Anmeldung. Lade das Video dort selbst herunter, und füge die Datei hinzu.',
+  ],
+  [
+    /\b429\b|too many requests|rate.?limit/i,
+    'Die Seite bekommt zu viele Anfragen. Versuche es in ein paar Minuten noch einmal.',
+  ],
+  [/not one video/i, 'Der Link führt zu vielen Videos. Nimm den eines einzelnen.'],
+  [/your country|geo.?restrict/i, 'Das Video ist in deinem Land gesperrt.'],
+  [/unavailable|HTTP Error 4\d\d|removed|does not exist/i, 'Das Video gibt es dort nicht mehr.'],
+  [/unsupported url|no video|unable to extract/i, 'Unter diesem Link findet sich kein Video.'],
+  [/^\[[\w:+.-]+\] /, 'Das Video ließ sich von dieser Seite nicht laden.'],
+]
+
+/** Why a link brought no video, for people. */
+export const linkReason = (error: string): string =>
+  REASONS.find(([said]) => said.test(error))?.[1] ?? inWords(error)
