@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const heavy = { ...clip('A', 3, 4), inPoint: 1, sourceIn: 1, outPoint: 5, sourceOut: 5, mediaId: 'm' }
-const original = { ...heavy, props: { scale: 60 }, keyframes: { opacity: [{ id: 'k', time: 2, value: 50 }] } }
+const original = {
+  ...heavy,
+  props: { scale: 60, isDuckable: true },
+  keyframes: { opacity: [{ id: 'k', time: 2, value: 50 }] },
+}
 const state = {
   ...project([track('v2', [original])]),
   media: [{ id: 'r', name: 'Render', type: 'video' as const, url: 'local-media://r.mp4' }],
@@ -15,6 +19,7 @@ const rendered = run(state, {
 test('a rendered clip plays its film from the start, without what is already in it', () => {
   expect(clipOf(rendered, 'A')).toMatchObject({ start: 3, duration: 4, inPoint: 0, mediaId: 'r' })
   expect(clipOf(rendered, 'A').keyframes).toBeUndefined()
+  expect(clipOf(rendered, 'A').props).toMatchObject({ isDuckable: true })
   expect(clipOf(rendered, 'A').props?.scale).toBeUndefined()
 })
 

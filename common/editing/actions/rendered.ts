@@ -31,7 +31,11 @@ const OUTER = [
   'trackMatteType',
   'preserveTransparency',
   'disabled',
+  'essentialSoundType',
 ] as const
+
+/** How it is mixed with other pictures, and which sounds give way to which. */
+const MIXED = ['blendMode', 'isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease']
 
 const outerOf = (clip: TimelineClip): Partial<TimelineClip> =>
   Object.fromEntries(OUTER.filter((key) => key in clip).map((key) => [key, clip[key]]))
@@ -64,7 +68,7 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
       isRendered: true,
       originalMediaId: clip.mediaId,
       renderFormat: format,
-      ...(clip.props?.blendMode && { blendMode: clip.props.blendMode }),
+      ...Object.fromEntries(Object.entries(clip.props ?? {}).filter(([key]) => MIXED.includes(key))),
     },
     renderedFrom: clip,
   }

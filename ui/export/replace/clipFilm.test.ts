@@ -4,7 +4,13 @@ import { visibleClipsAt } from '@/common/timeline'
 import { clipFilmRequest } from './clipFilm'
 
 test('the film of a clip on the main track sounds as the clip does, whatever is mixed around it', () => {
-  const state = run(film(), { type: 'TOGGLE_MUTE', payload: { trackId: 't2' } })
+  const fade = { param: 'volume', time: 0, value: 30 }
+  const state = run(
+    film(),
+    { type: 'TOGGLE_MUTE', payload: { trackId: 't2' } },
+    { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 't1', ...fade } },
+    { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 't2', ...fade } },
+  )
   const clip = state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === 'b')!
   const { tracks, editorState } = clipFilmRequest(state, clip, 'mp4').payload
   const shown = visibleClipsAt({ ...editorState, tracks, mediaById: new Map() }, clip.start + 1)

@@ -23,6 +23,9 @@ export function needsAlpha(state: EditorState, clip: TimelineClip): boolean {
   return Boolean(home) && home !== lowest && !isMainTrack(home!)
 }
 
+/** Its track does to the film what it did to the clip. */
+const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: undefined }
+
 /** The clip alone, as it looks and sounds now; what lies between it and its neighbours stays outside. */
 function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const { props: { blendMode: _, ...props } = {} } = clip
@@ -40,7 +43,7 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
     props,
     guideLayer: false,
   }
-  return { ...track, clips: [bare], hidden: false, muted: false, solo: false, gauge: 100 }
+  return { ...track, ...UNMIXED, clips: [bare], hidden: false }
 }
 
 export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: RenderFormat): QueuedExport {
@@ -50,7 +53,7 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   const tracks = state.tracks.map((track): TimelineTrack => {
     if (track === home) return aloneOn(track, clip)
     // The sounds of all films go through this one.
-    if (track.isMainAudioTrack) return { ...track, clips: [], muted: false, solo: false, gauge: 100 }
+    if (track.isMainAudioTrack) return { ...track, ...UNMIXED, clips: [] }
     // The others stay, unseen and unheard: the clip may follow one of them.
     return { ...track, hidden: true, muted: true, solo: false }
   })
