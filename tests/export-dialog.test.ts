@@ -66,8 +66,12 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
     .poll(() => existsSync(opened) && readFileSync(opened, 'utf8').trim().split('\n').sort())
     .toEqual([folder, film])
   await pressKeys(page, 'Control+KeyA')
-  const isTimelineMarked = () => getSelection()!.containsNode(document.querySelector('[data-clip-id]')!, true)
-  expect(await page.evaluate(isTimelineMarked)).toBe(false)
+  // All of the dialog is marked, and nothing behind it.
+  const markedAround = () => {
+    const { commonAncestorContainer: part } = getSelection()!.getRangeAt(0)
+    return ['[role=dialog]', '[data-clip-id]'].map((inner) => (part as Element).querySelector(inner) !== null)
+  }
+  expect(await page.evaluate(markedAround)).toEqual([true, false])
   await inDialog('Schließen').click()
 })
 
