@@ -27,6 +27,8 @@ const OUTER = [
   'blendMode',
   'markers',
   'locked',
+  'parentClipId',
+  'parentPieces',
   'trackMatteSource',
   'trackMatteType',
   'preserveTransparency',
@@ -35,7 +37,7 @@ const OUTER = [
 ] as const
 
 /** How it is mixed with other pictures, and which sounds give way to which. */
-const MIXED = ['blendMode', 'isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease']
+const MIXED = ['blendMode', 'parentId', 'isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease']
 
 const outerOf = (clip: TimelineClip): Partial<TimelineClip> =>
   Object.fromEntries(OUTER.filter((key) => key in clip).map((key) => [key, clip[key]]))
@@ -96,10 +98,7 @@ function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): Ed
   const clip = findClip(state.tracks, clipId)?.clip
   const original = clip && originalOf(clip)
   if (!original) return state
-  // The clip that it followed may be gone by now.
-  const parent = findClip(state.tracks, original.parentClipId)
-  const restored = parent ? original : { ...original, parentClipId: undefined, parentPieces: undefined }
-  return replaceClips(state, (other) => (other === clip ? [restored] : undefined))
+  return replaceClips(state, (other) => (other === clip ? [original] : undefined))
 }
 
 export const renderedActions = {

@@ -11,8 +11,10 @@ test('the film of a clip on the main track sounds as the clip does, whatever is 
     { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 't1', ...fade } },
     { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 't2', ...fade } },
   )
-  const clip = state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === 'b')!
+  const found = state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === 'b')!
+  // Whom it follows moves the film too.
+  const clip = { ...found, parentClipId: 'x' }
   const { tracks, editorState } = clipFilmRequest(state, clip, 'mp4').payload
   const shown = visibleClipsAt({ ...editorState, tracks, mediaById: new Map() }, clip.start + 1)
-  expect(shown.map(({ id, level }) => [id, level])).toEqual([['b', 1]])
+  expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, null]])
 })

@@ -28,7 +28,7 @@ const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: un
 
 /** The clip alone, as it looks and sounds now; what lies between it and its neighbours stays outside. */
 function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
-  const { props: { blendMode: _, ...props } = {} } = clip
+  const { props: { blendMode: _, parentId: __, ...props } = {} } = clip
   const bare: TimelineClip = {
     ...clip,
     transitionIn: null,
@@ -38,6 +38,8 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
     crossfadeOut: null,
     blendMode: undefined,
     trackMatteSource: null,
+    parentClipId: null,
+    parentPieces: undefined,
     preserveTransparency: false,
     disabled: false,
     props,
@@ -54,7 +56,6 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
     if (track === home) return aloneOn(track, clip)
     // The sounds of all films go through this one.
     if (track.isMainAudioTrack) return { ...track, ...UNMIXED, clips: [] }
-    // The others stay, unseen and unheard: the clip may follow one of them.
     return { ...track, hidden: true, muted: true, solo: false }
   })
   const own = new Set(tracks.map(({ id }) => id))
