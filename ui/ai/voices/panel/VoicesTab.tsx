@@ -1,18 +1,13 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
-import { toLocalMediaUrl } from '@/common/media'
+import { useCallback, useEffect, useState } from 'react'
 import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/voices'
-import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
-import { currentProject } from '@/making/world/projects'
 import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { globalToast } from '@/ui/shell/toast'
 import { EngineRow } from './EngineRow'
-import { failedLines } from './scriptOf'
-import { speakText, usableVoices } from './speakText'
+import { speakIntoProject, speaking, stopSpeaking } from './speaking'
+import { usableVoices } from './speakText'
 import { VoiceDesign } from './VoiceDesign'
 import { VoicePreview } from './VoicePreview'
 
@@ -31,9 +26,7 @@ export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
   const { text, language, voiceId } = useStoreSelector(draft, (all) => all)
-  const [share, setShare] = useState<number | null>(null)
-  const [error, setError] = useState<string | null>(null)
-  const running = useRef<AbortController | null>(null)
+  const { share, error } = useStoreSelector(speaking, (now) => now)
 
   const look = useCallback(async () => {
     setProbe(await LocalVoiceClient.probe())
@@ -44,38 +37,7 @@ export function VoicesTab() {
   const fitting = voices.filter((voice) => speaks(voice, language))
   const voice = fitting.find(({ id }) => id === voiceId) ?? fitting[0]
 
-  const speak = async () => {
-    const project = currentProject.get()
-    if (!voice || !project) return
-    const controller = new AbortController()
-    running.current = controller
-    setError(null)
-    setShare(0)
-    try {
-      const { signal } = controller
-      const onNotice = (notice: string) => globalToast.warning(notice)
-      const made = await speakText({
-        text,
-        language,
-        narrator: voice,
-        signal,
-        onProgress: setShare,
-        onNotice,
-      })
-      await addAIResultToMediaLibrary(
-        project,
-        toLocalMediaUrl(made.path)!,
-        'audio',
-        `Sprecher: ${text.trim().split('\n')[0]}`,
-      )
-      if (made.failures.length > 0) setError(failedLines(made.failures, text))
-      else globalToast.success('Die Aufnahme liegt bei den Medien.')
-    } catch (problem) {
-      if (!controller.signal.aborted) setError(messageOf(problem))
-    }
-    running.current = null
-    setShare(null)
-  }
+  const speak = () => voice && void speakIntoProject({ text, language, narrator: voice })
 
   return (
     <div className="flex h-full flex-col gap-4 overflow-y-auto p-3">
@@ -110,15 +72,15 @@ export function VoicesTab() {
           />
         </div>
         {voice && <VoicePreview voice={voice} />}
-        <ErrorBanner error={error} onDismiss={() => setError(null)} />
+        <ErrorBanner error={error} onDismiss={() => speaking.set((now) => ({ ...now, error: null }))} />
         {share === null ? (
-          <Button disabled={!voice || !text.trim()} onClick={() => void speak()}>
+          <Button disabled={!voice || !text.trim()} onClick={speak}>
             Sprechen
           </Button>
         ) : (
           <>
             <ProgressBar value={share} label="Text sprechen" />
-            <Button variant="secondary" onClick={() => running.current?.abort()}>
+            <Button variant="secondary" onClick={stopSpeaking}>
               Abbrechen
             </Button>
           </>

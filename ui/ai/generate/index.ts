@@ -1,0 +1,1 @@
+export { keepIn } from './jobs/keep'

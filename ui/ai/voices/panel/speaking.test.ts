@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { speakIntoProject, speaking, stopSpeaking } from './speaking'
+
+const stubs = vi.hoisted(() => ({
+  open: { path: '/projects/Meer' },
+  speak: vi.fn(),
+  kept: [] as unknown[],
+}))
+vi.mock('./speakText', () => ({ speakText: stubs.speak }))
+vi.mock('@/making/world/projects', () => ({ currentProject: { get: () => stubs.open } }))
+vi.mock('@/ui/ai/generate', () => ({ keepIn: async (...place: unknown[]) => stubs.kept.push(place) }))
+
+const job = { text: 'Hallo\nWelt', language: 'de', narrator: { id: 'anna' } as never }
+
+test('a text is spoken once, however often it is asked for, and comes to the project that ordered it', async () => {
+  let finish = (_: object) => {}
+  stubs.speak.mockImplementation(() => new Promise((resolve) => (finish = resolve)))
+  const first = speakIntoProject(job)
+  await speakIntoProject(job)
+  expect(stubs.speak).toHaveBeenCalledTimes(1)
+  expect(speaking.get().share).toBe(0)
+  stubs.open = { path: '/projects/Berg' }
+  finish({ path: '/tmp/a.wav', failures: [] })
+  await first
+  expect(stubs.kept).toEqual([['/projects/Meer', expect.any(String), 'audio', 'Sprecher: Hallo']])
+  expect(speaking.get()).toEqual({ share: null, error: null })
+})
+
+test('a failure stays to be read, a stop leaves no word', async () => {
+  stubs.speak.mockRejectedValueOnce(new Error('Keine Stimme'))
+  await speakIntoProject(job)
+  expect(speaking.get()).toEqual({ share: null, error: 'Keine Stimme' })
+  stubs.speak.mockImplementationOnce(async () => {
+    stopSpeaking()
+    throw new Error('Abgebrochen')
+  })
+  await speakIntoProject(job)
+  expect(speaking.get()).toEqual({ share: null, error: null })
+})

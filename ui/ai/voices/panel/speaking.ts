@@ -1,0 +1,43 @@
+import { messageOf } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import { createStore } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
+import { keepIn } from '@/ui/ai/generate'
+import { globalToast } from '@/ui/shell/toast'
+import { failedLines } from './scriptOf'
+import { speakText } from './speakText'
+
+/** A text is being spoken, whatever tab or project is looked at; `share` is null while none is. */
+export const speaking = createStore({ share: null as number | null, error: null as string | null })
+const change = (part: Partial<ReturnType<typeof speaking.get>>) =>
+  speaking.set((all) => ({ ...all, ...part }))
+
+let running: AbortController | null = null
+export const stopSpeaking = () => running?.abort()
+
+/** Has a text spoken into the media of the project that is open now. */
+export async function speakIntoProject(
+  job: Pick<Parameters<typeof speakText>[0], 'text' | 'language' | 'narrator'>,
+) {
+  const projectPath = currentProject.get()?.path
+  if (!projectPath || running) return
+  const { signal } = (running = new AbortController())
+  change({ share: 0, error: null })
+  try {
+    const made = await speakText({
+      ...job,
+      signal,
+      onProgress: (share) => change({ share }),
+      onNotice: (notice) => globalToast.warning(notice),
+    })
+    const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
+    await keepIn(projectPath, toLocalMediaUrl(made.path)!, 'audio', title)
+    if (made.failures.length > 0) change({ error: failedLines(made.failures, job.text) })
+    else globalToast.success('Die Aufnahme liegt bei den Medien.')
+  } catch (problem) {
+    if (!signal.aborted) change({ error: messageOf(problem) })
+  } finally {
+    running = null
+    change({ share: null })
+  }
+}
