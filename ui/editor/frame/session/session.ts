@@ -1,6 +1,5 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
-  type EditorState,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
@@ -27,7 +26,6 @@ import {
   TimelineZoom,
 } from '@/ui/editor/state'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
-import { editorSettings } from '@/ui/settings'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { leaveField } from '../keys/focus'
@@ -48,6 +46,7 @@ import { keepPlace, keepZoom } from './keepPlace'
 import { keepPlaceIn, placeIn } from './places'
 import { saveAs } from './saveAs'
 import { createViewStore } from './view'
+import { wishedForNewProjects } from './wishes'
 import { workspaceOf } from './workspace'
 
 type SessionPhase =
@@ -67,15 +66,6 @@ export interface EditorSession {
 }
 
 const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
-
-/** What a new project begins with, by the user's settings. */
-const wishedForNewProjects = (): Partial<EditorState> => ({
-  snapping: editorSettings.get('timeline.snapToClips') !== false,
-  showSafeMargins: editorSettings.get('preview.showSafeZones') === true,
-  gridVisible: editorSettings.get('preview.showGrid') === true,
-  loopPlayback: editorSettings.get('playback.loopPlayback') === true,
-  audioScrubEnabled: editorSettings.get('playback.audioScrubbing') !== false,
-})
 
 /** Whoever leaves a project and comes right back must find what was just written, and the project free. */
 let lastLeaving: Promise<unknown> = Promise.resolve()
