@@ -102,10 +102,20 @@ function changeItems(
 /** Shapes come before what draws them, and operators in between. */
 const ORDER = { shape: 0, operator: 1, paint: 2 } as const
 
-/** Where a new item does what people expect: an operator before the paints, all others at the end of their kind. */
+const familyOf = (item: GraphicGroup) => SHAPE_KINDS[itemKind(item) ?? 'group'].family
+const isOutline = (kind: ShapeItemKind | null) => kind === 'stroke' || kind === 'gstroke'
+
+/**
+ * Where a new item does what people expect: an operator before the paints, a paint in front of those like it, which
+ * would cover it, and a shape after the others.
+ */
 function defaultIndex(items: Items, kind: ShapeItemKind): number {
-  const rank = ORDER[SHAPE_KINDS[kind].family]
-  const next = items.findIndex((item) => ORDER[SHAPE_KINDS[itemKind(item) ?? 'group'].family] > rank)
+  const { family } = SHAPE_KINDS[kind]
+  const next = items.findIndex((item) =>
+    family === 'paint'
+      ? familyOf(item) === 'paint' && (isOutline(kind) || !isOutline(itemKind(item)))
+      : ORDER[familyOf(item)] > ORDER[family],
+  )
   return next < 0 ? items.length : next
 }
 

@@ -12,7 +12,7 @@ import {
 } from '../../editing'
 import { useKeyScopeShortcuts } from '../../keys'
 import { useSeekTicks } from '../../properties'
-import { useGraphicView } from '../../view'
+import { graphicViewStore, useGraphicView } from '../../view'
 import { DeskContext, type TimelineDesk } from '../desk'
 import { KeyframeContextMenu } from '../keys/KeyframeContextMenu'
 import { CELL_CLASS, LEAD_CLASS, NAME_CLASS, namesOf } from '../layers/LayerRowHeader'
@@ -145,7 +145,15 @@ function LayerTimeline(props: LayerTimelineProps) {
             />
           </div>
           <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
-            <div ref={body} className="relative min-h-full" style={{ height }}>
+            <div
+              ref={body}
+              className="relative min-h-full"
+              style={{ height }}
+              onPointerDown={({ button, target, currentTarget }) => {
+                // Beside all layers, as beside all of them in the picture.
+                if (button === 0 && target === currentTarget) graphicViewStore.set(NOTHING_SELECTED)
+              }}
+            >
               {drawn.map(({ layer, row, top, height: lineHeight }) => (
                 <LineRow
                   key={row ? `${layer.id}/${row.uid}` : layer.id}
@@ -201,3 +209,4 @@ function LayerTimeline(props: LayerTimelineProps) {
 }
 
 const NO_NAMES = { matte: '', parent: '' }
+const NOTHING_SELECTED = { selectedLayerIds: [], selectedKeyIds: [] }
