@@ -82,6 +82,7 @@ test('a copy that nobody wants any more is given up, also after the next start',
   await started
   generator.cancel(answer.jobId)
   await expect.poll(() => readdir(join(project, 'assets/proxies'))).toEqual([])
+  await expect.poll(() => existsSync(join(project, 'cache/proxy-queue.json'))).toBe(false)
   expect(await new ProxyGenerator().hydrateQueueFromDisk(project)).toMatchObject({ restored: 0 })
 })
 
