@@ -60,7 +60,8 @@ export function traitsOf(probed: Probed): PictureTraits {
   const stream: Partial<ProbedStream> = pictureOf(probed) ?? {}
   const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
   // Cameras count from any time: what plays is a copy, which begins where the file does.
-  const zero = Number(probed.format?.start_time) > LATE ? Number(probed.format!.start_time) : 0
+  const begins = Number(probed.format?.start_time)
+  const zero = begins > LATE ? begins : 0
   const firstPicture = firstPictureOf({ ...stream, start_time: `${Number(stream.start_time) - zero}` })
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
