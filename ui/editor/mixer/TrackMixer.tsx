@@ -51,12 +51,15 @@ export function TrackMixer() {
         {tracks.map((track) => (
           <TrackStrip key={track.id} track={track} />
         ))}
-        <ChannelStrip
-          trackId={null}
-          name="Master"
-          volume={masterVolume}
-          onVolume={(payload) => dispatch({ type: 'SET_MASTER_VOLUME', payload })}
-        />
+        {/* In sight however many tracks there are. */}
+        <div className="sticky right-0 shrink-0 rounded-lg bg-surface-1">
+          <ChannelStrip
+            trackId={null}
+            name="Master"
+            volume={masterVolume}
+            onVolume={(payload) => dispatch({ type: 'SET_MASTER_VOLUME', payload })}
+          />
+        </div>
       </div>
       <div className="flex flex-wrap gap-2">
         <LoudnessReadout />
