@@ -14,6 +14,7 @@ import { conversationAfter } from './conversation'
 import { takeMaterial } from './material'
 import { reportTo } from './progress'
 import { toolsFor } from './tools'
+import { unappliedNote } from './unapplied'
 
 /** How long a run looks for the editor of a project that is being opened for it. */
 const OPEN_REQUEST_WAIT_MS = 20_000
@@ -84,7 +85,7 @@ export async function runBackgroundStandard(
       project,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
       conversation,
-      contextNote,
+      contextNote: [contextNote, unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(project.state().graphicDocument) },
