@@ -58,6 +58,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
             key={mark.time}
             type="button"
             data-keyframe-mark
+            data-owns-keys="Delete Backspace"
             title={title}
             aria-label={title}
             aria-pressed={isSelected}

@@ -139,6 +139,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
             type="button"
             title={text}
             aria-label={text}
+            data-owns-keys="Delete Backspace"
             onPointerDown={(event) => press(event, index)}
             onDoubleClick={(event) => {
               // The first of the two clicks may just have made the point.

@@ -103,6 +103,8 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         type="button"
         title={title}
         aria-label={title}
+        // The selected clips would go with it.
+        data-owns-keys="Enter F2 Delete"
         onPointerDown={press}
         onDoubleClick={(event) => {
           event.stopPropagation()
