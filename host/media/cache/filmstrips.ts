@@ -1,10 +1,11 @@
 import { rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { createSerialQueue, ensureFolder, fileToReplace, messageOf } from '@/host/ground'
-import { type Reading, readFrom } from '../footage'
+import { readFrom } from '../footage'
 import { runJob } from '../run/job'
 import { hasContent, makeFile, partialPath } from '../run/makeFile'
 import { cachePath } from './folders'
+import { smallPicture } from './look'
 import { stampPhase } from './phase'
 import { stillArgs } from './thumbnails'
 
@@ -71,7 +72,11 @@ const TOGETHER = 4
 
 const pathOf = (folder: string, index: number) => join(folder, `strip_${String(index).padStart(3, '0')}.jpg`)
 
-const stripFilter = ({ picture }: Reading) => [...picture, 'scale=-1:80'].join()
+/** Reads one picture of a strip: what stands before the input, and the filters. */
+async function readingOf(path: string, time: number) {
+  const { seek, picture } = await readFrom(path, time)
+  return { seek, filter: [...picture, ...(await smallPicture(path, '-1:80'))].join() }
+}
 
 /** Makes several frames with one program. Those that it leaves out are tried alone. */
 async function extractTogether(assetPath: string, frames: readonly { time: number; path: string }[]) {
@@ -85,10 +90,10 @@ async function extractTogether(assetPath: string, frames: readonly { time: numbe
       await fileToReplace(place)
       await rm(place, { force: true })
     }
-  const readings = await Promise.all(missing.map(({ time }) => readFrom(assetPath, time)))
+  const readings = await Promise.all(missing.map(({ time }) => readingOf(assetPath, time)))
   const inputs = readings.flatMap(({ seek }) => ['-threads', '1', ...seek, '-i', assetPath])
   const outputs = missing.flatMap(({ path }, i) => [
-    ...['-map', `${i}:V:0`, ...stillArgs(stripFilter(readings[i]!), 3), partialPath(path)],
+    ...['-map', `${i}:V:0`, ...stillArgs(readings[i]!.filter, 3), partialPath(path)],
   ])
   await runJob([...inputs, ...outputs], { timeoutMs: FRAME_LIMIT_MS * missing.length })
   for (const { path } of missing)
@@ -111,9 +116,9 @@ async function extractFrames(folder: string, assetUuid: string, assetPath: strin
     try {
       if (!(await hasContent(path))) {
         stampPhase(`filmstrip:frame-${index}`, assetUuid)
-        const reading = await readFrom(assetPath, time)
+        const { seek, filter } = await readingOf(assetPath, time)
         await makeFile(path, (partial) =>
-          runJob([...reading.seek, '-i', assetPath, ...stillArgs(stripFilter(reading), 3), partial], {
+          runJob([...seek, '-i', assetPath, ...stillArgs(filter, 3), partial], {
             timeoutMs: FRAME_LIMIT_MS,
           }),
         )

@@ -5,6 +5,7 @@ import { readFrom } from '../footage'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { cachePath } from './folders'
+import { smallPicture } from './look'
 
 /** Times within the same tenth of a second share one file. */
 const fileOf = (projectPath: string, assetUuid: string, time: number) =>
@@ -24,7 +25,7 @@ export async function generateThumbnail(
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
     const { seek, picture } = await readFrom(assetPath, time)
-    const filters = [...picture, 'scale=320:-1'].join()
+    const filters = [...picture, ...(await smallPicture(assetPath, '320:-1'))].join()
     await makeFile(path, (partial) => runJob([...seek, '-i', assetPath, ...stillArgs(filters, 2), partial]))
     return { success: true, path, cached: false }
   } catch (error) {
