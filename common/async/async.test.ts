@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { inLanes, withPatience } from '.'
+import { inLanes, untilAborted, withPatience } from '.'
 
 test('a few are worked on at once, and the answers stand in order', async () => {
   let working = 0
@@ -46,4 +46,15 @@ test('what can pass is tried again, anything else is told at once, and a stop en
     onPause: () => stop.abort(new Error('Halt')),
   })
   await expect(waiting).rejects.toThrow('Halt')
+})
+
+test('a stop ends the wait at once, and what fails later is nobody’s failure', async () => {
+  const stop = new AbortController()
+  let fail = (_: Error) => {}
+  const waiting = untilAborted(new Promise((_, reject) => (fail = reject)), stop.signal)
+  stop.abort(new Error('Halt'))
+  await expect(waiting).rejects.toThrow('Halt')
+  fail(new Error('zu spät'))
+  // Vitest would tell of a failure that nobody took.
+  await expect(untilAborted(Promise.reject(new Error('zu spät')), stop.signal)).rejects.toThrow('Halt')
 })
