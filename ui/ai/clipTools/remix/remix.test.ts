@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { analyzeMusic, type Section } from './analyse'
 import { encodeWav16, renderSections } from './render'
-import { retimeSections } from './retime'
+import { fittingSections, retimeSections } from './retime'
 
 const section = (label: string, start: number, end: number): Section => ({ label, start, end })
 const piece = [section('A', 0, 4), section('B', 4, 12), section('C', 12, 20), section('D', 20, 30)]
@@ -14,6 +14,11 @@ it.each([
   ['nearly as long', 30.3, 'ABCD'],
 ])('music becomes %s', (_, target, expected) => {
   expect(labels(retimeSections(piece, 30, target))).toBe(expected)
+})
+
+it('music without parts that can fall away is refused, not called remixed', () => {
+  expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('auf 15,0 s')
+  expect(fittingSections(piece, 30, 30.3)).toEqual(piece)
 })
 
 const RATE = 8000

@@ -6,7 +6,7 @@ import { inOneStep, markerAction } from '../results'
 import { loadAudioSource } from '../source'
 import { analyzeMusic } from './analyse'
 import { encodeWav16, renderSections } from './render'
-import { retimeSections } from './retime'
+import { fittingSections } from './retime'
 
 const SAMPLE_RATE = 48_000
 
@@ -34,7 +34,7 @@ export async function remixClip(task: ToolTask): Promise<void> {
   setProgress(60)
   const track = renderSections(
     { sampleRate: SAMPLE_RATE, channels },
-    retimeSections(sections, duration, target),
+    fittingSections(sections, duration, target),
   )
   const length = track.channels[0]!.length / SAMPLE_RATE
   throwIfCancelled()

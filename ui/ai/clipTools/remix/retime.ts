@@ -1,3 +1,4 @@
+import { withComma } from '@/common/basics'
 import type { Section } from './analyse'
 
 /** So near to the wish is near enough, in seconds. */
@@ -42,4 +43,14 @@ function lengthen(sections: readonly Section[], duration: number, target: number
 export function retimeSections(sections: readonly Section[], duration: number, target: number): Section[] {
   if (sections.length === 0 || Math.abs(duration - target) < CLOSE) return [...sections]
   return target < duration ? shorten(sections, duration, target) : lengthen(sections, duration, target)
+}
+
+/** Refuses music that sounds alike from end to end, since nothing of it can be left out. */
+export function fittingSections(sections: readonly Section[], duration: number, target: number): Section[] {
+  const fitting = retimeSections(sections, duration, target)
+  if (fitting.length === sections.length && Math.abs(duration - target) >= CLOSE)
+    throw new Error(
+      `Diese Musik hat keine Teile, die wegfallen können, um sie auf ${withComma(target, 1)} s zu bringen. Schneide sie am Ende ab, und blende sie aus.`,
+    )
+  return fitting
 }
