@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { acceptedMediaKinds, chatTitleFrom, snappedPlace, waitOrAbort } from '.'
+import { acceptedMediaKinds, chatTitleFrom, snappedPlace } from '.'
 
 test.each<[[string, string[]?], string]>([
   [['x'.repeat(41)], `${'x'.repeat(40)}…`],
@@ -13,11 +13,4 @@ test.each<[[string, string[]?], string]>([
 test('small rules of cards and pickers', () => {
   expect(acceptedMediaKinds('video/*, image/png,audio/*')).toEqual(['video/', 'audio/'])
   expect([0.52, 0.53, -1, 2].map(snappedPlace)).toEqual([0.5, 0.53, 0, 1])
-})
-
-test('a wait ends with its signal', async () => {
-  const stop = new AbortController()
-  const waiting = waitOrAbort(60_000, stop.signal)
-  stop.abort()
-  await expect(waiting).rejects.toThrow('aborted')
 })

@@ -1,3 +1,4 @@
+import { abortableSleep } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { RemoteProject } from '@/host/bridge'
 import type { ChatMessage } from '../messages'
@@ -42,17 +43,6 @@ type Event = {
   message?: string
   result?: Result
 }
-
-const pause = (ms: number, signal?: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    const end = () => {
-      clearTimeout(timer)
-      signal?.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, ms)
-    signal?.addEventListener('abort', end)
-  })
 
 /** The run is done; what it made still lies on the PC. */
 export class LeftOnPc extends Error {}
@@ -126,7 +116,8 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
         isSilent = true
         onStatus(SILENT)
       }
-      await pause(ASKS_AGAIN_MS, signal)
+      // The loop tells a stop.
+      await abortableSleep(ASKS_AGAIN_MS, signal).catch(() => {})
       continue
     }
     heardAt = performance.now()

@@ -1,6 +1,7 @@
-import { isRecord, mean, messageOf } from '@/common/basics'
+import { isRecord, mean } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import type { StoredAttachment } from '../messages'
 import { readSavedText } from '../saved'
@@ -71,7 +72,7 @@ export async function takeMaterial(
         lines.push(`- "${fileName}" is the medium ${id}, ${duration.toFixed(1)} s long.${findings}`)
       }
     } catch (error) {
-      tell(`„${fileName}“ konnte nicht übernommen werden: ${messageOf(error)}`)
+      tell(`„${fileName}“ konnte nicht übernommen werden: ${inWords(error)}`)
     }
   return lines.length > 0 ? `The user attached these videos to this request:\n${lines.join('\n')}` : null
 }

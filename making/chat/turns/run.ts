@@ -72,7 +72,7 @@ export async function runWithTurnUndo(
         id: io.nextMsgId(),
         role: 'system',
         isNotice: true,
-        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`,
+        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error).replace(/\.$/, '')}).`,
       })
     }
   const close = snapshot && noteOpenTurn(chatId, { snapshot, prompt, kind })

@@ -71,7 +71,7 @@ async function decideCard(
   const { projectPath } = projectOf(chat.state.get(), inputs)
   if (!projectPath) return change({ applyError: 'Dieser Chat hat kein Projekt.' })
   const snapshot = await takeTurnSnapshot({ projectPath, agent: editorOf(projectPath) }).catch((error) => {
-    const content = `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error)}).`
+    const content = `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error).replace(/\.$/, '')}).`
     chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
     return null
   })

@@ -89,9 +89,10 @@ async function carryOut(
     const made: MadeMedium[] = []
     for (const part of parts) made.push(await keepIn(projectPath, part.url, part.type, part.title))
     tell({ made, downloadName: result.downloadName })
-    tellArrived(projectPath, title)
     // What found no room on the disk is gone with this page.
-    return !made.some(({ url }) => url.startsWith('blob:'))
+    const isKept = !made.some(({ url }) => url.startsWith('blob:'))
+    if (isKept) tellArrived(projectPath, title)
+    return isKept
   } catch (problem) {
     if (signal.aborted) return true
     console.error(`[KI:${toolId}]`, problem)

@@ -31,9 +31,10 @@ export async function speakIntoProject(
       onNotice: (notice) => globalToast.warning(notice),
     })
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
-    await keepIn(projectPath, toLocalMediaUrl(made.path)!, 'audio', title)
+    const address = toLocalMediaUrl(made.path)!
+    const { url } = await keepIn(projectPath, address, 'audio', title)
     if (made.failures.length > 0) change({ error: failedLines(made.failures, job.text) })
-    else globalToast.success('Die Aufnahme liegt bei den Medien.')
+    else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {
     if (!signal.aborted) change({ error: messageOf(problem) })
   } finally {

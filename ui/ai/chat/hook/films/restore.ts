@@ -1,7 +1,7 @@
+import { abortableSleep } from '@/common/async'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { type ChatMessage, type MessageOf, runIdOfMessage } from '@/making/chat/messages'
-import { waitOrAbort } from '@/making/chat/pieces'
 import { runRegistry } from '@/making/runs'
 import type { Chat } from '../chat'
 
@@ -36,7 +36,7 @@ async function filmOf(message: Pending, isWaited: () => boolean, signal: AbortSi
   if (isLive && !outputPath) return null
   let exists = outputPath ? !(await isGone(outputPath)) : false
   while (!exists && isLive && outputPath && isWaited()) {
-    await waitOrAbort(BETWEEN_MS, signal)
+    await abortableSleep(BETWEEN_MS, signal)
     exists = !(await isGone(outputPath))
   }
   if (!isWaited()) return null
