@@ -2,6 +2,8 @@ import { spawnSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
+import { readFieldCounts } from '../footage/fields'
+import { runFfmpeg } from '../run/programs'
 import { cancelJob, reverseClip } from '.'
 
 const media = prepareTestMedia()
@@ -100,6 +102,29 @@ test('HDR footage has the colours of a screen backwards too', async () => {
   expect(await media.ask(copy.outputPath, '-show_entries', 'stream=color_transfer')).toBe('bt709')
   const [grey] = await greyOf(media, copy.outputPath)
   expect(Math.abs(grey! - 228)).toBeLessThan(4)
+})
+
+test('half pictures are whole backwards too', async () => {
+  const source = await media.make(
+    'halves.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=50:d=2,tinterlace=interleave_top,fieldorder=tff'],
+    ...['-flags', '+ilme+ildct', '-pix_fmt', 'yuv420p'],
+  )
+  const copy = await reverseClip('halves', source, { outSec: 2 }, media.folder)
+  const { stderr } = await runFfmpeg(['-i', copy.outputPath, '-vf', 'idet', '-f', 'null', '-'])
+  const { tff, bff, progressive } = readFieldCounts(stderr)!
+  expect(progressive).toBeGreaterThan(10 * (tff + bff))
+})
+
+test('a recorded screen in the colours of computers has them backwards too', async () => {
+  const source = await media.make(
+    'screen.mov',
+    ...['-f', 'lavfi', '-i', 'color=0xc02020:s=1280x720:r=25:d=1', '-c:v', 'qtrle', '-pix_fmt', 'rgb24'],
+  )
+  const copy = await reverseClip('screen', source, { outSec: 1 }, media.folder)
+  const filters = 'scale=in_color_matrix=bt709,format=rgb24,scale=1:1'
+  const [red, green] = await media.decode(copy.outputPath, '-vf', filters, '-f', 'rawvideo')
+  expect(Math.abs(red! - 192) + Math.abs(green! - 32)).toBeLessThan(8)
 })
 
 test('a cancelled clip leaves nothing behind', async () => {

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
 import { cancelNamed, createSerialQueue, isOwnPlace, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
-import { readFrom, readTraits, screenPictures } from '../footage'
+import { colourLabels, readFrom, readTraits, screenPictures, wholePictures } from '../footage'
 import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -103,8 +103,14 @@ async function render({ partial, signal, ...job }: Render) {
   const { streams = [] } = probed
   const picture = job.hasVideo ? pictureOf(probed) : undefined
   const traits = picture && (await readTraits(job.sourcePath))
-  // Pages would show HDR footage in other colours than the copy that plays forwards.
-  const colours = traits?.hdr ? screenPictures(traits) : []
+  // It has to look like the copy that plays forwards; the shape of its pixels is kept as it is.
+  const look = traits
+    ? [
+        ...wholePictures({ fields: traits.fields }),
+        'crop=trunc(iw/2)*2:trunc(ih/2)*2',
+        ...screenPictures({ ...traits, isStretched: false }),
+      ]
+    : []
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
@@ -122,8 +128,15 @@ async function render({ partial, signal, ...job }: Render) {
         ...(picture
           ? [
               ...['-map', `0:${picture.index}`],
-              ...['-vf', [...reading.picture, 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...colours].join()],
-              ...['-r', steadyRate(picture), ...INTRA, '-y', forward!],
+              ...['-vf', [...reading.picture, ...look].join()],
+              ...[
+                '-r',
+                steadyRate(picture),
+                ...INTRA,
+                ...(traits ? colourLabels(traits) : []),
+                '-y',
+                forward!,
+              ],
             ]
           : []),
         // Padded to the full length, or sound that ends early would start early.
