@@ -23,6 +23,12 @@ test('a table keeps its colours on its way through the project', () => {
   ])
 })
 
+test('curves in front of a cube are gone through first', () => {
+  const darker = 'LUT_1D_SIZE 2\nLUT_3D_SIZE 2\n0 0 0\n0.5 0.5 0.5'
+  const text = [darker, ...corners((r, g, b) => [b, g, r])].join('\n')
+  expect(lutColourAt(parseLutFile(text, 'log.cube'), [1, 0, 0])).toEqual([0, 0, 0.5])
+})
+
 const threeDl = (full: number, ...before: string[]) =>
   // In these files the blue axis runs fastest.
   [...before, ...corners((b, g, r) => [r * full, g * full, b * full])].join('\n')

@@ -12,6 +12,7 @@ function parseCubeLut(text: string): LutTable {
   let title = 'Untitled LUT'
   let size = 0
   let is1D = false
+  let curveSize = 0
   let domainMin = [0, 0, 0]
   let domainMax = [1, 1, 1]
   const values: number[] = []
@@ -22,6 +23,8 @@ function parseCubeLut(text: string): LutTable {
   for (const line of linesOf(text)) {
     if (line.startsWith('TITLE')) title = line.slice(5).trim().replace(/^"|"$/g, '').trim()
     else if (/^LUT_[13]D_SIZE/.test(line)) {
+      // Curves in front of the cube: their entries come first.
+      if (is1D && line.startsWith('LUT_3D')) curveSize = size
       size = Number.parseInt(line.split(/\s+/)[1] ?? '', 10)
       is1D = line.startsWith('LUT_1D')
     } else if (line.startsWith('DOMAIN_MIN')) domainMin = threeOr(line, 0)
@@ -32,12 +35,16 @@ function parseCubeLut(text: string): LutTable {
     }
   }
   if (!(size > 0)) throw new Error('Invalid .cube file: no LUT_3D_SIZE or LUT_1D_SIZE found')
+  const curves = values.splice(0, curveSize * 3)
   const needed = is1D ? size : size ** 3
   if (values.length < needed * 3)
     throw new Error(`Invalid .cube file: expected ${needed} entries, got ${values.length / 3}`)
   const data = Float32Array.from(values.slice(0, needed * 3))
   if (data.some(Number.isNaN)) throw new Error('Invalid .cube file: an entry is not a number')
-  return { title, size, domainMin, domainMax, data, is1D }
+  const table = { title, size, domainMin, domainMax, data, is1D }
+  if (!curveSize) return table
+  const shaper = { ...table, size: curveSize, data: Float32Array.from(curves), is1D: true }
+  return { ...table, domainMin: [0, 0, 0], domainMax: [1, 1, 1], shaper }
 }
 
 /** What white is in tables of whole numbers. */

@@ -10,6 +10,8 @@ export interface LutTable {
   is1D?: boolean
   /** The blue axis runs fastest instead of the red one. */
   isBlueFirst?: boolean
+  /** Curves through which colours go before. */
+  shaper?: LutTable
 }
 
 type Rgb = [r: number, g: number, b: number]
@@ -17,8 +19,9 @@ type Rgb = [r: number, g: number, b: number]
 const between = (from: number, to: number, share: number) => from + (to - from) * share
 
 /** The colour that a table gives to another; channels from 0 to 1, what lies outside of its domain counts as its edge. */
-export function lutColourAt(table: LutTable, colour: readonly number[]): Rgb {
-  const { size, data, domainMin, domainMax, is1D, isBlueFirst } = table
+export function lutColourAt(table: LutTable, given: readonly number[]): Rgb {
+  const { size, data, domainMin, domainMax, is1D, isBlueFirst, shaper } = table
+  const colour = shaper ? lutColourAt(shaper, given) : given
   const last = size - 1
   const places = colour.map((value, c) => {
     const width = domainMax[c]! - domainMin[c]!
