@@ -5,12 +5,15 @@ import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
+const takesClip = () => 'Wähle zuerst einen Clip in der Timeline aus.'
+
 const takesCut = () => 'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen.'
 
 /** Elsewhere one sees what a clip has met. */
 const takesFreeTrack = (state: EditorState) => {
   const track = findClipAndTrack(state, state.selectedClipId)?.track
-  return track && isMainTrack(track)
+  if (!track) return takesClip()
+  return isMainTrack(track)
     ? 'Clips der Hauptspur liegen lückenlos aneinander. Frei verschieben lassen sie sich auf den anderen Spuren.'
     : null
 }
@@ -67,6 +70,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     keys: 'Ctrl+R',
     label: 'Geschwindigkeit/Dauer…',
     enabled: (state) => state.selectedClipId,
+    takes: takesClip,
     run({ getState, ui }) {
       const state = getState()
       const clip = findClipAndTrack(state, state.selectedClipId)?.clip
@@ -105,6 +109,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     agentSafe: true,
     emits: ['DUPLICATE_CLIP'],
     enabled: hasSelection,
+    takes: takesClip,
     plan: () => ({ type: 'DUPLICATE_CLIP' }),
   },
   {
@@ -163,6 +168,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     keys: 'G',
     label: 'Audio-Gain…',
     enabled: (state) => state.selectedClipId,
+    takes: takesClip,
     run: ({ ui }) => ui?.openAudioGain?.(),
   },
 ]
