@@ -271,7 +271,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           className="flex shrink-0 items-center gap-2 border-line border-t px-3 py-2 text-muted text-xs"
         >
           <Spinner size={12} inline />
-          {importing.done + 1} von {importing.total} wird importiert…
+          Datei {importing.done + 1} von {importing.total} wird importiert…
         </p>
       )}
       <div
