@@ -61,6 +61,12 @@ export function EffectsPresetsPanel() {
     const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
     attempt('preset.apply', { compId, layerIds: idsOf(free), preset, at })
   }
+  const beginSaving = () => {
+    const { effects, styles, textAnimators } = layerToPreset(source!)
+    const isEmpty = effects.length + styles.length + (textAnimators?.length ?? 0) === 0
+    setSaving(!isEmpty)
+    setStatus(isEmpty ? 'Die Ebene hat keine Effekte, Stile oder Textanimatoren' : null)
+  }
   /** Other windows may have changed them since this one read them. */
   const store = (change: (presets: UserGraphicPreset[]) => UserGraphicPreset[]) => {
     const next = change(loadUserPresets())
@@ -112,7 +118,7 @@ export function EffectsPresetsPanel() {
                 }
                 aria-label="Vorgabe sichern"
                 disabled={!source}
-                onClick={() => setSaving(true)}
+                onClick={beginSaving}
               />
             }
           >
