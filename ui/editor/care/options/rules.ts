@@ -5,6 +5,7 @@ import {
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
+import { speedCurveOf } from '@/common/speed'
 import { clock } from '@/common/time'
 
 export const volumePercentToDb = (percent: number) =>
@@ -48,7 +49,7 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     key: 'speed',
     label: 'Geschwindigkeit',
     description: 'Playback speed and speed curves',
-    isIn: ({ speed }) => Boolean(speed && speed.rate !== 1),
+    isIn: ({ speed }) => Boolean(speed && (speed.rate !== 1 || speedCurveOf(speed))),
   },
   {
     key: 'audio',
