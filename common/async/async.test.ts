@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { inLanes, untilAborted, withPatience } from '.'
+import { abortableSleep, inLanes, untilAborted, withPatience } from '.'
 
 test('a few are worked on at once, and the answers stand in order', async () => {
   let working = 0
@@ -52,8 +52,10 @@ test('a stop ends the wait at once, and what fails later is nobody’s failure',
   const stop = new AbortController()
   let fail = (_: Error) => {}
   const waiting = untilAborted(new Promise((_, reject) => (fail = reject)), stop.signal)
+  const sleeping = abortableSleep(600_000, stop.signal)
   stop.abort(new Error('Halt'))
   await expect(waiting).rejects.toThrow('Halt')
+  await expect(sleeping).rejects.toThrow('Halt')
   fail(new Error('zu spät'))
   // Vitest would tell of a failure that nobody took.
   await expect(untilAborted(Promise.reject(new Error('zu spät')), stop.signal)).rejects.toThrow('Halt')

@@ -1,4 +1,4 @@
-import { waitOrAbort } from '@/making/chat/pieces'
+import { abortableSleep } from '@/common/async'
 import { type DuzJob, getJob } from './dashboard'
 import { DuzDashboardClientError } from './request'
 
@@ -29,7 +29,6 @@ export async function pollJobUntilTerminal(jobId: string, options: PollOptions =
       onTick?.(job)
       if (job.status === 'completed' || job.status === 'failed') return job
     }
-    // The loop tells a stop.
-    await waitOrAbort(intervalMs, signal).catch(() => {})
+    await abortableSleep(intervalMs, signal)
   }
 }
