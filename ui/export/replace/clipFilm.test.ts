@@ -16,5 +16,8 @@ test('the film of a clip on the main track sounds as the clip does, whatever is 
   const clip = { ...found, parentClipId: 'x' }
   const { tracks, editorState } = clipFilmRequest(state, clip, 'mp4').payload
   const shown = visibleClipsAt({ ...editorState, tracks, mediaById: new Map() }, clip.start + 1)
+  const matte = { effectId: 'setMatte', enabled: true, params: { matteLayer: 'x' } }
+  const masked = { ...clip, effectInstances: [{ instanceId: 'i', name: '', keyframes: {}, ...matte }] }
+  expect(() => clipFilmRequest(state, masked, 'mp4')).toThrow('braucht das Bild eines anderen')
   expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, null]])
 })

@@ -1,3 +1,4 @@
+import { getEffectDefinition } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
 import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { buildExportTimelinePayload } from '../exportPayload'
@@ -48,9 +49,23 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   return { ...track, ...UNMIXED, clips: [bare], hidden: false }
 }
 
+/** Its film shows nothing but the clip, so such an effect would find nothing. */
+const looksAtOthers = ({ effectInstances = [] }: TimelineClip) =>
+  effectInstances.some(
+    ({ effectId, enabled, params }) =>
+      enabled &&
+      getEffectDefinition(effectId)?.parameters.some(
+        ({ type, name }) => type === 'clip-reference' && params[name],
+      ),
+  )
+
 export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: RenderFormat): QueuedExport {
   const home = trackOf(state, clip)
   if (!home) throw new Error('Der Clip liegt nicht mehr auf der Timeline.')
+  if (looksAtOthers(clip))
+    throw new Error(
+      'Ein Effekt dieses Clips braucht das Bild eines anderen: Mach zuerst aus beiden eine Komposition.',
+    )
   const { codec } = RENDER_REPLACE_FORMATS.find(({ value }) => value === format)!
   const tracks = state.tracks.map((track): TimelineTrack => {
     if (track === home) return aloneOn(track, clip)
