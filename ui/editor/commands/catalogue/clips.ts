@@ -5,14 +5,15 @@ import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
-const takesClip = () => 'Wähle zuerst einen Clip in der Timeline aus.'
+const takesClip = (state: EditorState) =>
+  hasSelection(state) ? null : 'Wähle zuerst einen Clip in der Timeline aus.'
 
 const takesCut = () => 'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen.'
 
 /** Elsewhere one sees what a clip has met. */
 const takesFreeTrack = (state: EditorState) => {
   const track = findClipAndTrack(state, state.selectedClipId)?.track
-  if (!track) return takesClip()
+  if (!track) return takesClip(state)
   return isMainTrack(track)
     ? 'Clips der Hauptspur liegen lückenlos aneinander. Frei verschieben lassen sie sich auf den anderen Spuren.'
     : null
