@@ -23,6 +23,15 @@ test('a rendered clip plays its film from the start, without what is already in 
   expect(clipOf(rendered, 'A').props?.scale).toBeUndefined()
 })
 
+test('a rendered sound stays a sound', () => {
+  const sounds = [{ id: 'r', name: 'Render', type: 'audio' as const, url: 'local-media://r.wav' }]
+  const replaced = run(
+    { ...state, media: sounds },
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'A', mediaId: 'r', format: 'wav' } },
+  )
+  expect(clipOf(replaced, 'A').type).toBe('audio')
+})
+
 test('the original comes back exactly, also through a saved file, and where its film was moved to', () => {
   const restore = { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } } as const
   const reopened = JSON.parse(JSON.stringify(rendered))

@@ -56,7 +56,7 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
     id,
     start,
     duration,
-    type: 'video',
+    type: medium?.type === 'audio' ? 'audio' : 'video',
     mediaId,
     url: medium?.url,
     path: medium?.path,

@@ -87,7 +87,7 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
           </div>
         ))}
       </dl>
-      {!isRendered && (
+      {!isRendered && clip.type !== 'audio' && (
         <LabeledRow label="Ausgabeformat">
           <SelectField
             aria-label="Ausgabeformat"

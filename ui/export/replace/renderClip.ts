@@ -22,14 +22,23 @@ export async function renderAndReplace(
   const name = `${clip.title || clip.name || clip.type} gerendert`
   const place = await desktop().exportAPI.renderPath(name, projectPath)
   if (!place.success) throw new Error(place.error)
-  const outputPath = place.path.replace(/\.mp4$/, `.${format}`)
+  // Of a sound nothing is drawn.
+  const extension = clip.type === 'audio' ? 'wav' : format
+  const outputPath = place.path.replace(/\.mp4$/, `.${extension}`)
   const request = clipFilmRequest(editor.getState(), clip, format)
   await exportInQueue(
     { ...request, outputPath },
     { signal, onProgress: ({ percent }) => onProgress(Math.min(99, percent)) },
   )
-  const render = { path: outputPath, name: fileNameOf(outputPath), type: `video/${format}` }
+  const render = {
+    path: outputPath,
+    name: fileNameOf(outputPath),
+    type: `${clip.type === 'audio' ? 'audio' : 'video'}/${extension}`,
+  }
   const medium = await importRender(editor, render)
   if (!medium) throw new Error('Der gerenderte Clip konnte nicht ins Projekt übernommen werden.')
-  editor.dispatch({ type: 'REPLACE_WITH_RENDER', payload: { clipId: clip.id, mediaId: medium.id, format } })
+  editor.dispatch({
+    type: 'REPLACE_WITH_RENDER',
+    payload: { clipId: clip.id, mediaId: medium.id, format: extension },
+  })
 }
