@@ -53,7 +53,7 @@ export const WeightSelect = ({ fonts, name, weight, locked, onPick }: WeightSele
   <SelectField
     fullWidth={false}
     aria-label={name}
-    className="h-6! w-40 rounded-md! px-2! text-xs!"
+    className="h-6! w-32 rounded-md! px-2! text-xs!"
     value={weight}
     placeholder="—"
     disabled={locked}
