@@ -72,6 +72,7 @@ const kinds: Kind[] = [
     isUncounted: true,
     options: ['-vf', "select='not(between(n,4,7))'", '-vsync', 'vfr', ...plain],
   },
+  { name: 'open-groups.mp4', options: [...plain, '-x264-params', 'open-gop=1:keyint=6:scenecut=0'] },
   { name: '444.mp4', options: [...x264, '-pix_fmt', 'yuv444p'] },
   { name: 'odd.mov', options: ['-vf', 'scale=641:361', '-c:v', 'png'] },
   { name: 'hevc.mp4', options: x265('yuv420p') },
