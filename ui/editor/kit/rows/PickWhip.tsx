@@ -16,6 +16,10 @@ function readDropped(event: DragEvent): PickedProperty | null {
   }
 }
 
+const holdLink = (event: DragEvent) => {
+  if (event.dataTransfer.types.includes(DATA_TYPE)) event.preventDefault()
+}
+
 /** Drag it onto the handle of another property: this one then follows that one. A click reaches other clips. */
 export function PickWhip(own: PickedProperty) {
   const { dispatch, getState } = useEditor()
@@ -41,9 +45,8 @@ export function PickWhip(own: PickedProperty) {
           event.dataTransfer.setData(DATA_TYPE, JSON.stringify(own))
           event.dataTransfer.effectAllowed = 'link'
         }}
-        onDragOver={(event) => {
-          if (event.dataTransfer.types.includes(DATA_TYPE)) event.preventDefault()
-        }}
+        onDragEnter={holdLink}
+        onDragOver={holdLink}
         onDrop={(event) => {
           const reader = readDropped(event)
           if (!reader) return

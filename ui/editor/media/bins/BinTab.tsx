@@ -102,6 +102,7 @@ export function BinTab({
         active ? 'border-transparent bg-accent/18 text-accent' : 'border-transparent bg-text/6 text-muted',
         over && 'border-accent!',
       )}
+      onDragEnter={dragOver}
       onDragOver={dragOver}
       onDragLeave={() => setOver(false)}
       onDrop={drop}

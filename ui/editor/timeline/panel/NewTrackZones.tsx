@@ -21,15 +21,18 @@ function NewTrackDropZone({
   onCreateTrack: CreateTrack
 }) {
   const [over, setOver] = useState(false)
+  const hold = (event: DragEvent) => {
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+    setOver(true)
+  }
   return (
     <button
       type="button"
       onClick={() => onCreateTrack(type)}
-      onDragOver={(event: DragEvent) => {
-        event.preventDefault()
-        event.dataTransfer.dropEffect = 'copy'
-        setOver(true)
-      }}
+      // Without an answer to the first, a quick drop would be refused.
+      onDragEnter={hold}
+      onDragOver={hold}
       onDragLeave={(event) => {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
       }}

@@ -83,12 +83,14 @@ export function useFreeAreaDrop() {
   const stage = useStage()
   const isForMedium = ({ target }: DragEvent) =>
     stage.draggedMedium !== null && !stage.secondary && !(target as Element).closest('.timeline-row')
+  const hold = (event: DragEvent) => {
+    if (!isForMedium(event)) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+  }
   return {
-    onDragOver(event: DragEvent) {
-      if (!isForMedium(event)) return
-      event.preventDefault()
-      event.dataTransfer.dropEffect = 'copy'
-    },
+    onDragEnter: hold,
+    onDragOver: hold,
     onDrop(event: DragEvent) {
       if (!isForMedium(event)) return
       const isSound = stage.draggedMedium?.type === 'audio'
