@@ -18,7 +18,7 @@ vi.mock('@/making/world/proxy', () => ({
 const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, compressVideo } = await import(
   './cloudinary'
 )
-const { createAvatarVideo, pollHeyGenVideo, translateVideo } = await import('./heygen')
+const { createAvatarVideo, pollHeyGenVideo, orderTranslation, waitForTranslation } = await import('./heygen')
 const { createLipSyncJob } = await import('./sync')
 const { oneMegapixel, sharpenPass, upscaleImage } = await import('./upscaler')
 
@@ -80,7 +80,9 @@ it.each([
   [{ status: 'completed' }, 'no video URL'],
 ])('a translation that answers %j ends', async (body, expected) => {
   host.answers.push({ body: { data: { video_translate_id: 't' } } }, { body })
-  const made = translateVideo('address', 'en', { pollInterval: 1 }).then(({ url }) => url, String)
+  const made = orderTranslation('address', 'en')
+    .then((id) => waitForTranslation(id, { pollInterval: 1 }))
+    .then(({ url }) => url, String)
   expect(await made).toContain(expected)
 })
 

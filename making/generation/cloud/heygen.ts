@@ -177,18 +177,21 @@ const getTranslationStatus = async (id: string) =>
   )
 
 interface TranslateOptions {
-  title?: string
   onProgress?: (progress: Progress) => void
   maxAttempts?: number
   pollInterval?: number
 }
 
-/** Has what people say in a video said in another language, by the same voices. */
-export async function translateVideo(video: string, language: string, options: TranslateOptions = {}) {
-  const { title, onProgress, maxAttempts = 120, pollInterval = 5000 } = options
+/** Has what people say in a video said in another language, by the same voices; answers the job. */
+export async function orderTranslation(video: string, language: string, title?: string): Promise<string> {
   const started = await startVideoTranslation(video, language, { title })
   const translateId = started.data?.video_translate_id ?? started.video_translate_id
   if (!translateId) throw fail('No translation ID returned')
+  return translateId
+}
+
+export async function waitForTranslation(translateId: string, options: TranslateOptions = {}) {
+  const { onProgress, maxAttempts = 120, pollInterval = 5000 } = options
   return pollJob({
     everyMs: pollInterval,
     looks: maxAttempts,

@@ -1,6 +1,7 @@
 import { dataAddressOf } from '@/common/media'
 import { apiRequest, type FormDataField } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
+import { fileMark, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
 import { pollVideoJob, runway, submitTask } from './runway'
 import { inMemory, type MediaResult } from './service'
@@ -79,32 +80,38 @@ async function changeVideo(
   onProgress: OnProgress,
 ): Promise<MediaResult> {
   onProgress(2)
-  const clip = await compressClip(file, { name: files, purpose }, onProgress)
-  onProgress(28)
-  console.log(`[Runway] Encoding video as data URI for ${purpose}...`)
-  const video = await dataAddressOf(clip)
-  onProgress(30)
-  const { jobId } = await submitVideoToVideo(video, prompt)
-  console.log(`[Runway] ${title} job started: ${jobId}`)
-  onProgress(35)
-  return pollJob({
-    looks: LOOKS,
-    timedOut: () => runway.fail(`${title} timed out (5 minutes)`),
-    async look() {
-      const { status, progress, outputUrl, failureReason } = await pollVideoJob(jobId)
-      if (status === 'FAILED') throw runway.fail(`${title} failed: ${failureReason ?? 'Unknown error'}`)
-      if (status === 'CANCELLED') throw runway.fail(`${title} was cancelled`)
-      if (status !== 'SUCCEEDED' || !outputUrl) {
-        onProgress(Math.min(90, 35 + progress * 55))
-        return undefined
-      }
-      onProgress(95)
-      const blob = await runway.download(outputUrl, (code) => `Failed to download result video (${code})`)
-      onProgress(100)
-      console.log(`[Runway] ${title} complete: ${blob.size} bytes`)
-      return inMemory(blob)
-    },
-  })
+  async function order() {
+    const clip = await compressClip(file, { name: files, purpose }, onProgress)
+    onProgress(28)
+    console.log(`[Runway] Encoding video as data URI for ${purpose}...`)
+    const video = await dataAddressOf(clip)
+    onProgress(30)
+    const { jobId } = await submitVideoToVideo(video, prompt)
+    console.log(`[Runway] ${title} job started: ${jobId}`)
+    return jobId
+  }
+  const wait = (jobId: string) => {
+    onProgress(35)
+    return pollJob({
+      looks: LOOKS,
+      timedOut: () => runway.fail(`${title} timed out (5 minutes)`),
+      async look() {
+        const { status, progress, outputUrl, failureReason } = await pollVideoJob(jobId)
+        if (status === 'FAILED') throw runway.fail(`${title} failed: ${failureReason ?? 'Unknown error'}`)
+        if (status === 'CANCELLED') throw runway.fail(`${title} was cancelled`)
+        if (status !== 'SUCCEEDED' || !outputUrl) {
+          onProgress(Math.min(90, 35 + progress * 55))
+          return undefined
+        }
+        onProgress(95)
+        const blob = await runway.download(outputUrl, (code) => `Failed to download result video (${code})`)
+        onProgress(100)
+        console.log(`[Runway] ${title} complete: ${blob.size} bytes`)
+        return inMemory(blob)
+      },
+    })
+  }
+  return orderedOnce({ request: ['runway', await fileMark(file), prompt], order, wait })
 }
 
 /** Takes something out of a clip that the user describes. */

@@ -2,6 +2,7 @@ import { serializeFormData } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { compressClip } from './compressClip'
+import { fileMark, orderedOnce } from './orderedOnce'
 import { cloudService, inMemory, type MediaResult } from './service'
 
 const MEBIBYTE = 1024 ** 2
@@ -83,12 +84,27 @@ export async function lipSyncVideo(
   onProgress: (percent: number) => void = () => {},
 ): Promise<MediaResult & { outputUrl: string }> {
   onProgress(1)
-  const small = await smallEnough(video, onProgress)
-  onProgress(30)
-  let job = await createLipSyncJob(small, audio, options)
-  console.log(`[Sync] Job created: ${job.id}, status: ${job.status}`)
+  async function order() {
+    const small = await smallEnough(video, onProgress)
+    onProgress(30)
+    const { id, status } = await createLipSyncJob(small, audio, options)
+    console.log(`[Sync] Job created: ${id}, status: ${status}`)
+    return id
+  }
+  return orderedOnce({
+    request: ['sync', await fileMark(video), await fileMark(audio), options.syncMode],
+    order,
+    wait: (id) => waitForLipSync(id, options, onProgress),
+  })
+}
+
+async function waitForLipSync(
+  id: string,
+  options: LipSyncOptions,
+  onProgress: (percent: number) => void,
+): Promise<MediaResult & { outputUrl: string }> {
   onProgress(35)
-  const { id } = job
+  let job: LipSyncJob = { id, status: '' }
   const begin = Date.now()
   while (!ENDED.includes(job.status)) {
     const waited = Date.now() - begin

@@ -130,24 +130,34 @@ export const dubbing: MediaTool = {
     throwIfCancelled()
     setPhase('Übersetzen')
     setProgress(20)
-    const { pollJob } = await loadCloud()
+    const { pollJob, orderedOnce, fileMark } = await loadCloud()
     const name = media?.name ?? clip.title ?? 'Aufnahme'
     const file = new File([recording], name, { type: recording.type })
-    const { dubbing_id: id } = (await ElevenLabsClient.dub(file, target, { name })) as { dubbing_id?: string }
-    if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
-    const dubbed = await pollJob({
-      looks: 240,
-      timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
-      async look(index) {
-        throwIfCancelled()
-        setProgress(Math.min(90, 20 + index))
-        const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
-          status?: string
-          error?: string
+    const dubbed = await orderedOnce({
+      request: ['dubbing', await fileMark(file), target],
+      async order() {
+        const { dubbing_id: id } = (await ElevenLabsClient.dub(file, target, { name })) as {
+          dubbing_id?: string
         }
-        if (status === 'failed') throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
-        return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
+        if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
+        return id
       },
+      wait: (id) =>
+        pollJob({
+          looks: 240,
+          timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
+          async look(index) {
+            throwIfCancelled()
+            setProgress(Math.min(90, 20 + index))
+            const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
+              status?: string
+              error?: string
+            }
+            if (status === 'failed')
+              throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
+            return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
+          },
+        }),
     })
     return { url: URL.createObjectURL(dubbed), name: `${name} (${germanName(target)})` }
   },

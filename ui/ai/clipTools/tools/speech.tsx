@@ -100,15 +100,22 @@ export const translation: MediaTool = {
     const file = await loadClipSourceFile(clip, media)
     throwIfCancelled()
     setPhase('Hochladen')
-    const { heygen } = await loadCloud()
-    const address = await heygen.uploadHeyGenAsset(file)
-    throwIfCancelled()
-    setPhase('Übersetzen')
-    const { url } = await heygen.translateVideo(address, languageName(language), {
-      title: clip.title || 'Video Translation',
-      onProgress({ status }) {
+    const { heygen, orderedOnce, fileMark } = await loadCloud()
+    const { url } = await orderedOnce({
+      request: ['heygen', await fileMark(file), language],
+      async order() {
+        const address = await heygen.uploadHeyGenAsset(file)
         throwIfCancelled()
-        setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
+        return heygen.orderTranslation(address, languageName(language), clip.title || 'Video Translation')
+      },
+      wait(id) {
+        setPhase('Übersetzen')
+        return heygen.waitForTranslation(id, {
+          onProgress({ status }) {
+            throwIfCancelled()
+            setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
+          },
+        })
       },
     })
     return { url, name: `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})` }

@@ -1,0 +1,27 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { ServiceError } from '@/making/world/services'
+import { fileMark, orderedOnce } from './orderedOnce'
+
+beforeEach(() => void stubPageStorage())
+
+it.each([
+  ['took too long', new ServiceError('HeyGen', 'HeyGen translation timed out'), 1],
+  ['was stopped by the user', Object.assign(new Error('cancelled'), { name: 'JobCancelled' }), 1],
+  ['had no connection', new Error('getaddrinfo ENOTFOUND api.heygen.com'), 1],
+  ['has failed', new ServiceError('HeyGen', 'no speech'), 2],
+])('a job that %s is paid for as often as it must be', async (_, failure, paid) => {
+  const order = vi.fn(async () => 'job')
+  const ask = (wait: () => Promise<string>) => orderedOnce({ request: ['heygen', 'en'], order, wait })
+  await expect(ask(() => Promise.reject(failure))).rejects.toThrow(failure)
+  expect(await ask(async () => 'film')).toBe('film')
+  expect(order).toHaveBeenCalledTimes(paid)
+  await ask(async () => 'another')
+  expect(order).toHaveBeenCalledTimes(paid + 1)
+})
+
+it('recordings of one length are told apart', async () => {
+  const recording = (sample: number) => new Blob([new Uint8Array(300_000).fill(sample, 150_000, 150_100)])
+  expect(await fileMark(recording(1))).toBe(await fileMark(recording(1)))
+  expect(await fileMark(recording(1))).not.toBe(await fileMark(recording(2)))
+})

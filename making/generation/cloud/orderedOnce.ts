@@ -1,0 +1,74 @@
+import { isRecord } from '@/common/basics'
+import { isUnderWay } from '@/making/world/services'
+
+const STORAGE = 'zerquill_open_clip_jobs'
+/** Services throw their results away after some days. */
+const KEPT_MS = 3 * 24 * 3600_000
+
+const STOPS = new Set(['AbortError', 'JobCancelled'])
+
+interface OpenJob {
+  id: string
+  /** Milliseconds. */
+  at: number
+}
+
+function openJobs(): Record<string, OpenJob> {
+  try {
+    const jobs: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '{}')
+    const entries = isRecord(jobs) ? (Object.entries(jobs) as [string, OpenJob][]) : []
+    return Object.fromEntries(entries.filter(([, { at }]) => Date.now() - at < KEPT_MS))
+  } catch {
+    return {}
+  }
+}
+
+function keep(request: string, job: OpenJob | null) {
+  const { [request]: _, ...others } = openJobs()
+  try {
+    localStorage.setItem(STORAGE, JSON.stringify(job ? { ...others, [request]: job } : others))
+  } catch {
+    // Then it is ordered anew next time.
+  }
+}
+
+interface Order<Result> {
+  /** All that makes the same request: the service, the file, the words. */
+  request: readonly unknown[]
+  /** Answers the job's id. */
+  order: () => Promise<string>
+  wait: (id: string) => Promise<Result>
+}
+
+/**
+ * Has a service work on something, and pays for it once: after a stop, a time-out or a restart the same request waits
+ * for the job of before.
+ */
+export async function orderedOnce<Result>({ request, order, wait }: Order<Result>): Promise<Result> {
+  const name = JSON.stringify(request)
+  let id = openJobs()[name]?.id
+  if (!id) {
+    id = await order()
+    keep(name, { id, at: Date.now() })
+  }
+  try {
+    const result = await wait(id)
+    keep(name, null)
+    return result
+  } catch (error) {
+    const isStopped = error instanceof Error && STOPS.has(error.name)
+    if (!isStopped && !isUnderWay(error)) keep(name, null)
+    throw error
+  }
+}
+
+const PIECE_BYTES = 65_536
+
+/** What a file is known by: recordings of one length have one size. */
+export async function fileMark(file: Blob): Promise<string> {
+  const { size } = file
+  const starts = [0, (size - PIECE_BYTES) / 2, size - PIECE_BYTES].map((at) => Math.max(0, Math.floor(at)))
+  const pieces = new Blob(starts.map((at) => file.slice(at, at + PIECE_BYTES)))
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await pieces.arrayBuffer()))
+  return `${size} ${[...hash].join('.')}`
+}
