@@ -52,7 +52,7 @@ export function TrackMixer() {
           <TrackStrip key={track.id} track={track} />
         ))}
         {/* In sight however many tracks there are. */}
-        <div className="sticky right-0 shrink-0 rounded-lg bg-surface-1">
+        <div className="sticky right-0 flex shrink-0 rounded-lg bg-surface-1">
           <ChannelStrip
             trackId={null}
             name="Master"
