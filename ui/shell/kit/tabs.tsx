@@ -70,6 +70,16 @@ function selectByArrow(
   event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus()
 }
 
+/** Bold letters are wider, and another tab may get them. */
+const BOLD_ROOM = 8
+
+/** The width of a row's tabs when each shows its whole label, also where one has given way. */
+const wholeWidth = (row: HTMLElement) =>
+  [...row.children].reduce((sum, tab) => {
+    const label = tab.querySelector('.truncate')
+    return sum + tab.clientWidth + (label ? label.scrollWidth - label.clientWidth : 0)
+  }, BOLD_ROOM)
+
 /** Whether the tabs need more room than their row has when each shows its whole label. */
 function useTooNarrow(row: RefObject<HTMLElement | null>, tabs: readonly TabEntry[], isWatched: boolean) {
   const [isNarrow, setNarrow] = useState(false)
@@ -82,11 +92,13 @@ function useTooNarrow(row: RefObject<HTMLElement | null>, tabs: readonly TabEntr
     setNarrow(false)
     needed.current = 0
     const measure = () => {
-      const { clientWidth, scrollWidth } = element
-      if (!needed.current && scrollWidth > clientWidth) {
-        needed.current = scrollWidth
+      const { clientWidth } = element
+      if (!needed.current) {
+        const width = wholeWidth(element)
+        if (width <= clientWidth) return
+        needed.current = width
         setNarrow(true)
-      } else if (needed.current && clientWidth >= needed.current) {
+      } else if (clientWidth >= needed.current) {
         needed.current = 0
         setNarrow(false)
       }
