@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
-import { readFrom } from '../footage'
+import { photographed, readFrom, readTraits } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { tempPath } from '../run/temp'
@@ -31,7 +31,10 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
   return turns.enqueue(() =>
     answer('extractFrame', async () => {
       if (!inputPath || typeof inputPath !== 'string') throw new Error('inputPath required')
-      const filters = frameFilters(options)
+      const traits = await readTraits(inputPath).catch(() => null)
+      // Whoever asks counts in pixels as they are stored.
+      const look = traits ? photographed({ ...traits, isStretched: false }) : []
+      const filters = [...frameFilters(options), ...look]
       const path = tempPath('frame', '.jpg')
       let failure: unknown
       try {

@@ -5,6 +5,7 @@ export {
   copyExtension,
   decoderArgs,
   isConverted,
+  photographed,
   screenPictures,
   wholePictures,
 } from './picture'

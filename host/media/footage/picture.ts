@@ -26,6 +26,12 @@ export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
   ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
 ]
 
+/** For JPEGs, whose colours are always stored in one way. */
+export const photographed = (traits: PictureTraits) => [
+  ...screenPictures({ ...traits, isRgb: false }),
+  'scale=out_color_matrix=bt601:out_range=pc',
+]
+
 /** A copy may have another size, so that players would guess anew. */
 export function colourLabels({ hdr, isRgb, colours }: PictureTraits): string[] {
   const screen = { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709' }
