@@ -100,6 +100,16 @@ export function getEffectDefinition(id: string): EffectDefinition | undefined {
   return effectsById.get(id)
 }
 
+const clipParameters = new Map(
+  EFFECT_CATALOG.map(({ id, parameters }) => [
+    id,
+    parameters.filter(({ type }) => type === 'clip-reference').map(({ name }) => name),
+  ]),
+)
+
+/** The parameters that name another clip, whose picture the effect looks at. */
+export const clipParametersOf = (id: string): readonly string[] => clipParameters.get(id) ?? []
+
 /** The effects that have every word of a query in their texts. */
 export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)

@@ -1,4 +1,4 @@
-import { EFFECT_CATALOG } from '@/common/effects'
+import { clipParametersOf } from '@/common/effects'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { mapKeeping } from './find'
@@ -14,17 +14,9 @@ function renamed(names: unknown, namesOf: NamesOf): string[] | null {
   return old.some(namesOf) ? [...new Set(old.flatMap((id) => namesOf(id) ?? [id]))] : null
 }
 
-/** Parameters that name another clip, whose picture the effect looks at. */
-const NAMING = new Map(
-  EFFECT_CATALOG.map(({ id, parameters }) => [
-    id,
-    parameters.filter(({ type }) => type === 'clip-reference').map(({ name }) => name),
-  ]),
-)
-
 function renameInEffect(effect: EffectInstance, namesOf: NamesOf): EffectInstance {
   let next = effect
-  for (const name of NAMING.get(effect.effectId) ?? []) {
+  for (const name of clipParametersOf(effect.effectId)) {
     const now = renamed(effect.params?.[name], namesOf)
     // One whose clip is gone does nothing; without any name it would look at its own.
     if (now?.length) next = { ...next, params: { ...next.params, [name]: now.length > 1 ? now : now[0] } }
@@ -47,7 +39,7 @@ export function areSameButNames(
   after: readonly EffectInstance[] = [],
 ) {
   const isSame = (one: EffectInstance, other: EffectInstance) => {
-    const unnamed = Object.fromEntries((NAMING.get(one.effectId) ?? []).map((name) => [name, null]))
+    const unnamed = Object.fromEntries(clipParametersOf(one.effectId).map((name) => [name, null]))
     return (
       shallowEqual({ ...one, params: null }, { ...other, params: null }) &&
       shallowEqual({ ...one.params, ...unnamed }, { ...other.params, ...unnamed })

@@ -1,4 +1,4 @@
-import { getEffectDefinition } from '@/common/effects'
+import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
 import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { buildExportTimelinePayload } from '../exportPayload'
@@ -52,11 +52,7 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
 /** Its film shows nothing but the clip, so such an effect would find nothing. */
 const looksAtOthers = ({ effectInstances = [] }: TimelineClip) =>
   effectInstances.some(
-    ({ effectId, enabled, params }) =>
-      enabled &&
-      getEffectDefinition(effectId)?.parameters.some(
-        ({ type, name }) => type === 'clip-reference' && params[name],
-      ),
+    ({ effectId, enabled, params }) => enabled && clipParametersOf(effectId).some((name) => params[name]),
   )
 
 export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: RenderFormat): QueuedExport {
