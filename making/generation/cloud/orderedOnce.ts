@@ -1,11 +1,9 @@
 import { isRecord } from '@/common/basics'
-import { isUnderWay } from '@/making/world/services'
+import { isCancelled, isUnderWay } from '@/making/world/services'
 
 const STORAGE = 'zerquill_open_clip_jobs'
 /** Services throw their results away after some days. */
 const KEPT_MS = 3 * 24 * 3600_000
-
-const STOPS = new Set(['AbortError', 'JobCancelled'])
 
 interface OpenJob {
   id: string
@@ -56,8 +54,7 @@ export async function orderedOnce<Result>({ request, order, wait }: Order<Result
     keep(name, null)
     return result
   } catch (error) {
-    const isStopped = error instanceof Error && STOPS.has(error.name)
-    if (!isStopped && !isUnderWay(error)) keep(name, null)
+    if (!isCancelled(error) && !isUnderWay(error)) keep(name, null)
     throw error
   }
 }

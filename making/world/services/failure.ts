@@ -64,6 +64,9 @@ const OFFLINE = 'Keine Verbindung zum Internet.'
 
 const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 
+/** Whether the user ended it. */
+export const isCancelled = (error: unknown) => error instanceof Error && CANCELLED.has(error.name)
+
 /** Whether nothing outside could be reached. The host tells as an answer of its own that it got none. */
 function isOffline(error: unknown): boolean {
   if (!(error instanceof Error)) return false
@@ -103,7 +106,7 @@ function withStatus(error: Error): Error {
 export function explainFailure(failure: unknown): string {
   if (!(failure instanceof Error)) return 'Vorgang fehlgeschlagen.'
   const error = withStatus(failure)
-  if (CANCELLED.has(error.name)) return 'Abgebrochen.'
+  if (isCancelled(error)) return 'Abgebrochen.'
   if (isOffline(failure)) return OFFLINE
   if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error

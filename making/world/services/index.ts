@@ -1,4 +1,4 @@
 export { apiBodyText, bytesToText, formatApiError } from './answerText'
 export { aiDiagnostics, type ServiceTestResult } from './diagnostics'
-export { explainFailure, isUnderWay, MissingKeyError, ServiceError } from './failure'
+export { explainFailure, isCancelled, isUnderWay, MissingKeyError, ServiceError } from './failure'
 export { type LoadedMedia, loadMedia } from './loadMedia'
