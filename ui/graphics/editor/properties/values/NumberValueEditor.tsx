@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { InlineNumberField } from '@/ui/shell/kit'
 import type { ValueFieldSpec } from '../rows'
 import { editKey } from './editKey'
@@ -16,9 +17,17 @@ const AXES = ['X', 'Y', 'Z']
 /** A field for each part of a number or a list of them. */
 export function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
   const parts = typeof value === 'number' ? [value] : value
+  const visit = useRef<{ field: Element; key: string } | null>(null)
+  /** All that the arrows do while one stays in the field is one step of the history. */
+  const keyOfVisit = () => {
+    const field = document.activeElement
+    if (!(field instanceof HTMLInputElement)) return editKey('value')
+    if (visit.current?.field !== field) visit.current = { field, key: editKey('value') }
+    return visit.current.key
+  }
   const change = (dim: number) => (next: number) => {
-    if (typeof value === 'number') set(next, editKey('value'))
-    else set(value.with(dim, next), editKey('value'), { dim, dimValue: next })
+    if (typeof value === 'number') set(next, keyOfVisit())
+    else set(value.with(dim, next), keyOfVisit(), { dim, dimValue: next })
   }
   return (
     <span className="flex shrink-0 items-center gap-1">
