@@ -120,7 +120,11 @@ test.each<[string, () => Timeline]>([
         track('m', [clip({ props: { isDuckable: true } })]),
         track('s', [
           clip({
-            ...{ id: 'a', mediaId: 'voice', start: 0.8, duration: 0.7, props: { isSpeech: true } },
+            id: 'a',
+            mediaId: 'voice',
+            start: 0.8,
+            duration: 0.7,
+            props: { isSpeech: true },
             crossfadeOut: { ...fade, linkedClipId: 'b' },
           }),
           clip({ id: 'b', start: 1.5, inPoint: 5, crossfadeIn: { ...fade, linkedClipId: 'a' } }),

@@ -1,6 +1,7 @@
 import type { HandlerResult } from '@/common/results'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
+import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
 
 interface Loudness {
   /** Of the whole stretch; less than −70 is silence. */
@@ -21,6 +22,9 @@ export function measureLoudness(
 ): Promise<HandlerResult<Loudness>> {
   return answer('measureLoudness', async () => {
     const length = endS !== undefined && endS > startS ? ['-t', `${endS - startS}`] : []
+    const { sound } = await streamsOf(path)
+    // As it is heard: mono on both sides, and what has more channels on two.
+    const heard = `${SOUND_IN_TIME},${toStereo(sound?.channels)}`
     const { stderr, code } = await runFfmpeg([
       ...[
         '-hide_banner',
@@ -30,7 +34,7 @@ export function measureLoudness(
         '-i',
         path,
       ],
-      ...['-map', '0:a:0', '-af', 'ebur128=peak=sample:framelog=verbose', '-f', 'null', '-'],
+      ...['-map', '0:a:0', '-af', `${heard},ebur128=peak=sample:framelog=verbose`, '-f', 'null', '-'],
     ])
     const lufs = lastNumber(stderr, /I:\s+(-?[\d.]+|-inf) LUFS/g)
     const peakDb = lastNumber(stderr, /Peak:\s+(-?[\d.]+|-inf) dBFS/g)

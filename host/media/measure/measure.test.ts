@@ -101,6 +101,16 @@ test('loudness is that of the asked stretch', async () => {
   expect(await measureLoudness(silence)).toMatchObject({ success: false, error: 'Der Clip ist stumm.' })
 })
 
+test.each([
+  ['mono', '0.25*sin(6283*t)', -12],
+  ['on both sides', '0.25*sin(6283*t)|0.25*sin(6283*t)', -12],
+  ['in the middle of surround sound', '0|0|0.25*sin(6283*t)|0|0|0:c=5.1', -15],
+])('a tone %s is as loud as it is heard', async (name, sound, lufs) => {
+  const path = await media.make(`${name}.wav`, '-f', 'lavfi', '-i', `aevalsrc=${sound}:s=48000:d=3`)
+  const measured = await measureLoudness(path)
+  expect(measured.success && measured.lufs).toBeCloseTo(lufs, 0)
+})
+
 test('a clip that stands still before it jumps', async () => {
   const frames = Uint8Array.from([5, 5, 5, 5, 9, 10], (level) => level)
   expect(motionScore(frames, 1, 1)).toEqual({
