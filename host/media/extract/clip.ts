@@ -1,7 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { type Fit, fitFilter } from '../encode/fit'
-import { readFrom } from '../footage'
+import { readFrom, readTraits, screenPictures } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
@@ -51,12 +51,15 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
     const [x, y, w, h] = [crop?.x, crop?.y, crop?.w, crop?.h].map(Number) as [number, number, number, number]
     const cropped = [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0
     const { seek, picture, sound } = await readFrom(inputPath, startS!, durationS)
+    const traits = await readTraits(inputPath).catch(() => null)
     const filters = [
       ...picture,
       ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
       ...cutBottom(options.cropBottom),
       fitFilter(options.fit),
       options.fps! > 0 ? `fps=${options.fps}` : '',
+      // Who gets the piece takes it for one that ordinary screens show.
+      ...(traits?.hdr ? screenPictures({ ...traits, isStretched: false }) : []),
       'setsar=1',
     ].filter(Boolean)
 

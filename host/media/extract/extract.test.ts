@@ -152,3 +152,17 @@ test('a voice sample joins its stretches, is loud enough, and is kept by name', 
     },
   )
 })
+
+test('a piece of an HDR film is as bright as the film on an ordinary screen', async () => {
+  const light = ['-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc']
+  const source = await media.make(
+    'paper.mp4',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=2,format=yuv420p10le,geq=lum=721:cb=512:cr=512'],
+    ...['-c:v', 'libx265', '-x265-params', 'log-level=error', ...light, '-color_range', 'tv'],
+  )
+  const piece = await keep(await ffmpegHandler.extractVideoClip(source, { startS: 0.5, endS: 1.5 }))
+  const greys = await greyOf(media, piece)
+  await rm(piece)
+  expect(greys).toHaveLength(25)
+  expect(Math.abs(greys[0]! - 228)).toBeLessThan(4)
+})
