@@ -30,7 +30,9 @@ const sourceOfFile = (file: File): ImportSource => ({
 function isAccepted({ name, size, path }: ImportSource, kind: ImportKind): boolean {
   // Files of the page's memory have only their type to go by; the host goes by the name.
   if (!(kind in IMPORT_SIZE_LIMITS) || (path && !mediaKindOf(name))) {
-    globalToast.warning(`${name}: Dieses Dateiformat wird nicht unterstützt.`)
+    globalToast.warning(
+      `${name}: Dieses Dateiformat wird nicht unterstützt. Speichere die Datei als MP4, WAV oder PNG.`,
+    )
     return false
   }
   const sizeClass = importSizeClass(kind, size)

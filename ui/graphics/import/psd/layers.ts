@@ -126,7 +126,9 @@ export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
   checkHead(buffer)
   const psd = readPsd(buffer, { useRawData: true, useRawThumbnail: true, skipCompositeImageData: true })
   if ((psd.bitsPerChannel ?? 8) !== 8)
-    throw new Error('Nur PSD-Dateien mit 8 Bit pro Farbe können gelesen werden.')
+    throw new Error(
+      'Nur PSD-Dateien mit 8 Bit pro Farbe können gelesen werden: Stelle das Bild darauf um und speichere es noch einmal.',
+    )
   return {
     width: psd.width,
     height: psd.height,
