@@ -285,4 +285,7 @@ test('what the user rejected or has not accepted yet is no work that the next re
   upsertChatMessages(chatId, [{ ...card!, decision: 'applied' } as ChatMessage])
   await ask('Danke', ['Gern.'])
   expect(told()).not.toContain('NOT in the project')
+  upsertChatMessages(chatId, [{ ...card!, decision: 'discarded' } as ChatMessage])
+  await ask('Was ganz anderes', ['Gut.'])
+  expect(told()).not.toContain('NOT in the project')
 })

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../messages'
 
-const MOST = 3
+/** Requests that somebody may still mean, beside the new one. */
+const LATEST = 3
 const FATES = {
   discarded: 'the user rejected them',
   stale: 'they no longer fitted the timeline',
@@ -8,8 +9,10 @@ const FATES = {
 
 /** Changes that were only prepared: in its own words of before, the model has made them. */
 export function unappliedNote(messages: readonly ChatMessage[]): string | null {
+  const requests = messages.flatMap(({ role }, at) => (role === 'user' ? [at] : []))
+  const first = requests.at(-LATEST - 1) ?? 0
   const lines = messages.flatMap((message, at) => {
-    if (message.role !== 'review_plan' || message.decision === 'applied') return []
+    if (at < first || message.role !== 'review_plan' || message.decision === 'applied') return []
     const asked = messages.slice(0, at).findLast((earlier) => earlier.role === 'user')
     const steps = message.plan.steps.map(({ label }) => label).join('; ')
     const fate = message.decision ? FATES[message.decision] : 'the user has not accepted them yet'
@@ -18,7 +21,7 @@ export function unappliedNote(messages: readonly ChatMessage[]): string | null {
   if (lines.length === 0) return null
   return [
     'What you prepared for these requests is NOT in the project, and the clips it would have made do not exist:',
-    ...lines.slice(-MOST),
+    ...lines,
     'When the new request changes or corrects any of it, prepare that again as the user wants it now. Else leave it.',
   ].join('\n')
 }
