@@ -1,4 +1,4 @@
-import { fullBlue } from './framePixels'
+import { fullBlue } from './fullBlue'
 import type { SmallPicture } from './scrubMessages'
 import { type QuarterTurns, shrinkInto, smallSize } from './smallPicture'
 import { showOnScreen } from './televisionColours'

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { usePreviewScope } from '../panel/previewScope'
 import { isDrawable, sizeOfPicture } from './effectFrame'
-import { isTelevision, toScreenColours } from './screenColours'
+import { missingColoursOf } from './screenColours'
 import { useRedraw } from './useRedraw'
 
 /** A second view of a clip's video, without a second player for its file. */
@@ -19,7 +19,7 @@ export function PictureCopy({ clip, className }: { clip: ActiveClip; className?:
     const context = surface.getContext('2d')!
     context.clearRect(0, 0, width, height)
     context.drawImage(source, 0, 0)
-    if (isTelevision(source)) toScreenColours(context)
+    missingColoursOf(source)?.(context)
   })
   return <canvas ref={canvas} className={className} />
 }

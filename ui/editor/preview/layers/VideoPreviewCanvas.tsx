@@ -18,7 +18,7 @@ import { EffectPace } from './effectPace'
 import { playedPictures } from './playedPicture'
 import { EDITING_SIZE } from './playingSize'
 import type { Scene } from './scene'
-import { isTelevision, toScreenColours } from './screenColours'
+import { missingColoursOf } from './screenColours'
 import { useEarlierFrames } from './useEarlierFrames'
 import { useRedraw } from './useRedraw'
 
@@ -32,14 +32,14 @@ interface Props {
 /** Puts a picture on a surface of this size; photos stay there from frame to frame. */
 function resized(source: ClipPicture, width: number, height: number, surface: OffscreenCanvas): ClipPicture {
   const [ownWidth, ownHeight] = sizeOfPicture(source)
-  const isRaw = isTelevision(source)
-  if (width === ownWidth && height === ownHeight && !isRaw) return source
+  const restore = missingColoursOf(source)
+  if (width === ownWidth && height === ownHeight && !restore) return source
   surface.width = width
   surface.height = height
   const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
   context.imageSmoothingQuality = 'medium'
   context.drawImage(source, 0, 0, width, height)
-  if (isRaw) toScreenColours(context)
+  restore?.(context)
   return surface
 }
 

@@ -4,7 +4,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { renderClipEffects } from '@/ui/render/effects'
 import { drawnEffects } from '../layers/clipEffects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
-import { isTelevision, toScreenColours } from '../layers/screenColours'
+import { missingColoursOf } from '../layers/screenColours'
 import type { PictureElement, PreviewElements } from './previewScope'
 
 /** Of the preview that the user looks at. */
@@ -51,7 +51,7 @@ export function clipPicture(
   const context = canvas.getContext('2d', { willReadFrequently: true })!
   const from = [(fullWidth * cropLeft) / 100, (fullHeight * cropTop) / 100, width, height] as const
   context.drawImage(source, ...from, 0, 0, canvas.width, canvas.height)
-  if (isTelevision(source)) toScreenColours(context)
+  missingColoursOf(source)?.(context)
   const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: clip.duration, fps: 30 }
   const frame = { ...moment, scale: canvas.width / width, lutTables }
   const { picture } = renderClipEffects(canvas, drawnEffects(clip as ActiveClip, null), frame)
