@@ -12,6 +12,7 @@ import {
   SearchField,
   Spinner,
   useOneStop,
+  whileHeld,
 } from '@/ui/shell/kit'
 import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
@@ -167,11 +168,11 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     <section
       aria-label="Medien des Projekts"
       className="relative flex h-full min-h-0 flex-col"
-      onDragOver={(event) => {
+      {...whileHeld((event: DragEvent<HTMLElement>) => {
         if (!holdsFiles(event)) return
         event.preventDefault()
         setOver(true)
-      }}
+      })}
       onDragLeave={(event) => {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
       }}

@@ -1,7 +1,7 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { SectionHeader } from '@/ui/editor/kit'
-import { Button, cx, IconButton, Toggle } from '@/ui/shell/kit'
+import { Button, cx, IconButton, Toggle, whileHeld } from '@/ui/shell/kit'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
 import { useShape } from './useShape'
@@ -235,11 +235,11 @@ export function OperatorsSection() {
       <section
         key={name}
         aria-label={title}
-        onDragOver={(event) => {
+        {...whileHeld((event: DragEvent<HTMLElement>) => {
           if (!dragged) return
           event.preventDefault()
           setOver(name)
-        }}
+        })}
         onDrop={(event) => drop(event, name)}
         className={cx(
           'border-line border-b py-2',

@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react'
 import { findClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, whileHeld } from '@/ui/shell/kit'
 import { LinkDialog } from './LinkDialog'
 import { layerNameOf, linkExpression, type PickedProperty } from './links'
 
@@ -45,8 +45,7 @@ export function PickWhip(own: PickedProperty) {
           event.dataTransfer.setData(DATA_TYPE, JSON.stringify(own))
           event.dataTransfer.effectAllowed = 'link'
         }}
-        onDragEnter={holdLink}
-        onDragOver={holdLink}
+        {...whileHeld(holdLink)}
         onDrop={(event) => {
           const reader = readDropped(event)
           if (!reader) return

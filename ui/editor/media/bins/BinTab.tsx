@@ -1,5 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, whileHeld } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
 interface BinTabProps {
@@ -102,8 +102,7 @@ export function BinTab({
         active ? 'border-transparent bg-accent/18 text-accent' : 'border-transparent bg-text/6 text-muted',
         over && 'border-accent!',
       )}
-      onDragEnter={dragOver}
-      onDragOver={dragOver}
+      {...whileHeld(dragOver)}
       onDragLeave={() => setOver(false)}
       onDrop={drop}
     >

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { TrackType } from '@/common/project'
-import { cx, useOneStop } from '@/ui/shell/kit'
+import { cx, useOneStop, whileHeld } from '@/ui/shell/kit'
 
 const ZONES: { type: TrackType; label: string }[] = [
   { type: 'video', label: '+Video' },
@@ -30,9 +30,7 @@ function NewTrackDropZone({
     <button
       type="button"
       onClick={() => onCreateTrack(type)}
-      // Without an answer to the first, a quick drop would be refused.
-      onDragEnter={hold}
-      onDragOver={hold}
+      {...whileHeld(hold)}
       onDragLeave={(event) => {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
       }}

@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, whileHeld } from '@/ui/shell/kit'
 import { carries, carriesFiles } from '../drops/carries'
 import { dropOnLane, PANCAKE_TYPE } from '../drops/laneDrop'
 import { landingOfMedium } from '../drops/placeMedia'
@@ -61,9 +61,7 @@ export function useLaneDrop(track: TimelineTrack) {
   }
 
   const handlers = {
-    // Without an answer to this one, a quick drop right behind a clip's edge would be refused.
-    onDragEnter: hold,
-    onDragOver: hold,
+    ...whileHeld(hold),
     onDragLeave(event: DragEvent<HTMLElement>) {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) clear(event.currentTarget)
     },
@@ -89,8 +87,7 @@ export function useFreeAreaDrop() {
     event.dataTransfer.dropEffect = 'copy'
   }
   return {
-    onDragEnter: hold,
-    onDragOver: hold,
+    ...whileHeld(hold),
     onDrop(event: DragEvent) {
       if (!isForMedium(event)) return
       const isSound = stage.draggedMedium?.type === 'audio'

@@ -1,6 +1,6 @@
 import { type DragEvent, memo, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
-import { ContextMenu, cx, Icon, MenuButton, useOneStop } from '@/ui/shell/kit'
+import { ContextMenu, cx, Icon, MenuButton, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
 import { TrackLevelMeter } from './LevelMeter'
@@ -102,13 +102,13 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         event.preventDefault()
         setMenuAt({ x: event.clientX, y: event.clientY })
       }}
-      onDragOver={(event) => {
+      {...whileHeld((event: DragEvent<HTMLElement>) => {
         if (!isReorder(event)) return
         event.preventDefault()
         event.dataTransfer.dropEffect = 'move'
         // It takes this row's place, so one from above comes to lie below it.
         setDropEdge(stage.draggedTrack !== null && stage.draggedTrack < trackIndex ? 'bottom' : 'top')
-      }}
+      })}
       onDragLeave={(event) => {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDropEdge(null)
       }}

@@ -1,5 +1,6 @@
 import type { DragEvent } from 'react'
 import { findLayer } from '@/common/graphics'
+import { whileHeld } from '@/ui/shell/kit'
 import { hitTestLayers } from '../hit'
 import { addEffectParams } from '../timeline/addEffect'
 import { droppedEffect, graphicViewStore, hasEffect } from '../view'
@@ -15,11 +16,11 @@ export function effectDrop(stage: Stage | null) {
     return hitTestLayers(frame, toComp(event), { tolerance, exclude })
   }
   return {
-    onDragOver(event: DragEvent) {
+    ...whileHeld((event: DragEvent) => {
       if (!hasEffect(event.dataTransfer)) return
       event.preventDefault()
       event.dataTransfer.dropEffect = layerAt(event) ? 'copy' : 'none'
-    },
+    }),
     onDrop(event: DragEvent) {
       const effect = droppedEffect(event.dataTransfer)
       const layerId = effect && layerAt(event)

@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react'
-import { cx, Icon } from '@/ui/shell/kit'
+import { type DragEvent, useRef, useState } from 'react'
+import { cx, Icon, whileHeld } from '@/ui/shell/kit'
 import { acceptedFiles } from './accept'
 import { FilledSlot } from './FilledSlot'
 import type { AttachmentSlotItem } from './types'
@@ -59,11 +59,11 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
         title={hint}
         disabled={disabled}
         onClick={() => input.current?.click()}
-        onDragOver={(event) => {
+        {...whileHeld((event: DragEvent<HTMLElement>) => {
           if (disabled || !event.dataTransfer.types.includes('Files')) return
           event.preventDefault()
           setOver(true)
-        }}
+        })}
         onDragLeave={() => setOver(false)}
         onDrop={(event) => {
           event.preventDefault()

@@ -1,5 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
+import { whileHeld } from '@/ui/shell/kit'
 import { useForm } from '../shared/FormContext'
 import { cardIndexAfterDrop, type EffectCard } from './cards'
 import { EffectCardView } from './EffectCardView'
@@ -44,11 +45,11 @@ export function EffectCards({ cards, layers, canReorder }: EffectCardsProps) {
       {cards.map((card) => (
         <li
           key={card.instanceId}
-          onDragOver={(event) => {
+          {...whileHeld((event: DragEvent<HTMLElement>) => {
             if (!dragged) return
             event.preventDefault()
             setOver({ index: card.index, after: edgeOf(event) })
-          }}
+          })}
           onDrop={(event) => drop(event, card)}
         >
           <EffectCardView

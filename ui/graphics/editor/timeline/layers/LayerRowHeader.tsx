@@ -1,6 +1,6 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, whileHeld } from '@/ui/shell/kit'
 import { droppedEffect, graphicViewStore, hasEffect } from '../../view'
 import { addEffectParams } from '../addEffect'
 import { useDesk } from '../desk'
@@ -59,13 +59,13 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
         )
           onReorderStart(id, event)
       }}
-      onDragOver={(event) => {
+      {...whileHeld((event: DragEvent<HTMLElement>) => {
         if (!takesDrop(event)) return
         event.preventDefault()
         event.stopPropagation()
         event.dataTransfer.dropEffect = 'copy'
         setOver(true)
-      }}
+      })}
       onDragLeave={() => setOver(false)}
       onDrop={(event) => {
         setOver(false)

@@ -1,5 +1,6 @@
 import { type DragEvent, type RefObject, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
+import { whileHeld } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useSelectNewLayer } from '../../editing'
 import { droppedComposition, hasComposition } from '../../view'
@@ -14,12 +15,12 @@ export function useCompositionDrop(
   const [isOver, setOver] = useState(false)
   const expectNewLayer = useSelectNewLayer(comp)
   const handlers = {
-    onDragOver(event: DragEvent) {
+    ...whileHeld((event: DragEvent) => {
       if (!hasComposition(event.dataTransfer)) return
       event.preventDefault()
       event.dataTransfer.dropEffect = 'copy'
       setOver(true)
-    },
+    }),
     onDragLeave(event: DragEvent) {
       if (!panel.current?.contains(event.relatedTarget as Node | null)) setOver(false)
     },
