@@ -1,9 +1,10 @@
-import { execFile } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { cpus, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { yuvOf } from '../compose/planes'
 import { CODECS, codecRefusal } from './codecs'
 import { startEncoder } from './encoderProcess'
@@ -181,4 +182,17 @@ test('an encoder that dies says why, and nobody waits for it', async () => {
   }
   await expect(write()).rejects.toThrow('Picture size')
   await expect(broken.write(new Uint8Array(10))).rejects.toThrow('Picture size')
+})
+
+test('a ProRes film says which colours it has', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'prores-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const dst = join(folder, 'film.mov')
+  const size = { width: 64, height: 64 }
+  const encoder = { codec: 'prores_ks', encoderArgs: ['-profile:v', '3', '-pix_fmt', 'yuv422p10le'] }
+  const args = buildFfmpegArgs({ dst, fps: 25, ...encoder, frameFormat: 'bgra', ...size })
+  execFileSync('ffmpeg', ['-v', 'error', ...args], { input: Buffer.alloc(64 * 64 * 4) })
+  const facts = ['-show_entries', 'stream=color_space,color_transfer,color_primaries', '-of', 'csv=p=0']
+  const told = execFileSync('ffprobe', ['-v', 'error', ...facts, dst], { encoding: 'utf8' })
+  expect(told.trim()).toBe('bt709,bt709,bt709')
 })

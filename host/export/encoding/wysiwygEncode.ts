@@ -89,6 +89,11 @@ const COLOURS = {
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
+/** This encoder believes only what the pictures themselves say. */
+const SAID_BY_PICTURES: Readonly<Record<string, string>> = {
+  prores_ks: 'setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709',
+}
+
 /** How pictures of a page become such with a wider range of light, by what the encoder is told. */
 const HDR_FILTERS: Readonly<Record<string, string>> = {
   smpte2084: `format=gbrp,${toFilmLight('hdr10', 'gbr')}`,
@@ -132,6 +137,7 @@ export function buildFfmpegArgs(encode: ShardEncode): string[] {
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
     ...(KEEPS_PICTURES.has(encoder) ? [] : [hdrFilter ?? COLOURS.filter]),
+    ...(SAID_BY_PICTURES[encoder] ? [SAID_BY_PICTURES[encoder]] : []),
   ]
   return [
     ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],
