@@ -141,7 +141,11 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   ben.editor.dispatch(move('a', 10))
   eve.editor.dispatch(move('b', 10))
   await vi.waitFor(() => expect(warnings).toHaveLength(2), { timeout: 60_000 })
-  expect(warnings.join()).toMatch(/ada arbeitet gerade an diesem Clip.*Rolle/)
+  // Whose copy notices first is open.
+  expect(warnings.toSorted()).toEqual([
+    'Deine Rolle erlaubt diese Änderung nicht.',
+    'ada arbeitet gerade an diesem Clip.',
+  ])
   await agree(ada, ben, eve)
   expect(clips(eve).map(({ props }) => props?.opacity)).toEqual([100, 100])
   ada.session.end()
