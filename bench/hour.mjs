@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildApp } from './app.mjs'
+import { makeProject } from './project.mjs'
 
 /** What a person does in a minute takes this script three to four seconds. */
 const MINUTES = Number(process.argv[2]) || 60
@@ -19,24 +20,6 @@ const film = join(folder, 'film.mp4')
 const inputs = [`testsrc2=s=1920x1080:r=30:d=${SECONDS},noise=alls=6:allf=t`, `sine=f=300:d=${SECONDS}`]
 const source = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input])
 execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', '-preset', 'veryfast', film])
-
-async function makeProject(file, count, seconds) {
-  const path = localStorage.getItem('dev_editor_project')
-  const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
-  const each = seconds / count
-  const clips = Array.from({ length: count }, (_, i) => ({
-    id: `c${i}`,
-    type: 'video',
-    title: `Clip ${i}`,
-    mediaId: uuid,
-    start: i * each,
-    duration: each,
-    inPoint: i * each,
-    outPoint: (i + 1) * each,
-  }))
-  const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
-  await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds, snapping: false })
-}
 
 const pause = (ms) => new Promise((done) => setTimeout(done, ms))
 

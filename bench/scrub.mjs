@@ -3,6 +3,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { buildApp } from './app.mjs'
+import { makeProject } from './project.mjs'
 
 const LIMITS = { pictures: 30, clickMs: 150 }
 const SECONDS = 60
@@ -25,26 +26,6 @@ const encode = ['-preset', 'veryfast', '-g', '250']
 ffmpeg(...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]), ...graph, ...encode, film)
 const upright = join(folder, 'upright.mp4')
 ffmpeg('-i', film, '-c', 'copy', '-metadata:s:v', 'rotate=90', upright)
-
-/** Without snapping, which would hold the playhead at the cuts. */
-async function makeProject(file, count, seconds, changes) {
-  const path = localStorage.getItem('dev_editor_project')
-  const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
-  const each = seconds / count
-  const clips = Array.from({ length: count }, (_, i) => ({
-    id: `c${i}`,
-    type: 'video',
-    title: `Clip ${i}`,
-    mediaId: uuid,
-    start: i * each,
-    duration: each,
-    inPoint: i * each,
-    outPoint: (i + 1) * each,
-    ...changes,
-  }))
-  const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
-  await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds, snapping: false })
-}
 
 /** Notes on every frame of the screen which picture is shown, and which one should be. */
 function watch() {
