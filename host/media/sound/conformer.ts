@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { VideoMetadata } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
-import { createSerialQueue, failed, isPlainFileName } from '@/host/ground'
+import { createSerialQueue, failed, freeBytes, isPlainFileName } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { NOT_INITIALIZED, programs } from '../run/programs'
@@ -35,10 +35,16 @@ export const needsAudioConform = (facts: VideoMetadata) =>
     codec: (codec) => `${codec}→pcm_s24le`,
   })
 
+const BYTES_A_SECOND = SAMPLE_RATE * 2 * 3
+/** The rest of the disk is for the user's own work, which needs no copy. */
+const MOST_OF_FREE = 1 / 20
+
 /** Makes the sound that the editor plays: 48 kHz stereo, uncompressed, one file at a time. */
 export class AudioConformer {
   private jobs = createSerialQueue(1)
   private stop = new AbortController()
+
+  constructor(private readonly freeIn = freeBytes) {}
 
   needsConform(facts: VideoMetadata): ConformVerdict {
     return judgeSound(facts, {
@@ -66,6 +72,7 @@ export class AudioConformer {
         // Somebody may have asked for the same sound just before.
         if (await hasContent(conformedPath)) return
         console.log(`[AudioConformer] Conforming ${mediaId}: ${inputPath} -> ${conformedPath}`)
+        await this.requireRoom(inputPath, projectPath)
         await makeFile(conformedPath, (partial) => convert(inputPath, partial, signal, onProgress))
       })
       console.log(`[AudioConformer] Done: ${mediaId}`)
@@ -75,6 +82,13 @@ export class AudioConformer {
       console.error(`[AudioConformer] Failed: ${mediaId}`, error)
       return failed(error)
     }
+  }
+
+  private async requireRoom(inputPath: string, projectPath: string) {
+    const free = await this.freeIn(projectPath)
+    const { duration } = await streamsOf(inputPath)
+    if (free !== null && duration * BYTES_A_SECOND > free * MOST_OF_FREE)
+      throw new Error('Für eine Kopie des Tons ist zu wenig Platz. Er spielt aus der Datei selbst.')
   }
 
   /** Ends the running conversion and those that wait; their callers hear of it. */

@@ -39,7 +39,8 @@ export async function normalizeAudio(
   if (!audioPath || typeof audioPath !== 'string') return failed('audioPath required')
   const target = settle(options.targetLufs, -23, -40, -8)
   const truePeak = settle(options.truePeak, -1.5, -9, 0)
-  const loudnorm = `loudnorm=I=${target}:TP=${truePeak}:LRA=11`
+  // A mono sound is heard from both sides.
+  const loudnorm = `loudnorm=I=${target}:TP=${truePeak}:LRA=11:dual_mono=true`
 
   const measured = await runFfmpeg([
     ...['-v', 'info', '-nostats', '-i', audioPath, '-vn', '-af', `${loudnorm}:print_format=json`],

@@ -32,6 +32,12 @@ test('a sound is converted once, is as loud as before, and no half of one is eve
   expect(await readdir(media.path('.cache/conformed'))).toEqual(['song.wav'])
 })
 
+test('a disk that is nearly full gets no copies of sounds', async () => {
+  const source = await sine('word.m4a', 5, 0.3)
+  const answer = await new AudioConformer(async () => 20_000_000).conform('word', source, media.folder)
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('zu wenig Platz') })
+})
+
 test.each([
   ['aac', 44_100, '44100Hz→48000Hz, aac→pcm_s24le'],
   ['mp3', 48_000, 'mp3→pcm_s24le'],
@@ -74,3 +80,15 @@ test('a quiet file is brought to its loudness in place, silence is left alone', 
   expect(await readFile(silence)).toEqual(before)
   expect(await ffmpegHandler.normalizeAudio(media.path('gone.wav'))).toMatchObject({ success: false })
 }, 300_000)
+
+test.each([
+  ['on one channel', 5, (wave: string) => wave],
+  ['on two channels', 5, (wave: string) => `${wave}|${wave}`],
+  ['as short as a word', 1, (wave: string) => wave],
+])('a sound %s becomes as loud as it is heard', async (name, seconds, on) => {
+  const wave = on('0.05*sin(3000*t)')
+  const path = await media.make(`${name}.wav`, '-f', 'lavfi', '-i', `aevalsrc=${wave}:s=48000:d=${seconds}`)
+  await ffmpegHandler.normalizeAudio(path, { targetLufs: -18 })
+  const heard = await ffmpegHandler.measureLoudness(path)
+  expect(heard.success && Math.abs(heard.lufs + 18)).toBeLessThan(0.5)
+})
