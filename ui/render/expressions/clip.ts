@@ -1,4 +1,4 @@
-import type { ClipExpression } from '@/common/project'
+import type { ClipExpression, Keyframe } from '@/common/project'
 import { ExpressionEngine } from './engine'
 import type { ExpressionContext, ExpressionParams } from './types'
 
@@ -11,6 +11,24 @@ export function expressionParams(expression: ClipExpression & { customCode?: unk
 export const hasCustomCode = (expressions: Record<string, ClipExpression> | null | undefined) =>
   Object.values(expressions ?? {}).some((expression) => expression?.type === 'custom')
 
+/** After a cut an expression goes on, so the clip's times are to be counted from where it began. */
+function sinceItBegan(context: ExpressionContext, headStart: number): ExpressionContext {
+  const { thisLayer, valueAtTime } = context
+  const later = (list: readonly Keyframe[]) =>
+    list.map((keyframe) => ({ ...keyframe, time: keyframe.time + headStart }))
+  return Object.assign(Object.create(context), {
+    thisLayer: thisLayer && {
+      ...thisLayer,
+      start: (thisLayer.start ?? 0) - headStart,
+      duration: thisLayer.duration === undefined ? undefined : thisLayer.duration + headStart,
+      keyframes:
+        thisLayer.keyframes &&
+        Object.fromEntries(Object.entries(thisLayer.keyframes).map(([name, list]) => [name, later(list)])),
+    },
+    valueAtTime: valueAtTime && ((property: string, time: number) => valueAtTime(property, time - headStart)),
+  })
+}
+
 /** What all expressions of a clip add to its properties at a time. One that fails costs only itself. */
 export function expressionOffsets(
   expressions: Record<string, ClipExpression> | null | undefined,
@@ -22,15 +40,17 @@ export function expressionOffsets(
   const offsets: Record<string, number> = {}
   for (const [property, expression] of Object.entries(expressions ?? {})) {
     if (!expression?.type) continue
+    const { headStart = 0 } = expression
+    const seen = headStart ? sinceItBegan(context, headStart) : context
     try {
       offsets[property] = ExpressionEngine(
         expression.type,
         expressionParams(expression),
-        time + (expression.headStart ?? 0),
+        time + headStart,
         baseOf(property),
-        duration + (expression.headStart ?? 0),
+        duration + headStart,
         // Lists of layers are made only for code that reads them, which a copy would already do.
-        Object.assign(Object.create(context), { thisProperty: property }),
+        Object.assign(Object.create(seen), { thisProperty: property }),
       )
     } catch (error) {
       console.warn('[Expressions] Evaluation failed:', property, error)

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
-import { ExpressionEngine, expressionErrorsFor, loadExpressions, runCustomCode } from '.'
+import { ExpressionEngine, expressionErrorsFor, expressionOffsets, loadExpressions, runCustomCode } from '.'
 import type { ExpressionContext } from './types'
 
 const formula = (
@@ -119,6 +119,33 @@ describe('custom code', () => {
     expect(run('thisComp.layer("Titel").transform.posY.value - value') + 7).toBe(5)
     expect(run('thisComp.layer("other").transform.posY.value - value') + 7).toBe(5)
     expect(run('thisLayer.transform.scale.value[0] - value') + 7).toBe(50)
+  })
+
+  test.each([
+    'time',
+    'duration',
+    'inPoint',
+    'key(2).time',
+    'loopOut()',
+    'thisProperty.valueAtTime(1)',
+    'thisComp.layer("Titel").transform.posX.value',
+    'thisComp.layer(["gone", "other"]).transform.posX.value',
+  ])('a clip that was cut goes on as if it were whole: %s', (code) => {
+    const offsetIn = (cutOff: number) => {
+      const posX = [0, 4].map((time) => ({ time: time - cutOff, value: 10 * time }))
+      const valueAtTime = (name: string, time: number) => keyframeValueAt({ posX }, name, time)
+      const thisLayer = { id: 'clip', start: 2 + cutOff, duration: 8 - cutOff, keyframes: { posX } }
+      const expression = { type: 'custom', params: { __customCode: code }, headStart: cutOff }
+      const now = 5 - cutOff
+      const ownValue = () => valueAtTime('posX', now)
+      return expressionOffsets({ posX: expression }, now, 8 - cutOff, ownValue, {
+        ...context,
+        thisLayer,
+        valueAtTime,
+      }).posX
+    }
+    expect(offsetIn(3)).toBeCloseTo(offsetIn(0)!, 6)
+    expect(offsetIn(0)).not.toBe(0)
   })
 
   test('names what is wrong until it is mended', () => {

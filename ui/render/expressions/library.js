@@ -141,10 +141,13 @@
       width: layer.sourceWidth || layer.props?.width || layer.props?.textBox?.width || 1920,
       height: layer.sourceHeight || layer.props?.height || layer.props?.textBox?.height || 1080,
     })
-    const find = (list, wanted) =>
-      list.findIndex(
-        (layer, i) => layer.name === wanted || layer.title === wanted || layer.id === wanted || i === wanted,
+    // A clip that was cut is named by all its pieces, of which one is there.
+    const find = (list, wanted) => {
+      const names = [wanted].flat()
+      return list.findIndex((layer, i) =>
+        names.some((name) => layer.name === name || layer.title === name || layer.id === name || i === name),
       )
+    }
     const layer = (wanted) => {
       const place = find(layers(), wanted)
       const found = layers()[place] ?? {}

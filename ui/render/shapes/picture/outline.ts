@@ -60,16 +60,19 @@ function modifiersOf(props: ShapeClipProps, time: number): PathModifierEntry[] {
   const { modifiers, mergePaths, twist, wigglePaths, wiggleTransform } = props
   const shakes = ({ positionAmount, rotationAmount, scaleAmount }: NonNullable<typeof wiggleTransform>) =>
     (positionAmount ?? 0) > 0 || (rotationAmount ?? 0) > 0 || (scaleAmount ?? 0) > 0
+  const at = ({ headStart = 0 }: { headStart?: number }) => time + headStart
   return [
     ...(Array.isArray(modifiers) ? modifiers : []).map((entry) => ({
       ...entry,
-      params: { ...entry.params, time },
+      params: { ...entry.params, time: at(entry) },
     })),
     ...(mergePaths ? [{ type: 'mergePaths', params: { mode: mergePaths.mode ?? 'add' } }] : []),
     ...(twist?.angle ? [{ type: 'twist', params: { angle: twist.angle, center: twist.center ?? 50 } }] : []),
-    ...((wigglePaths?.size ?? 0) > 0 ? [{ type: 'wigglePaths', params: { ...wigglePaths, time } }] : []),
+    ...(wigglePaths && (wigglePaths.size ?? 0) > 0
+      ? [{ type: 'wigglePaths', params: { ...wigglePaths, time: at(wigglePaths) } }]
+      : []),
     ...(wiggleTransform && shakes(wiggleTransform)
-      ? [{ type: 'wiggleTransform', params: { ...wiggleTransform, time } }]
+      ? [{ type: 'wiggleTransform', params: { ...wiggleTransform, time: at(wiggleTransform) } }]
       : []),
   ]
 }
