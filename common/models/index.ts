@@ -1,1 +1,2 @@
 export * from './calls'
+export { withoutThoughts } from './thoughts'

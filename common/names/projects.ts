@@ -1,3 +1,4 @@
+import { withoutThoughts } from '@/common/models'
 import { firstFreeName } from './free'
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
@@ -45,7 +46,7 @@ const AROUND = new RegExp(`^[${QUOTES}]+|[${QUOTES}]+$`, 'g')
 
 /** A model's answer, or any text, as a project name. */
 export function cleanTitle(text: string | null | undefined): string {
-  const lines = (text ?? '').replace(/<think>[\s\S]*?<\/think>/gi, '').split('\n')
+  const lines = withoutThoughts(text ?? '').split('\n')
   const first = lines.map((line) => line.trim()).find(Boolean) ?? ''
   return collapse(
     first
