@@ -100,6 +100,8 @@ export interface ClipRepeater {
 export interface PathModifierEntry {
   type: string
   params?: Readonly<Record<string, unknown>> | null
+  /** Seconds that it had moved before a cut. */
+  headStart?: number
 }
 
 export interface MotionPathPoint extends Point {
@@ -121,6 +123,7 @@ interface ShapeWiggle {
   rotationAmount?: number
   scaleAmount?: number
   seed?: number
+  headStart?: number
 }
 
 export interface ShapeClipProps extends ClipProps {
@@ -136,7 +139,7 @@ export interface ShapeClipProps extends ClipProps {
   modifiers?: PathModifierEntry[]
   mergePaths?: { mode?: string } | null
   twist?: { angle?: number; center?: number } | null
-  wigglePaths?: { size?: number; detail?: number; speed?: number; seed?: number } | null
+  wigglePaths?: { size?: number; detail?: number; speed?: number; seed?: number; headStart?: number } | null
   wiggleTransform?: ShapeWiggle | null
   motionPath?: MotionPathPoint[]
   effects?: ShapeEffect[]
