@@ -26,13 +26,13 @@ export interface StopStep {
 
 /**
  * What starts once the window is there, one after the other: two of them would load their models onto
- * the same graphics card. The one that holds the sign-in comes first.
+ * the same graphics card. The one that holds the sign-in comes first, the one that takes minutes last.
  */
 export const backends: Backend[] = [
   { label: 'account backend', start: startZqApi },
   { label: 'editing backend', start: startDuz },
-  { label: 'generation server', start: startComfyAtLaunch },
   { label: 'video analysis', start: () => (isRemote() ? undefined : warmVdm2()) },
+  { label: 'generation server', start: startComfyAtLaunch },
 ]
 
 /** What must have ended before the application does, in this order. */
