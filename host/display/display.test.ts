@@ -52,6 +52,8 @@ test('the picture goes to the second screen, and moves to another one in one win
   ])
   opened[1]!.leave()
   expect(display.isActive()).toBe(false)
+  await Promise.all([display.open(), display.open()])
+  expect(opened.slice(2).map(({ closed }) => closed)).toEqual([true, false])
 })
 
 test('a display that is not there closes what was open, and says so', async () => {

@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { failed } from '@/host/ground'
+import { createSerialQueue, failed } from '@/host/ground'
 import type { Shell, ShellWindow } from '@/platform/shell'
 import { listDisplays } from './displays'
 
@@ -14,6 +14,8 @@ interface Surroundings {
 /** The clean picture on a second screen. */
 export class ExternalDisplay {
   #window: ShellWindow | null = null
+  /** A window takes a moment to open: a second one must not come up beside it. */
+  readonly #steps = createSerialQueue()
   readonly #app: Surroundings
 
   constructor(app: Surroundings) {
@@ -23,8 +25,11 @@ export class ExternalDisplay {
   isActive = (): boolean => this.#window !== null && !this.#window.closed
 
   /** On the first display beside the one that people edit on, unless another is named. */
-  async open(displayId?: number | null): Promise<HandlerResult> {
-    if (this.isActive()) await this.close()
+  open = (displayId?: number | null) => this.#steps.enqueue(() => this.#open(displayId))
+  close = () => this.#steps.enqueue(() => this.#close())
+
+  async #open(displayId?: number | null): Promise<HandlerResult> {
+    if (this.isActive()) await this.#close()
     const { shell, mainWindow } = this.#app
     if (!shell || !mainWindow) return failed('Es ist kein Fenster offen.')
     const displays = await listDisplays(mainWindow)
@@ -45,7 +50,7 @@ export class ExternalDisplay {
     return { success: true }
   }
 
-  async close() {
+  async #close() {
     const window = this.#window
     this.#window = null
     if (window && !window.closed) await window.close()
