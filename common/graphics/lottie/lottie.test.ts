@@ -149,6 +149,14 @@ test('a trim of all paths as one line stays one', () => {
   expect(items.find(({ matchName }) => matchName === 'mode')!.value).toBe('individually')
 })
 
+test('a star that was turned into a polygon is written as one', () => {
+  const path = 'contents/sh_A_g/items/sh_A_sg/items/sh_A_s/type'
+  const work = new Desk()
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })
+    .run('prop.set', { layerId: 'A', path, value: 'polygon' })
+  expect(JSON.stringify(documentToLottie(work.doc, 'Form').json)).toContain('"sy":2')
+})
+
 test('a layer that is never seen still is a layer, for those that hang on it', () => {
   const layers = FOREIGN.layers!.map((layer) => ({ ...layer, ...(layer.ind === 2 && { ip: 60, op: 80 }) }))
   const { doc } = lottieToDocument({ ...FOREIGN, layers })

@@ -42,8 +42,15 @@ function dashesOf(item: GraphicGroup, fps: FrameRate) {
   ]
 }
 
-function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>): LottieShape[] {
+/** Stars and polygons can be turned into each other. */
+function shownKind(item: GraphicGroup): ShapeItemKind | null {
   const kind = itemKind(item)
+  const type = kind === 'star' || kind === 'polygon' ? findLeafProperty(item, 'type')?.value : null
+  return type === 'star' || type === 'polygon' ? type : kind
+}
+
+function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>): LottieShape[] {
+  const kind = shownKind(item)
   const nm = itemName(item)
   if (kind === 'group') {
     const transform = writeValues(findGroup(item, 'transform'), TRANSFORM_VALUES, fps)
