@@ -50,7 +50,7 @@ interface Dash {
   v?: LottieValue
 }
 
-function paramsOf(shape: LottieShape, kind: ShapeItemKind): Record<string, GraphicValue> {
+function paramsOf(shape: LottieShape, kind: ShapeItemKind, lost: Set<string>): Record<string, GraphicValue> {
   const params: Record<string, GraphicValue> = {}
   for (const [name, { key, options }] of Object.entries(ITEM_FORMS[kind]!.choices ?? {}))
     params[name] = options[numberIn(shape[key]) - 1] || options.find(Boolean)!
@@ -62,7 +62,9 @@ function paramsOf(shape: LottieShape, kind: ShapeItemKind): Record<string, Graph
   if (shape.ml !== undefined && 'ml' in shape && typeof shape.ml === 'number') params.miterLimit = shape.ml
   const colours = shape.g as { p?: number; k?: LottieValue } | undefined
   if (colours) {
-    const first = colours.k?.a === 1 ? (colours.k.k as { s?: unknown }[])[0]?.s : colours.k?.k
+    const moving = colours.k?.a === 1 ? (colours.k.k as { s?: unknown }[]) : []
+    if (moving.length > 1) lost.add('bewegte Verlaufsfarben')
+    const first = moving.length > 0 ? moving[0]!.s : colours.k?.k
     params.stops = readStops(first, Number(colours.p) || 0)
   }
   return params
@@ -83,7 +85,13 @@ function readItem(shape: LottieShape, fps: FrameRate, lost: Set<string>): Graphi
     return []
   }
   const [kind, { values }] = found
-  let item = withStored(makeShapeItem(kind, { name, params: paramsOf(shape, kind) }), '', shape, values, fps)
+  let item = withStored(
+    makeShapeItem(kind, { name, params: paramsOf(shape, kind, lost) }),
+    '',
+    shape,
+    values,
+    fps,
+  )
   const offset = Array.isArray(shape.d) ? (shape.d as Dash[]).find(({ n }) => n === 'o') : undefined
   if (offset)
     item = withStored(item, '', { v: offset.v }, { dashOffset: ['v', COPY_VALUES.rotation[1]] }, fps)
