@@ -7,8 +7,15 @@ import { drawGraphicPicture } from '@/ui/render/graphics'
 
 const LONGER_SIDE = 640
 
-/** What tells a picture of ours from one that the user has chosen for the card. */
-const markKey = (projectPath: string) => `gfx.cover.${projectPath}`
+/** A comment in the file tells a picture of ours from one that the user has chosen, in copies as well. */
+const OWN = `data:image/jpeg;base64,${btoa('\xff\xd8\xff\xfe\0\x0bown-cover')}`
+
+/** The comment follows on the two bytes that every JPEG starts with. */
+const marked = (picture: string) => OWN + btoa(atob(picture.slice(picture.indexOf(',') + 1)).slice(2))
+
+/** Older versions noted the length of their picture. */
+const isOwn = (projectPath: string, picture: string) =>
+  picture.startsWith(OWN) || String(picture.length) === localStorage.getItem(`gfx.cover.${projectPath}`)
 
 let last: unknown = null
 
@@ -21,15 +28,14 @@ export async function keepCover(projectPath: string, document: unknown) {
   const { projectAPI } = desktop()
   try {
     const old = await projectAPI.getThumbnail(projectPath)
-    if (old.success && String(old.dataUrl.length) !== localStorage.getItem(markKey(projectPath))) return
+    if (old.success && !isOwn(projectPath, old.dataUrl)) return
     const middle = film.startTick + secondsToTicks(film.durationSec / 2)
     const size = fitWithin(film.width, film.height, LONGER_SIDE)
     const canvas = await drawGraphicPicture(doc, middle, size)
     const picture = canvas && toJpeg(canvas, size.width, size.height, 0.85)
     if (!picture || last !== doc) return
-    const answer = await projectAPI.setThumbnail(projectPath, picture)
-    if (answer.success) localStorage.setItem(markKey(projectPath), String(picture.length))
-    else console.warn('[Graphic] No cover:', answer.error)
+    const answer = await projectAPI.setThumbnail(projectPath, marked(picture))
+    if (!answer.success) console.warn('[Graphic] No cover:', answer.error)
   } catch (error) {
     console.warn('[Graphic] No cover:', error)
   }
