@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { type GraphicCompBody, type MotionBlurSettings, normalizeMotionBlur } from '@/common/graphics'
 import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
+import { useVisitKey } from '../properties'
 import { motionBlurParams } from './motionBlur'
 
 interface CompMotionBlurSettingsProps {
@@ -19,12 +20,13 @@ const FIELDS = [
 
 export function CompMotionBlurSettings({ comp, compId, run, can }: CompMotionBlurSettingsProps) {
   const [refusal, setRefusal] = useState<string | null>(null)
+  const visitKey = useVisitKey('comp.motionBlur')
   const settings = normalizeMotionBlur(comp.motionBlur)
   const change = (patch: Partial<MotionBlurSettings>) => {
     const params = motionBlurParams(comp, compId, patch)
     const verdict = can('comp.settings', params)
     setRefusal(verdict === true ? null : verdict)
-    if (verdict === true) run('comp.settings', params)
+    if (verdict === true) run('comp.settings', params, { coalesceKey: visitKey() })
   }
   return (
     <section className="shrink-0 border-line border-t px-3 py-2">

@@ -4,7 +4,7 @@ import { fpsToRational } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { type RunGraphicCommand, withDuration } from '../editing'
-import { CommitTextField } from '../properties'
+import { CommitTextField, useVisitKey } from '../properties'
 
 const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
 const LONGEST_SECONDS = 3600
@@ -18,6 +18,7 @@ interface CompSettingsProps {
 /** Name, length and frame rate of a composition. */
 export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
   const { id: compId, name, comp } = item
+  const visitKey = useVisitKey('comp.duration')
   const rate = thousandths(comp.fps.num / comp.fps.den)
   const rates = RATES.includes(rate) ? RATES : [rate, ...RATES]
   return (
@@ -40,7 +41,9 @@ export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
           step={0.01}
           value={ticksToSeconds(comp.duration)}
           disabled={readOnly}
-          onChange={(seconds) => run('comp.settings', { compId, ...withDuration(comp, seconds) })}
+          onChange={(seconds) =>
+            run('comp.settings', { compId, ...withDuration(comp, seconds) }, { coalesceKey: visitKey() })
+          }
         />
       </LabeledRow>
       <LabeledRow label="Bildrate" className="min-h-7!">

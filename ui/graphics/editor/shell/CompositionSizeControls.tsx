@@ -1,6 +1,7 @@
 import { type GraphicCompBody, LARGEST_SIDE } from '@/common/graphics'
 import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../editing'
+import { useVisitKey } from '../properties'
 
 interface CompositionSizeControlsProps {
   comp: GraphicCompBody | null
@@ -12,6 +13,7 @@ interface CompositionSizeControlsProps {
 /** Size and ground of the composition that shows. */
 export function CompositionSizeControls({ comp, compId, readOnly, run }: CompositionSizeControlsProps) {
   const disabled = readOnly || !comp
+  const visitKey = useVisitKey('comp.size')
   const change = (settings: object, coalesceKey?: string) => {
     if (compId) run('comp.settings', { compId, ...settings }, { coalesceKey })
   }
@@ -23,7 +25,7 @@ export function CompositionSizeControls({ comp, compId, readOnly, run }: Composi
       title={title}
       ariaLabel={title}
       disabled={disabled}
-      onChange={(value) => change({ [name]: value })}
+      onChange={(value) => change({ [name]: value }, visitKey())}
     />
   )
   const isTransparent = comp?.background === 'transparent'

@@ -1,5 +1,6 @@
 import { type TextField, type TextStyle, textFieldEditorSpec } from '@/common/graphics'
 import { cx, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
+import { useVisitKey } from '../properties'
 import type { SetTextField, SharedStyle } from './targets'
 
 interface TextNumberRowProps {
@@ -20,6 +21,7 @@ export function TextNumberRow(props: TextNumberRowProps) {
   const { label, field, shared, set, disabled, spec = textFieldEditorSpec(field), title, filter } = props
   const common = shared[field]
   const value = props.value ?? common.value
+  const visitKey = useVisitKey(`text-${field}`)
   return (
     <LabeledRow label={label} className={cx('min-h-7!', disabled && 'opacity-50')}>
       <span title={disabled ? title : undefined}>
@@ -30,7 +32,7 @@ export function TextNumberRow(props: TextNumberRowProps) {
           value={typeof value === 'number' ? value : null}
           mixed={props.mixed ?? common.mixed}
           disabled={disabled}
-          onChange={(next) => set(field, next, undefined, filter)}
+          onChange={(next) => set(field, next, visitKey(), filter)}
         />
       </span>
     </LabeledRow>

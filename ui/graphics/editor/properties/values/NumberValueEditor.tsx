@@ -1,8 +1,7 @@
-import { useRef } from 'react'
 import { InlineNumberField } from '@/ui/shell/kit'
 import type { ValueFieldSpec } from '../rows'
-import { editKey } from './editKey'
 import type { SetValue } from './types'
+import { useVisitKey } from './useVisitKey'
 
 interface NumberValueEditorProps {
   value: number | readonly number[]
@@ -17,14 +16,7 @@ const AXES = ['X', 'Y', 'Z']
 /** A field for each part of a number or a list of them. */
 export function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
   const parts = typeof value === 'number' ? [value] : value
-  const visit = useRef<{ field: Element; key: string } | null>(null)
-  /** All that the arrows do while one stays in the field is one step of the history. */
-  const keyOfVisit = () => {
-    const field = document.activeElement
-    if (!(field instanceof HTMLInputElement)) return editKey('value')
-    if (visit.current?.field !== field) visit.current = { field, key: editKey('value') }
-    return visit.current.key
-  }
+  const keyOfVisit = useVisitKey('value')
   const change = (dim: number) => (next: number) => {
     if (typeof value === 'number') set(next, keyOfVisit())
     else set(value.with(dim, next), keyOfVisit(), { dim, dimValue: next })
