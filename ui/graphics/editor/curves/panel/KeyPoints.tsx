@@ -1,9 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
-import { type GraphicKey, keyRefsOf, resolvedKeys } from '@/common/graphics'
-import { frameToTicks } from '@/common/time'
+import { type GraphicKey, resolvedKeys } from '@/common/graphics'
 import { HandleArm, hasModifier } from '@/ui/editor/curves'
-import { keyMoveCheck, pressKey } from '../../timeline'
-import { graphicViewStore } from '../../view'
+import { nudgeKeys, pressKey } from '../../timeline'
 import { colourOf } from '../model/colours'
 import { type GraphEntry, partOf } from '../model/entries'
 import { easeFromHandle, easeOf, type HandleSide, handlePoint } from '../model/handles'
@@ -72,23 +70,13 @@ function KeyPoint({ entry, view, desk, isPanning, keyframe, dim, at, isSelected 
     const isAmongOthers = isSelected && now.length > 1 && !hasModifier(event)
     dragKeys(event, { entry, keyId: keyframe.id, dim, selected: now, view, isAmongOthers }, desk)
   }
-  const nudge = (event: KeyboardEvent) => {
-    const comp = desk.getComp()
+  const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault()
       event.stopPropagation()
       return void pressKey(keyframe.id, event)
     }
-    // Without Alt these keys step the playhead.
-    const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
-    if (!direction || !comp || entry.locked) return
-    event.preventDefault()
-    event.stopPropagation()
-    const { compId, fps, run } = desk
-    const keyRefs = keyRefsOf(comp, graphicViewStore.get().selectedKeyIds)
-    const deltaTicks = frameToTicks(direction * (event.shiftKey ? 10 : 1), fps)
-    if (keyRefs.length > 0 && keyMoveCheck(comp, keyRefs, fps)(deltaTicks))
-      run('keys.move', { compId, keyRefs, deltaTicks }, { coalesceKey: 'keys-nudged' })
+    if (!entry.locked) nudgeKeys(event, desk)
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a drawing has no buttons of its own
@@ -99,7 +87,7 @@ function KeyPoint({ entry, view, desk, isPanning, keyframe, dim, at, isSelected 
       aria-pressed={isSelected}
       data-key={keyframe.id}
       onPointerDown={press}
-      onKeyDown={nudge}
+      onKeyDown={handleKey}
       className="cursor-grab"
       transform={`translate(${at.x} ${at.y})`}
     >

@@ -1,13 +1,13 @@
-import { type KeyboardEvent, memo, type PointerEvent } from 'react'
+import { memo, type PointerEvent } from 'react'
 import { type GraphicKey, type KeyRef, keyRefsOf, keysForEditing } from '@/common/graphics'
 import { shallowEqual } from '@/common/store'
-import { frameToTicks } from '@/common/time'
 import { hasModifier } from '@/ui/editor/curves'
 import { KeyframeGlyph, type KeyGlyphKind, type PropertyRow } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { type TimelineDesk, useDesk } from '../desk'
+import { nudgeKeys } from './nudge'
 import { keyMoveCheck } from './refs'
 import { pressKey } from './selection'
 
@@ -75,18 +75,6 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
     const now = pressKey(key.id, event)
     if (now && !locked) dragSelectedKeys(event, desk, key.id, now, wasSelected, view.pxPerSecond)
   }
-  const nudge = (event: KeyboardEvent) => {
-    // Without Alt these keys step the playhead.
-    const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
-    const comp = desk.getComp()
-    if (!direction || !comp) return
-    event.preventDefault()
-    event.stopPropagation()
-    const keyRefs = keyRefsOf(comp, graphicViewStore.get().selectedKeyIds)
-    const deltaTicks = frameToTicks(direction * (event.shiftKey ? 10 : 1), desk.fps)
-    if (keyRefs.length > 0 && keyMoveCheck(comp, keyRefs, desk.fps)(deltaTicks))
-      desk.run('keys.move', { compId: desk.compId, keyRefs, deltaTicks }, { coalesceKey: 'keys-nudged' })
-  }
   return keys.map((key) => {
     const x = xOfTicks(key.t, view)
     if (x < -GLYPH || x > laneWidth + GLYPH) return null
@@ -103,7 +91,7 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
           // A press of the keyboard has no pointer before it.
           if (event.detail === 0) pressKey(key.id, event)
         }}
-        onKeyDown={nudge}
+        onKeyDown={(event) => !locked && nudgeKeys(event, desk)}
         onContextMenu={(event) => {
           event.preventDefault()
           event.stopPropagation()

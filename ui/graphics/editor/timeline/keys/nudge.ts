@@ -1,0 +1,31 @@
+import type { KeyboardEvent } from 'react'
+import { type FrameRate, type GraphicCompBody, keyRefsOf } from '@/common/graphics'
+import { frameToTicks } from '@/common/time'
+import type { GraphicEditor } from '../../editing'
+import { graphicViewStore } from '../../view'
+import { keyMoveCheck } from './refs'
+
+interface NudgeDesk extends Pick<GraphicEditor, 'run'> {
+  compId: string
+  fps: FrameRate
+  getComp: () => GraphicCompBody | null
+}
+
+/** Alt and the arrows step the selected keys; without Alt these step the playhead. */
+export function nudgeKeys(event: KeyboardEvent, { compId, fps, getComp, run }: NudgeDesk) {
+  const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
+  const comp = getComp()
+  if (!direction || !comp) return
+  event.preventDefault()
+  event.stopPropagation()
+  const { selectedKeyIds } = graphicViewStore.get()
+  const keyRefs = keyRefsOf(comp, selectedKeyIds)
+  const deltaTicks = frameToTicks(direction * (event.shiftKey ? 10 : 1), fps)
+  if (keyRefs.length > 0 && keyMoveCheck(comp, keyRefs, fps)(deltaTicks))
+    run(
+      'keys.move',
+      { compId, keyRefs, deltaTicks },
+      // Steps of the same keys go back together.
+      { coalesceKey: `keys-nudged:${selectedKeyIds.join()}` },
+    )
+}
