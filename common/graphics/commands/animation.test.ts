@@ -99,6 +99,8 @@ test('a preset carries effects, styles and animators to another layer, from the 
     .run('layer.new.text', { layerId: 'U' })
     .run('effect.add', { layerIds: ['T'], effectId: 'blur', instanceId: 'fx' })
     .run('style.enable', { layerIds: ['T'], style: 'stroke', enabled: true })
+    .run('style.enable', { layerIds: ['T'], style: 'colorOverlay', enabled: true })
+    .run('style.enable', { layerIds: ['T'], style: 'colorOverlay', enabled: false })
     .run('text.animator.add', { layerIds: ['T', 'U'], properties: ['opacity'] })
     .run('prop.toggleAnimated', { layerId: 'T', path: 'transform/opacity', t: frame(5) })
     .run('prop.toggleAnimated', { layerId: 'T', path: 'effects/fx/radius', t: frame(8) })

@@ -52,10 +52,10 @@ export function layerToPreset(
       enabled: isEffectEnabled(instance),
       props: propsOf(instance, EFFECT_ID, EFFECT_ENABLED),
     })),
-    styles: childGroups(findGroup(layer.root, STYLES_GROUP)).map((style) => ({
-      style: style.matchName,
-      props: propsOf(style, STYLE_ENABLED),
-    })),
+    // Whoever applies a style switches it on.
+    styles: childGroups(findGroup(layer.root, STYLES_GROUP))
+      .filter((style) => findLeafProperty(style, STYLE_ENABLED)?.value)
+      .map((style) => ({ style: style.matchName, props: propsOf(style, STYLE_ENABLED) })),
     ...(textAnimators.length > 0 && { textAnimators }),
   }
 }
