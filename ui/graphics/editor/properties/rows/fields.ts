@@ -74,7 +74,9 @@ export const ANIMATOR_FIELDS = table(
   [WHOLE_DEGREES, 'rotation'],
   [SHARE, 'opacity'],
   [{ unit: '‰', step: 1 }, 'tracking'],
-  [LENGTH, 'blur strokeWidth'],
+  [LENGTH, 'blur'],
+  // Comes on top of the text's own outline, so it can thin it too.
+  [FINE_PIXELS, 'strokeWidth'],
 )
 
 const MASK_FIELDS = table([LENGTH, 'feather'], [SHARE, 'opacity'], [FINE_PIXELS, 'expansion'])
