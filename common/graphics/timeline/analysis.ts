@@ -6,6 +6,7 @@ import {
   type GraphicGradient,
   type GraphicPaint,
   squareShapeSize,
+  strokeGradientOf,
   timelineGradientToGraphic,
   timelinePaintsToGraphic,
 } from './paints'
@@ -97,9 +98,7 @@ export function analyseShape(clip: TimelineClip): ShapeAnalysis {
   const hasFillGradient = !hasLists && Boolean(fill?.type?.includes('gradient'))
   const fillGradient = hasFillGradient ? timelineGradientToGraphic(fill!.gradient, fill!.type, size) : null
   const hasStrokeGradient = !hasLists && Boolean(stroke?.gradient)
-  const strokeGradient = hasStrokeGradient
-    ? timelineGradientToGraphic(stroke!.gradient, stroke!.gradient!.type, size)
-    : null
+  const strokeGradient = hasStrokeGradient ? strokeGradientOf(stroke!, size) : null
 
   const isRoundnessKeyed = shapeType === 'rectangle' && isKeyed(clip, 'shape.roundness')
   const isRounded = shapeType === 'rectangle' && (roundness > 0 || isRoundnessKeyed)

@@ -1,7 +1,7 @@
 import { isNumber } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { isHexColor } from '../model/checks'
-import type { GraphicValue } from '../model/types'
+import type { GraphicValue, Vec2 } from '../model/types'
 import { normalizeDashArray } from '../path/lists'
 import {
   type ClipFill,
@@ -28,8 +28,8 @@ export function squareShapeSize(clip: TimelineClip): number | null {
 
 export interface GraphicGradient {
   type: 'linear' | 'radial'
-  start: [number, number]
-  end: [number, number]
+  start: Vec2
+  end: Vec2
   /** JSON, as shape items keep them. */
   stops: string
 }
@@ -60,13 +60,19 @@ export function timelineGradientToGraphic(
   const radius = size / 2
   const turn = (angle * Math.PI) / 180
   const [x, y] = [radius * Math.cos(turn), radius * Math.sin(turn)]
+  const [cx, cy, r] = [gradient.cx, gradient.cy, gradient.r].map((part) => (isNumber(part) ? part : 50) / 100)
+  const centre: Vec2 = [(cx! - 0.5) * size, (cy! - 0.5) * size]
   return {
     type: kind,
-    start: kind === 'linear' ? [-x, -y] : [0, 0],
-    end: kind === 'linear' ? [x, y] : [radius, 0],
+    start: kind === 'linear' ? [-x, -y] : centre,
+    end: kind === 'linear' ? [x, y] : [centre[0] + r! * size, centre[1]],
     stops: JSON.stringify(stops.map(({ offset, color }) => ({ offset, color, opacity: 100 }))),
   }
 }
+
+/** A stroke's gradient always lies around the middle of its shape. */
+export const strokeGradientOf = ({ gradient }: ClipStroke, size: number | null): GraphicGradient | null =>
+  gradient ? timelineGradientToGraphic({ ...gradient, cx: 50, cy: 50, r: 50 }, gradient.type, size) : null
 
 const isFiniteOrMissing = (value: unknown) => value == null || isNumber(value)
 
@@ -102,7 +108,7 @@ function paintOfStroke(stroke: ClipStroke, size: number | null, isRound: boolean
   const isPlain = !taper && ['over', 'none'].includes(paintStyle) && !dashOffset
   if (!isPlain || !isNumber(width) || !isFiniteOrMissing(opacity) || !dashes) return null
   if (isRound && dashes.length > 0) return null
-  const grad = stroke.gradient ? timelineGradientToGraphic(stroke.gradient, stroke.gradient.type, size) : null
+  const grad = strokeGradientOf(stroke, size)
   if (stroke.gradient && !grad) return null
   return {
     grad,

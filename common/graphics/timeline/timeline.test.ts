@@ -136,6 +136,14 @@ describe('a timeline as a graphic', () => {
     expect(evaluateShapeContents(contentsOf(result.layer)!, 0).length).toBeGreaterThan(0)
   })
 
+  test('keeps where a round gradient lies', () => {
+    const fill = gradientFill()
+    const gradient = { ...fill.gradient, cx: 25, r: 100 }
+    const { layer } = convert([shape('rectangle', { fill: { type: 'radial-gradient', gradient } })])
+    const [draw] = evaluateShapeContents(contentsOf(layer)!, 0)
+    expect(draw!.paint).toMatchObject({ gradient: { type: 'radial', start: [-25, 0], end: [75, 0] } })
+  })
+
   test.each([
     ['Verläufe', shape('rectangle', { shape: { width: 100, height: 50 }, fill: gradientFill() })],
     [
