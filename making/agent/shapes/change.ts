@@ -1,5 +1,7 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
-import { shapePropsOf } from '@/common/graphics'
+import type { EditorAction } from '@/common/editing'
+import { isKeyed, shapePropsOf } from '@/common/graphics'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
@@ -11,11 +13,19 @@ import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
 const kindOf = (clip: TimelineClip): ShapeKind =>
   SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
 
-/** Where a shape clip lies, unrounded. */
-function placeOf(clip: TimelineClip, canvas: WholeCanvas) {
-  const { w, h } = clipShapeSize(clip)
+/** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time of the film. */
+function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) {
+  const at = (key: string, value: number) =>
+    time === undefined ? value : keyframeValueAt(clip.keyframes, key, time - clip.start, value)
+  const size = clipShapeSize(clip)
+  const [w, h] = [at('shape.width', size.w), at('shape.height', size.h)]
   const { posX = 0, posY = 0 } = clip.props ?? {}
-  return { x: posX + canvas.width / 2 - w / 2, y: posY + canvas.height / 2 - h / 2, w, h }
+  return {
+    x: at('posX', posX) + canvas.width / 2 - w / 2,
+    y: at('posY', posY) + canvas.height / 2 - h / 2,
+    w,
+    h,
+  }
 }
 
 /** A shape clip in the words in which the assistant draws one. */
@@ -42,15 +52,18 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
 
 const NO_SHAPE: ShapeActions = { actions: [], errors: ['Kein Form-Clip.'] }
 
-/** Changes what is given and leaves the rest; a new size alone keeps the centre. */
+/**
+ * Changes what is given and leaves the rest; a new size alone keeps the centre. What is animated gets a keyframe at
+ * the given time of the film, where a fixed value would not show.
+ */
 export function buildUpdateShapeActions(
   clip: TimelineClip,
   patch: Record<string, unknown>,
-  { canvas }: { canvas: WholeCanvas },
+  { canvas, time = clip.start }: { canvas: WholeCanvas; time?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return NO_SHAPE
   const props = shapePropsOf(clip)
-  const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas) }
+  const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas, time) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
   const centred = {
@@ -85,14 +98,35 @@ export function buildUpdateShapeActions(
     const pathData = resizedPath(spec.pathData, spec.w / now.w, spec.h / now.h)
     changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, pathData }) }
   }
-  if (has('fill', 'gradient')) changes.fill = { opacity: props.fill?.opacity ?? 100, ...fillProps(spec) }
+  if (has('fill', 'gradient')) changes.fill = { ...fillProps(spec), opacity: props.fill?.opacity || 100 }
   if (has('stroke'))
     changes.stroke =
       patch.stroke !== null && spec.stroke ? { lineCap: 'round', ...props.stroke, ...spec.stroke } : undefined
   if (has('opacity')) changes.opacity = spec.opacity
   if (has('rotation')) changes.rotation = spec.rotation
-  if (Object.keys(changes).length === 0) return { actions: [], errors: [...errors, 'Nichts zu ändern.'] }
-  return { actions: [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } }], errors }
+  const wanted: Record<string, unknown> = {
+    posX: has('x') && changes.posX,
+    posY: has('y') && changes.posY,
+    opacity: changes.opacity,
+    rotation: changes.rotation,
+    'shape.width': has('w') && spec.w,
+    'shape.height': has('h') && spec.h,
+    'stroke.width': isRecord(patch.stroke) && patch.stroke.width,
+  }
+  const keyed = Object.keys(wanted).filter((key) => isKeyed(clip, key))
+  for (const key of keyed) delete changes[key]
+  const moving = Object.fromEntries(
+    keyed.flatMap((key) => (isNumber(wanted[key]) ? [[key, wanted[key]]] : [])),
+  )
+  const actions: EditorAction[] = []
+  if (Object.keys(changes).length > 0)
+    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })
+  if (Object.keys(moving).length > 0)
+    actions.push({
+      type: 'UPDATE_CLIP_PROPS_BATCH',
+      payload: { clipId: clip.id, props: moving, currentTime: time },
+    })
+  return { actions, errors: actions.length > 0 ? errors : [...errors, 'Nichts zu ändern.'] }
 }
 
 /** Adds moves to a shape; keyframes of other properties and times stay. */

@@ -86,6 +86,27 @@ test('a path grows with its box', () => {
   expect(shape).toMatchObject({ width: 450, height: 600, pathData: 'M0 -300L225 300L-225 300Z' })
 })
 
+test('another colour lets through as much as the old one', () => {
+  const { state, clip } = add({ type: 'rect', fill: '#ff0000' })
+  const fill = { type: 'solid', color: '#ff0000', opacity: 40 }
+  const sheer = run(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { fill } } })
+  const { actions } = buildUpdateShapeActions(clipOf(sheer, clip.id), { fill: 'blue' }, { canvas })
+  expect(clipOf(run(sheer, ...actions), clip.id).props!.fill).toEqual({ ...fill, color: '#0000ff' })
+})
+
+test('what moves gets a keyframe where the film stands', () => {
+  const moves = [{ property: 'x', from: 0, to: 300, duration: 2, easing: 'linear' }]
+  const { state, clip } = add({ type: 'rect', start: 1, w: 100, h: 100, animations: moves })
+  const { actions } = buildUpdateShapeActions(clip, { x: 500, y: 20 }, { canvas, time: 2 })
+  const { keyframes, props } = clipOf(run(state, ...actions), clip.id)
+  expect(keyframes!.posX!.map(({ time, value }) => [time, Number(value) + 960 - 50])).toEqual([
+    [0, 0],
+    [1, 500],
+    [2, 300],
+  ])
+  expect(props!.posY).toBe(20 + 50 - 540)
+})
+
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
   const { state, clip } = add({ type: 'ellipse', stroke: { color: '#ff0000', width: 7 } })
   const { actions } = buildUpdateShapeActions(clip, { stroke }, { canvas })

@@ -23,7 +23,7 @@ function editClips(project: OpenProject, { actions, errors }: ShapeActions, fiel
 
 const addShapes: AgentTool = {
   name: 'add_shapes',
-  description: `Draw one or more shapes, each on its own layer, optionally animated. ${CANVAS_COORDS_NOTE} Later shapes are drawn above earlier ones; text clips always stay above the shapes.`,
+  description: `Draw one or more shapes, each on its own layer, optionally animated. ${CANVAS_COORDS_NOTE} Later shapes are drawn above earlier ones; in a film, text clips always stay above the shapes.`,
   input: { shapes: { type: 'array', items: shape } },
   required: ['shapes'],
   changes: true,
@@ -69,8 +69,9 @@ const updateShape: AgentTool = {
       })
     }
     const { clip } = shapeClip(project, id)
-    const canvas = canvasOf(project.state())
-    return editClips(project, buildUpdateShapeActions(clip, patch, { canvas }), { id })
+    const state = project.state()
+    const options = { canvas: canvasOf(state), time: state.playheadPosition }
+    return editClips(project, buildUpdateShapeActions(clip, patch, options), { id })
   },
 }
 
