@@ -77,7 +77,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
     listGraphics(openPath)
       .catch((failure: Error) => {
         if (isCurrent) setError(`Grafiken konnten nicht geladen werden: ${failure.message}`)
-        return []
+        return null
       })
       .then((found) => isCurrent && setGraphics(found))
     return () => {
@@ -92,10 +92,10 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
     setBusyPath(null)
   }
   const insertClip = (graphic: ProjectListEntry) =>
-    insert(graphic, () => placeGraphic(editor, projectOf(graphic), { start: editor.playhead.getTime() }))
+    insert(graphic, () => placeGraphic(editor, projectOf(graphic), { start: editor.playhead.getEditTime() }))
   const insertLayers = (graphic: ProjectListEntry) =>
     insert(graphic, async () => {
-      const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getTime())
+      const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getEditTime())
       if (notes.length > 0) globalToast.info(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
 
@@ -106,7 +106,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
       <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />
       {error && <ErrorBanner error={error} />}
       {!shown ? (
-        <Spinner />
+        !error && <Spinner />
       ) : shown.length === 0 ? (
         <EmptyState icon="category" message={wanted ? 'Keine Grafiken gefunden' : 'Noch keine Grafiken.'}>
           {!wanted && 'Lege im Dashboard unter „Grafiken" eine an — oder bitte den KI-Chat darum.'}
