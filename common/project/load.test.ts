@@ -51,6 +51,18 @@ test('the pool holds every asset, then the media that the index lost', () => {
   expect(mediaItemsFromTimeline({ projectPath: '/p', timelineMedia: null })).toEqual([])
 })
 
+test('a conversion that the end of the editor cut off is not shown as under way', () => {
+  const underWay = { conformStatus: { status: 'conforming', progress: 40 } }
+  const timelineMedia = [
+    { id: 'a', ...underWay },
+    { id: 'b', path: '/p/b.wav', ...underWay },
+    { id: 'c', path: '/p/c.wav', conformStatus: { status: 'done' } },
+  ] as MediaItem[]
+  const assetsIndex = { a: { type: 'video', filename: 'a.mp4' } as AssetRecord }
+  const { mediaItems } = buildMediaItemsFromAssets({ projectPath: '/p', assetsIndex, timelineMedia })
+  expect(mediaItems.map(({ conformStatus }) => conformStatus?.status)).toEqual([undefined, undefined, 'done'])
+})
+
 test("one of the editor's own sounds stands in the pool once", () => {
   const asset = { type: 'audio', filename: 'sfx_pop.wav', local_path: 'assets/sfx_pop.wav' } as AssetRecord
   const pop = { id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }

@@ -62,6 +62,14 @@ export function toAbsMediaPath(path: string, projectPath: string): string {
 const present = <T extends object>(record: T | undefined): Partial<T> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value != null)) as Partial<T>
 
+/** What was under way when the project was closed ended with it. */
+function withoutWork(item: MediaItem): MediaItem {
+  const ended = (['conformStatus', 'vfrConformStatus'] as const).filter(
+    (field) => item[field]?.status === 'conforming',
+  )
+  return ended.length ? { ...item, ...Object.fromEntries(ended.map((field) => [field, null])) } : item
+}
+
 /** Unknown for files that nobody could look into. */
 const assetHasAudio = ({ type, codec, audio_codec }: AssetRecord): boolean | undefined =>
   type === 'video' && codec ? Boolean(audio_codec) : undefined
@@ -76,7 +84,7 @@ export function mediaItemOfAsset(
   const path = asset.local_path ? `${folder}/${withSlashes(asset.local_path)}` : asset.original_path
   const hasProxy = asset.proxy_available && asset.proxy_path
   return {
-    ...present(known),
+    ...present(known && withoutWork(known)),
     id: uuid,
     name: known?.name || asset.filename,
     original_path: asset.original_path || (known as { original_path?: string })?.original_path || null,
@@ -122,7 +130,7 @@ export function mediaItemsFromTimeline({
       const path = toAbsMediaPath((entry.path || entry.url)!, projectPath)
       const keepsAddress = /^(local-media:\/\/|data:|https?:)/.test(entry.url ?? '')
       return {
-        ...present(entry),
+        ...present(withoutWork(entry)),
         id: entry.id,
         name: entry.name || 'Media',
         type: entry.type || ('video' satisfies MediaKind),
