@@ -8,7 +8,7 @@ type Template = Pick<Mogrt, 'manifest' | 'animation' | 'properties'>
 
 function place({ manifest, animation, properties }: Template, editor: EditorContextValue, label: string) {
   const { tracks, canvasSettings } = editor.getState()
-  const startTime = editor.playhead.getTime()
+  const startTime = editor.playhead.getEditTime()
   const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime)
   if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
   const { width = canvas.width, height = canvas.height } = canvasSettings
