@@ -39,8 +39,10 @@ test.each([
   expect(trackCrashLine(crash, { ...words, request, heartbeat }, now) !== null).toBe(counts)
 })
 
-test('only accidents get a dialog', () => {
+test('every accident gets a dialog, an ordinary end none', () => {
   expect(crashMessage({ reason: 'oom', exitCode: 0 }, true)?.message).toContain('Arbeitsspeicher')
+  for (const reason of ['crashed', 'abnormal', 'failed to launch'])
+    expect(crashMessage({ reason, exitCode: 1 }, true)?.message).toContain('unerwartet')
   expect(crashMessage({ reason: 'normal', exitCode: 0 }, true)).toBeNull()
 })
 

@@ -58,8 +58,8 @@ export function trackCrashLine({ reason, exitCode }: Crash, words: LastWords, no
 
 /** What the user is told, or null for an end that was no accident. What went on stands in the records. */
 export function crashMessage({ reason }: Crash, hasProject: boolean) {
-  if (!['oom', 'crashed', 'killed'].includes(reason)) return null
-  const why = reason === 'oom' ? ', weil der Arbeitsspeicher nicht gereicht hat' : ''
+  if (reason === 'normal') return null
+  const why = reason.startsWith('oom') ? ', weil der Arbeitsspeicher nicht gereicht hat' : ''
   return {
     message: `Das Fenster hat sich unerwartet beendet${why}.`,
     detail: hasProject
