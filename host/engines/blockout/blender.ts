@@ -1,7 +1,7 @@
 import { readFile, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { EngineError } from '@/host/engines/child'
-import { messageOf, pathExists, writeJsonFile } from '@/host/ground'
+import { createSharedWork, type Listener, messageOf, pathExists, writeJsonFile } from '@/host/ground'
 import { type DownloadProgress, extractTar, fetchArtifact } from '@/host/ground/download'
 import { readText, send } from '@/host/ground/http'
 import { blenderDir, ensureDirs, homeDir, sourceDir, stampFile } from './paths'
@@ -21,10 +21,8 @@ interface Manifest {
   builds: Partial<Record<string, Build>>
 }
 
-export interface Steps {
-  onProgress?: (progress: Partial<DownloadProgress> & { label?: string }) => void
-  signal?: AbortSignal
-}
+type BlenderProgress = Partial<DownloadProgress> & { label?: string }
+export type Steps = Listener<BlenderProgress>
 
 const LIST_MS = 30_000
 const DOWNLOAD_HOST = 'https://download.blender.org'
@@ -100,12 +98,7 @@ async function load(steps: Steps) {
   return { version: manifest.version }
 }
 
-let loading: Promise<{ version: string }> | null = null
+const loadOnce = createSharedWork<{ version: string }, BlenderProgress>()
 
-/** Whoever asks while Blender is being loaded waits for the same one. */
-export function install(steps: Steps = {}) {
-  loading ??= load(steps).finally(() => {
-    loading = null
-  })
-  return loading
-}
+/** Whoever asks while Blender is being loaded waits for the same one. What has arrived stays for the next time. */
+export const install = (steps: Steps = {}) => loadOnce('', load, steps)

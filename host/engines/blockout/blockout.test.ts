@@ -149,15 +149,23 @@ test.skipIf(process.platform !== 'linux' || process.arch !== 'x64')(
     writeFileSync(join(top, 'blender'), '#!/bin/sh\n', { mode: 0o755 })
     const archive = join(folder, `${name}.tar.xz`)
     execFileSync('tar', ['-cJf', archive, '-C', folder, name])
-    let sum = '0'.repeat(64)
+    let sum = ''
     const asked: string[] = []
     const server = createServer((request, response) => {
       asked.push(request.url!.split('.').at(-1)!)
+      if (!sum) return
       if (request.url!.endsWith('.sha256')) return response.end(`${sum}  ${name}.tar.xz\n`)
       response.end(readFileSync(archive))
     }).listen(0)
     await new Promise((ready) => server.once('listening', ready))
     vi.stubEnv('ZQ_BLOCKOUT_HOST', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+    registerBlockoutHandlers()
+    const sender = { notify() {}, gone: new AbortController().signal } as unknown as Sender
+    const given = runHandler(sender, 'blockout:plan', [{ layout }])
+    await expect.poll(() => asked).toHaveLength(1)
+    await runHandler(sender, 'blockout:cancel', [])
+    expect(await given, 'given up before the server answers').toMatchObject({ ok: false })
+    sum = '0'.repeat(64)
     await expect(install()).rejects.toMatchObject({ code: 'ECHECKSUM' })
     expect((await status()).ready).toBe(false)
     sum = await sha256File(archive)

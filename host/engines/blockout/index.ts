@@ -32,12 +32,11 @@ async function ensureBlender(steps: Steps) {
   if (ready) return
   if (!installable) throw new EngineError(`Kein Blender-Build für ${platform}.`, 'EMISSING')
   try {
-    // Others may wait for the same one, and the next job needs it too.
-    await install({ onProgress: steps.onProgress })
+    await install(steps)
   } catch (error) {
+    steps.signal?.throwIfAborted()
     throw new EngineError(messageOf(error), 'EMISSING')
   }
-  steps.signal?.throwIfAborted()
 }
 
 /** The script reads files: a record becomes one. */
@@ -111,7 +110,9 @@ export function registerBlockoutHandlers() {
     runNamed(JOB, work, sender.gone)
   handle('blockout:cancel', () => cancelNamed(JOB))
   handle('blockout:install', (sender) =>
-    answerOf('EINSTALL', () => install({ onProgress: (progress) => tell(sender)(progress) })),
+    answerOf('EINSTALL', () =>
+      asJob(sender, (signal) => install({ onProgress: (progress) => tell(sender)(progress), signal })),
+    ),
   )
   handle('blockout:render', (sender, payload) =>
     answerOf('EDEAD', () => asJob(sender, (signal) => render(payload ?? {}, tell(sender), signal))),
