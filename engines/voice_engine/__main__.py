@@ -7,6 +7,7 @@ import sys
 import threading
 import time
 import traceback
+from contextlib import contextmanager
 
 from .models import Chatterbox, Kokoro, Piper, Refusal, free_memory_mb, has_card
 from .music_off import Demucs
@@ -19,6 +20,8 @@ _out = os.fdopen(os.dup(sys.stdout.fileno()), "w", encoding="utf-8", newline="\n
 os.dup2(sys.stderr.fileno(), sys.stdout.fileno())
 _writing, _speaking = threading.Lock(), threading.Lock()
 IDLE_S = 600
+# An engine that says nothing for a minute is taken for dead.
+SIGN_S = 20
 last_used = time.monotonic()
 
 
@@ -36,9 +39,27 @@ def probe():
     return {"models": found, "cuda": has_card(), "freeVramMb": free_memory_mb()}
 
 
+@contextmanager
+def turn(tell):
+    """One model speaks at a time: two would share the memory of one. Whoever waits says so."""
+    global last_used
+    while not _speaking.acquire(timeout=SIGN_S):
+        tell(stage="wait", summary="Wartet auf die andere Stimme")
+    try:
+        yield
+    finally:
+        last_used = time.monotonic()
+        _speaking.release()
+
+
 def unload():
-    loaded = [name for name, model in MODELS.items() if model.unload()]
-    return {"unloaded": loaded}
+    """What is at work stays."""
+    if not _speaking.acquire(timeout=SIGN_S):
+        return {"unloaded": []}
+    try:
+        return {"unloaded": [name for name, model in MODELS.items() if model.unload()]}
+    finally:
+        _speaking.release()
 
 
 def model_of(params):
@@ -49,10 +70,6 @@ def model_of(params):
 
 
 def run(command, params, tell):
-    if command == "probe":
-        return probe()
-    if command == "unload":
-        return unload()
     if command == "install":
         model_of(params).install(tell)
         return {"model": params["model"]}
@@ -76,13 +93,17 @@ def run(command, params, tell):
     raise Refusal(f"there is no command {command}", "EPARAM")
 
 
+AT_ONCE = {"probe": probe, "unload": unload}
+
+
 def answer(identifier, command, params):
-    global last_used
     tell = lambda **fields: send({"type": "progress", "id": identifier, **fields})
     try:
-        # One model speaks at a time: two would share the memory of one.
-        with _speaking:
-            data = run(command, params, tell)
+        if command in AT_ONCE:
+            data = AT_ONCE[command]()
+        else:
+            with turn(tell):
+                data = run(command, params, tell)
         send({"type": "result", "id": identifier, "data": data})
     except Exception as error:  # every request ends with one answer
         traceback.print_exc()
@@ -91,15 +112,13 @@ def answer(identifier, command, params):
             "code": "EMISSING" if isinstance(error, ImportError) else "EENGINE",
         }
         send({"type": "error", "id": identifier, "error": problem})
-    last_used = time.monotonic()
 
 
 def release_when_idle():
     while True:
         time.sleep(30)
         if time.monotonic() - last_used > IDLE_S:
-            with _speaking:
-                unload()
+            unload()
 
 
 def main():

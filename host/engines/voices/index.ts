@@ -1,4 +1,4 @@
-import { answerOf, newId } from '@/host/engines/child'
+import { answerOf, newId, type RequestOptions } from '@/host/engines/child'
 import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { probeVoices } from './probe'
@@ -31,17 +31,18 @@ async function install(sender: Sender, model: VoiceModel, signal: AbortSignal) {
   // A running engine does not see packages that have come since.
   await stopVoices()
   tell('weights', 'Modelldateien', 0)
-  const result = await getVoiceSidecar().request<object>(
-    newId(),
-    'install',
-    { model },
-    {
-      signal,
-      stallTimeoutMs: 30 * 60_000,
-      onProgress: ({ stage, summary, fraction }) =>
-        tell(stage ?? 'weights', String(summary ?? ''), fraction as number),
-    },
-  )
+  const steps: RequestOptions = {
+    signal,
+    stallTimeoutMs: 30 * 60_000,
+    onProgress: ({ stage, summary, fraction }) =>
+      tell(stage ?? 'weights', String(summary ?? ''), fraction as number),
+  }
+  const loading = getVoiceSidecar().request<object>(newId(), 'install', { model }, steps)
+  const result = await loading.catch(async (error) => {
+    // Else it would go on loading gigabytes, while whoever wants a voice waits.
+    if (signal.aborted) await stopVoices()
+    throw error
+  })
   tell('done', 'fertig', 1)
   return result
 }

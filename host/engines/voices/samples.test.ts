@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { enginesFolder } from '@/host/analysis'
-import { stopVoices } from './sidecar'
+import { runHandler, type Sender } from '@/host/handlers'
+import { registerVoiceHandlers } from '.'
+import { getVoiceSidecar, stopVoices } from './sidecar'
 import { cleanRef, mouthActivity, pureRef } from './takes'
 
 const userData = mkdtempSync(join(tmpdir(), 'zq-samples-'))
@@ -18,6 +20,27 @@ afterAll(async () => {
   await stopVoices()
   rmSync(userData, { recursive: true })
 })
+
+test('voices that are being set up still say what they can, and end when the user gives that up', async () => {
+  const [packages, program] = [join(userData, 'packages'), join(userData, 'python')]
+  mkdirSync(packages)
+  writeFileSync(join(packages, 'kokoro.py'), 'import time\ndef KPipeline(**_):\n    time.sleep(600)\n')
+  const run = `PYTHONPATH="$PYTHONPATH:${packages}" exec /usr/bin/python3 "$@"`
+  writeFileSync(program, `#!/bin/sh\n${run}\n`, { mode: 0o755 })
+  vi.stubEnv('ZQ_VOICES_PYTHON', program)
+  registerVoiceHandlers()
+  const page = { notify() {}, gone: new AbortController().signal } as unknown as Sender
+  const installing = runHandler(page, 'voices:install', [{ model: 'kokoro' }])
+  await expect.poll(() => getVoiceSidecar().busy(), { timeout: 30_000 }).toBe(true)
+  expect(await runHandler(page, 'voices:probe', [])).toMatchObject({
+    ok: true,
+    models: { kokoro: { installed: true, ready: false } },
+  })
+  await runHandler(page, 'voices:cancelInstall', ['kokoro'])
+  expect(await installing).toMatchObject({ ok: false })
+  expect(getVoiceSidecar().isAlive()).toBe(false)
+  vi.stubEnv('ZQ_VOICES_PYTHON', '')
+}, 60_000)
 
 const ffmpeg = (...options: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options])
 
