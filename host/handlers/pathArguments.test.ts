@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { PATH_ARGUMENTS } from '@/host/bridge/contract/paths'
+import { handleJob } from './jobs'
 import { checkPathArguments } from './pathArguments'
 import { handle, runHandler, type Sender } from './registry'
 
@@ -44,6 +45,9 @@ test('a refused request reaches no handler, and says so', async () => {
     error: expect.stringContaining('Access denied'),
   })
   await expect(runHandler(sender, 'cache:clear', [folder])).rejects.toThrow('reached')
+  handleJob('motion:camera', async () => ({}) as never)
+  const refused = runHandler(sender, 'motion:camera', ['key', { path: OUTSIDE[1] }])
+  await expect(refused, 'of a job, every answer counts as its result').rejects.toThrow('Access denied')
 })
 
 /** Their targets are the user's own choice, asked for in a dialog. */

@@ -42,9 +42,20 @@ export function handle<M extends keyof Requests>(message: M, handler: Handler<M>
   handlers.set(message, handler as StoredHandler)
 }
 
-/** For messages whose arguments another module gives a form. */
+/** Their answer is the bare result, so that a refusal would count as one: they fail instead. */
+const bare = new Set<string>([
+  'multicam:timecodes',
+  'reverseClip:process',
+  'vdm2:analyze',
+  'vdm2:face-boxes',
+  'vdm2:read-record',
+  'vdm2:write-artifact',
+])
+
+/** For messages whose arguments another module gives a form; their answer is the bare result. */
 export function handleRaw(message: string, handler: StoredHandler) {
   handlers.set(message, handler)
+  bare.add(message)
 }
 
 export async function runHandler(sender: Sender, message: string, args: unknown[]): Promise<unknown> {
@@ -55,6 +66,7 @@ export async function runHandler(sender: Sender, message: string, args: unknown[
     checkPathArguments(message, args)
   } catch (error) {
     console.warn(`[IPC] ${message}:`, messageOf(error))
+    if (bare.has(message)) throw error
     return { success: false, error: messageOf(error) }
   }
   return handler(sender, ...args)
