@@ -61,8 +61,7 @@ export async function removeAsset(
       const isShared = Object.values(index.assets).some(({ local_path }) => local_path === removed.local_path)
       return { removed, isShared }
     })
-    if (deleteFile && removed.storage === 'internal' && removed.local_path)
-      await deleteFiles(projectPath, removed, isShared)
+    if (deleteFile) await deleteFiles(projectPath, removed, isShared)
     return { success: true }
   } catch (error) {
     return report('removing asset', error)
@@ -73,16 +72,18 @@ export async function removeAsset(
 
 async function deleteFiles(projectPath: string, record: AssetRecord, isShared: boolean) {
   const files: [string, string | null | false][] = [
-    ['file', !isShared && record.local_path],
+    ['file', !isShared && record.storage === 'internal' && record.local_path],
     ['proxy', record.proxy_available && record.proxy_path],
     ['display version', record.display_path],
     ['thumbnails', isPlainFileName(record.uuid) && `cache/thumbnails/${record.uuid}`],
+    ['sound', isPlainFileName(record.uuid) && `.cache/conformed/${record.uuid}.wav`],
   ]
   for (const [name, path] of files) {
     if (!path) continue
     const target = join(projectPath, path)
     if (!(await isOwnPlace(target, projectPath))) continue
-    await rm(target, { recursive: name === 'thumbnails', force: name === 'thumbnails' }).catch((error) =>
+    const isRemade = name === 'thumbnails' || name === 'sound'
+    await rm(target, { recursive: isRemade, force: isRemade }).catch((error) =>
       console.warn(`[AssetRegistry] Could not delete ${name}:`, error),
     )
   }

@@ -239,6 +239,17 @@ test('removing deletes all files of an asset, but none outside of the project', 
   expect(await stored()).toEqual([])
   expect(await readdir(join(project, 'cache/thumbnails'))).toEqual([])
   expect(await readFile(foreign, 'utf8')).toBe('fremd.jpg')
+  const linked = await imported(project, await source('c.wav'), 'link')
+  await updateAsset(project, linked.uuid, { proxy_available: true, proxy_path: 'assets/proxies/c.mp4' })
+  const made = ['assets/proxies/c.mp4', `.cache/conformed/${linked.uuid}.wav`]
+  await mkdir(join(project, '.cache/conformed'), { recursive: true })
+  for (const path of made) await writeFile(join(project, path), 'x')
+  await removeAsset(project, linked.uuid, true)
+  expect(
+    made.filter((path) => existsSync(join(project, path))),
+    'only its source stays',
+  ).toEqual([])
+  expect(existsSync(linked.original_path!)).toBe(true)
   expect(await removeAsset(project, '__proto__')).toEqual({ success: false, error: 'Asset nicht gefunden' })
 })
 
