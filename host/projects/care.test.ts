@@ -141,6 +141,12 @@ test('what is not saved yet outlives a project whose disk takes nothing', async 
   expect(await found()).toEqual(['Ton'])
   await writeJournal(path, null)
   expect(await found()).toBeUndefined()
+
+  await rm(path, { recursive: true })
+  await writeJournal(path, work('Farbe'))
+  expect(await found()).toEqual(['Farbe'])
+  await createProject('Reise')
+  expect(await found(), 'a new project of the same name has no part in it').toBeUndefined()
 })
 
 test('a clock that was ahead neither hides new states nor empties the trash', async () => {

@@ -37,6 +37,9 @@ export function coverJournal(projectPath: string, known: number | undefined): Pr
   })
 }
 
+/** For a new project: what lies there is of one that had this place before. */
+export const forgetFormerWork = (projectPath: string) => rm(secondPathOf(projectPath), { force: true })
+
 async function write(path: string, text: string) {
   await ensureFolder(dirname(path))
   await writeFileWithRetry(path, text, undefined, { writeBackup: false })
