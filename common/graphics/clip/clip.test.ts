@@ -16,6 +16,7 @@ import {
   graphicClipTickAt,
   graphicFontSet,
   resolveGraphicComp,
+  withFreshGraphic,
 } from '.'
 
 const doc = (settings: Partial<GraphicCompBody> = {}) => {
@@ -42,12 +43,24 @@ describe('a clip of a graphic', () => {
     expect(graphicClipPlacement({ box, comp, canvas: { width: 1920, height: 1080 } })).toEqual(placement)
   })
 
+  test('stays as large when its graphic has more pixels by now', () => {
+    const small = buildGraphicClip({ doc: doc({ width: 960, height: 540 }), props: { scale: 150 } })!
+    const keyframes = { scale: [{ time: 0, value: 100 }], posX: [{ time: 0, value: 40 }] }
+    const large = buildGraphicClip({ doc: doc({ width: 1920, height: 1080 }), duration: 4 })!
+    const next = withFreshGraphic({ ...small, keyframes }, large)
+    expect(next).toMatchObject({ id: small.id, duration: small.duration, props: { scale: 75, posX: 0 } })
+    expect(next.keyframes).toMatchObject({ scale: [{ value: 50 }], posX: [{ value: 40 }] })
+    expect(resolveGraphicComp(next)?.comp.width).toBe(1920)
+  })
+
   test('finds a free track of its own, or gets one below all captions', () => {
     const tracks = [
       track('c', [], { type: 'caption' }),
       track('g', [buildGraphicClip({ doc: part, duration: 10 })!], { name: 'grafik' }),
     ]
     expect(findGraphicTrack(tracks, null, 10, 12)).toEqual({ trackId: 'g' })
+    const unseen = tracks.map((entry) => ({ ...entry, hidden: true }))
+    expect(findGraphicTrack(unseen, null, 10, 12)).toMatchObject({ trackId: 'video_grafik_2' })
     expect(findGraphicTrack(tracks, null, 5, 8)).toMatchObject({
       trackId: 'video_grafik_2',
       added: { position: 1, track: { name: 'Grafik 2', muted: true } },

@@ -45,6 +45,6 @@ export function findGraphicTrack(
       const track = newTrack(tracks, name)
       return { trackId: track.id, added: { track, position: graphicTrackInsertIndex(tracks) } }
     }
-    if (!known.locked && isFree(known, start, end)) return { trackId: known.id }
+    if (!known.locked && !known.hidden && isFree(known, start, end)) return { trackId: known.id }
   }
 }

@@ -4,6 +4,7 @@ import {
   type GraphicClip,
   graphicDocumentOfState,
   resolveGraphicComp,
+  withFreshGraphic,
 } from '@/common/graphics'
 import { takenNames } from '@/common/names'
 import { createEditorState, findClip, type TimelineClip, timelineStateOf } from '@/common/project'
@@ -12,11 +13,16 @@ import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 
-/** Changes a clip where it lies by now. */
-function replaceClip({ getState, apply }: EditorContextValue, clip: TimelineClip, label: string) {
-  const place = findClip(getState().tracks, clip.id)
+/** Changes a clip as it is and where it lies by now. */
+function changeClip(
+  { getState, apply }: EditorContextValue,
+  id: string,
+  change: (clip: GraphicClip) => TimelineClip,
+  label: string,
+) {
+  const place = findClip(getState().tracks, id)
   if (!place) return
-  const clips = place.track.clips.map((one) => (one.id === clip.id ? clip : one))
+  const clips = place.track.clips.map((one) => (one.id === id ? change(one as GraphicClip) : one))
   apply([actionWith('BATCH_UPDATE_TRACKS', { updates: { [place.track.id]: { clips } } })], { label })
 }
 
@@ -55,7 +61,8 @@ export async function editGraphic(editor: EditorContextValue, clip: GraphicClip)
   const { graphicProjectPath: known } = clip
   if (await isThere(known)) return void openOtherProject(known!)
   const path = await saveAsProject(clip, editor.getState().projectName)
-  replaceClip(editor, { ...clip, graphicProjectPath: path } as GraphicClip, 'Grafik als Projekt')
+  const named = (now: GraphicClip) => ({ ...now, graphicProjectPath: path }) as GraphicClip
+  changeClip(editor, clip.id, named, 'Grafik als Projekt')
   openOtherProject(path)
 }
 
@@ -66,7 +73,5 @@ export async function refreshGraphic(editor: EditorContextValue, clip: GraphicCl
   const doc = graphicDocumentOfState(await loadSavedGraphic(clip.graphicProjectPath!))
   const fresh = buildGraphicClip({ doc })
   if (!fresh) throw new Error('Die Grafik hat keine Komposition.')
-  const { graphicDocument, graphicCompId, originalDuration } = fresh
-  const changed: GraphicClip = { ...clip, graphicDocument, graphicCompId, originalDuration }
-  replaceClip(editor, changed, 'Grafik neu geladen')
+  changeClip(editor, clip.id, (now) => withFreshGraphic(now, fresh), 'Grafik neu geladen')
 }
