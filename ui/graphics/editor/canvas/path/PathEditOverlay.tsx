@@ -71,12 +71,15 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     const property = `${itemPath}/path`
     const keys = findProperty(layer, property)?.keys ?? []
     if (keys.length === 0) return setPath(change(path))
-    const gesture = gestures.begin('pathpoints')
-    for (const { t, v } of keys) {
-      const value = change(wholePath(v as BezierPath))
-      run('prop.set', { compId, layerId: layer.id, path: property, value, t }, { coalesceKey: gesture.key })
+    // By their ids: keys may lie between frames, where no time names them.
+    const values: Record<string, BezierPath> = {}
+    for (const { id, v } of keys) {
+      const before = wholePath(v as BezierPath)
+      const after = change(before)
+      if (after !== before) values[id] = after
     }
-    gesture.end()
+    const params = { compId, layerId: layer.id, path: property, values }
+    if (can('prop.setKeyValues', params) === true) run('prop.setKeyValues', params)
   }
   /** The place on the line that the pointer means. */
   const onLine = (at: Vec2) => {
