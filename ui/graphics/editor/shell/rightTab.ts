@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { dockRegionOf, type GraphicDockState, showGraphicPanel, useGraphicView } from '../view'
+import { type GraphicDockState, isPanelShown, showGraphicPanel, useGraphicView } from '../view'
 
 /** Which panel stands for a side tab of the window. */
 const RIGHT_TAB_PANELS: Readonly<Record<string, string>> = {
@@ -10,14 +10,9 @@ const RIGHT_TAB_PANELS: Readonly<Record<string, string>> = {
   inspector: 'layerProps',
 }
 
-function isShown(dock: GraphicDockState, panelId: string) {
-  const region = dockRegionOf(dock, panelId)
-  return region !== undefined && (dock.active[region] ?? dock.regions[region][0]) === panelId
-}
-
 function rightTabOf(dock: GraphicDockState): string {
-  if (isShown(dock, 'aiChat')) return 'ai'
-  return isShown(dock, 'history') ? 'history' : 'inspector'
+  if (isPanelShown(dock, 'aiChat')) return 'ai'
+  return isPanelShown(dock, 'history') ? 'history' : 'inspector'
 }
 
 /** Others may ask for a side panel as they do in the film editor, and learn which one shows. */

@@ -62,7 +62,9 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
   const { left, top, width, height, transform, scale, padding, lineHeight } = placed
   const press = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.key !== 'Escape' && !(event.key === 'Enter' && (event.ctrlKey || event.metaKey))) return
+    const ends = event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey))
+    // The keys of an input method end the word that it puts together.
+    if (!ends || event.nativeEvent.isComposing) return
     event.preventDefault()
     commit()
   }
