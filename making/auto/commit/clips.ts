@@ -102,7 +102,10 @@ export function onTrack(
   const free =
     !isNew &&
     tracks.find(
-      (track) => track.type === type && !track.isMainAudioTrack && !track.locked && track.clips.length === 0,
+      (track) =>
+        track.type === type &&
+        !(track.isMainAudioTrack || track.locked || track.muted || track.hidden) &&
+        track.clips.length === 0,
     )
   const track: TimelineTrack = free || {
     id: generateId(`track_${type}`),

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { VIDEO_ENGINES } from '@/common/generation'
 import type { EditorState } from '@/common/project'
-import { type Storyboard, storyboardFromModel } from '@/making/script'
+import { createSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { createManifest } from '../manifest'
 import type { AutoAssets, LineAsset, ShotAsset } from '../records'
 import { buildAutoCommit, type CommitRequest, commitFrameRate } from './build'
+import { materialOf } from './material'
 
 const VOICED = VIDEO_ENGINES.find(({ voicedClipHasLine }) => voicedClipHasLine)!.id
 const OWN_SOUND = VIDEO_ENGINES.find(({ ownSound }) => ownSound)!.id
@@ -105,11 +108,15 @@ test('neighbours that rounding has laid onto each other lie side by side; a real
 test('a film gets the size and rate that it needs, but never changes those of a project with clips', () => {
   expect(commitFrameRate(storyboard, { shots: { [s1]: shot('a', { raw: file('r') }) } })).toBe(32)
   expect(commit({}, {}, project([track('v', [])], { fps: 30 })).after.fps).toBe(16)
-  const used = project([track('v', [clip('mine', 0, 5)]), track('free', [])], { fps: 30 })
+  const used = project(
+    [track('v', [clip('mine', 0, 5)]), { ...track('unseen', []), hidden: true }, track('free', [])],
+    { fps: 30 },
+  )
   const { after } = commit({}, {}, used)
   expect(after.fps).toBe(30)
   expect(after.tracks.map(({ id, clips }) => [id, clips.length])).toEqual([
     ['v', 1],
+    ['unseen', 0],
     ['free', 2],
   ])
 })
@@ -119,4 +126,14 @@ test('two films in one project share no names', () => {
   const second = commit({}, {}, first.after)
   const ids = second.after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
   expect(new Set(ids).size).toBe(4)
+})
+
+test.each([
+  ['new', '', 'Am Meer\nFolge 1'],
+  ['known', 'Die Insel', 'Die Insel\nFolge 3: Am Meer'],
+])('the title card of a %s series', (_, title, text) => {
+  const brief = { ...DEFAULT_AUTO_BRIEF, videoTypeId: 'series', episodeNo: title ? 3 : 1 }
+  const film = createManifest({ runId: 'r1', brief, storyboard })
+  const { titleClip } = materialOf({ ...film, series: createSeriesBible({ title }) })
+  expect(titleClip?.props?.text).toBe(text)
 })

@@ -35,6 +35,14 @@ export function checkWhole(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'
   )
 }
 
+/** The card at the beginning of an episode: the series, and which part of it this is. */
+function titleOf({ brief, series, storyboard }: AutoVideoManifest) {
+  const own = storyboard!.title
+  const title = series?.title || own
+  const episode = `Folge ${brief.episodeNo ?? 1}`
+  return { title, subtitle: own && own !== title ? `${episode}: ${own}` : episode }
+}
+
 /** Where every clip and every line stands, and the texts over them. */
 export function materialOf(run: AutoVideoManifest) {
   const { brief, assets, runId } = run
@@ -85,10 +93,7 @@ export function materialOf(run: AutoVideoManifest) {
           style: brief.subtitleStyle,
         })
       : null
-  const episode = `Folge ${brief.episodeNo ?? 1}`
-  const titleClip = type.dialogue
-    ? buildTitleClip({ title: storyboard.title, subtitle: episode, batchId })
-    : null
+  const titleClip = type.dialogue ? buildTitleClip({ ...titleOf(run), batchId }) : null
   return { runId, storyboard, layout, assets, captionClips, titleClip }
 }
 
