@@ -7,6 +7,7 @@ import { createManifest } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest, LineAsset, ShotAsset } from '../records'
 import { finish } from '../steps/finish'
+import { sounds } from '../steps/sounds'
 
 const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Anna ruft', videoTypeId: 'story' }
 const { storyboard } = storyboardFromModel(
@@ -103,4 +104,26 @@ test('silent clips are heard; what comes back almost silent is made once more', 
   )
   expect(Object.values(sfx).map(({ url }) => url)).toEqual(['/sound2', '/sound3'])
   expect(new Set(seeds).size).toBe(3)
+})
+
+test('noises that are made from the pictures are not bought as well', async () => {
+  const [soundEffect, tell] = [vi.fn(), vi.fn()]
+  const scenes = storyboard!.scenes.map((scene) => ({
+    ...scene,
+    shots: scene.shots.map((shot) => ({ ...shot, sfx: 'Schritte' })),
+  }))
+  const engineId = 'hunyuan-1.5-local'
+  const run = createManifest({ runId: 'r1', brief, engineId, storyboard: { ...storyboard!, scenes } })
+  const deps = {
+    hasKey: () => true,
+    voiceCatalogue: [],
+    tts: { soundEffect },
+    tell,
+  } as unknown as AutoDeps
+  const priced = { ...run, estimate: {} } as AutoVideoManifest
+  expect(sounds.cost!(priced, deps)).toHaveLength(1)
+  const generateFoley = vi.fn()
+  expect(sounds.cost!(priced, { ...deps, generateFoley })).toEqual([])
+  await sounds.run(run, { ...deps, generateFoley }, {} as never)
+  expect([soundEffect, tell].map((call) => call.mock.calls)).toEqual([[], []])
 })

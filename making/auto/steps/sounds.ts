@@ -1,6 +1,6 @@
 import { clamp, counted, messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import type { AutoStep } from '../deps'
+import type { AutoDeps, AutoStep } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { withVoiceSource } from '../setup/form'
@@ -10,10 +10,10 @@ const USD_PER_SECOND = 0.01
 const secondsOf = ({ quantisedSeconds }: { quantisedSeconds: number }) =>
   clamp(quantisedSeconds || 3, 0.5, 22)
 
-/** Shots whose noise the script names and nothing else makes. */
-function silentShots(run: AutoVideoManifest) {
+/** Shots whose noise the script names and nothing else makes: neither their engine nor what listens to finished clips. */
+function silentShots(run: AutoVideoManifest, { generateFoley }: Pick<AutoDeps, 'generateFoley'>) {
   const { engine } = factsOf(run)
-  if (engine.nativeAudio || engine.ownSound) return []
+  if (engine.nativeAudio || engine.ownSound || generateFoley) return []
   return plannedShots(run).filter(({ id, sfx }) => sfx && !run.assets.sfx[id])
 }
 
@@ -22,7 +22,7 @@ export const sounds: AutoStep = {
   id: 'sounds',
   label: () => 'Geräusche werden erzeugt',
   cost: (run, deps) => {
-    const seconds = silentShots(run).reduce((sum, shot) => sum + secondsOf(shot), 0)
+    const seconds = silentShots(run, deps).reduce((sum, shot) => sum + secondsOf(shot), 0)
     return run.estimate && seconds > 0 && withVoiceSource(deps, run.brief.voiceSource).tts?.soundEffect
       ? [{ what: 'Geräusche', provider: 'ElevenLabs', usd: seconds * USD_PER_SECOND }]
       : []
@@ -30,7 +30,7 @@ export const sounds: AutoStep = {
   async run(run, all, ctl) {
     const deps = withVoiceSource(all, run.brief.voiceSource)
     const { tell, tts, persist } = deps
-    const shots = silentShots(run)
+    const shots = silentShots(run, deps)
     const total = shots.length
     if (total > 0 && !tts?.soundEffect)
       tell({
