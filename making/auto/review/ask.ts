@@ -42,13 +42,18 @@ export async function askForReview(
   const answer = await ctl.waitForUser(() => deps.awaitReview!({ ...shown, round }))
   if (!answer) throw cancelError()
   const { approved, flags } = answer
-  const isReleased = approved || flags.length === 0
-  await ctl.keep((run) => ({
-    reviews: [...earlier, { stage, at: new Date().toISOString(), approved, flags }],
-    ...(isReleased && { approved: { ...run.approved, [stage]: true } }),
-  }))
-  if (isReleased) deps.tell({ phase: 'review', stage, status: 'done' })
-  return { answer, isReleased }
+  await ctl.keep({ reviews: [...earlier, { stage, at: new Date().toISOString(), approved, flags }] })
+  return { answer, isReleased: approved || flags.length === 0 }
+}
+
+/** Notes that the user is content, once all that the answer asks for is done: whoever is killed before asks again. */
+export async function release(
+  stage: ReviewStage,
+  { tell }: Pick<AutoDeps, 'tell'>,
+  ctl: StepControl<AutoVideoManifest>,
+): Promise<void> {
+  await ctl.keep(({ approved }) => ({ approved: { ...approved, [stage]: true } }))
+  tell({ phase: 'review', stage, status: 'done' })
 }
 
 /** A new note goes on from the older ones. */

@@ -1,4 +1,4 @@
-export { askForReview, isToReview } from './ask'
+export { askForReview, isToReview, release } from './ask'
 export { sampleCosts, speakSamples } from './samples'
 export { joinSketches } from './scenes'
 export { applyScriptNotes } from './scriptAnswer'

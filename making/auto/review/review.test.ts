@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ReviewAnswer, ReviewCard } from '@/making/chat/messages'
 import { acquireRunLane } from '@/making/generation'
-import type { QwenTransport } from '@/making/model'
+import { cancelError, type QwenTransport } from '@/making/model'
 import { runSteps } from '@/making/runs'
 import { allLines, allShots, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -97,7 +97,10 @@ function planned(): AutoVideoManifest {
 }
 
 /** A run from its speech to the second release, with a user who answers in turn. */
-async function review(answers: ReviewAnswer[], { replies = [] as object[], speaksInClip = false } = {}) {
+async function review(
+  answers: ReviewAnswer[],
+  { replies = [] as object[], speaksInClip = false, saved = [] as AutoVideoManifest[] } = {},
+) {
   const run = planned()
   if (speaksInClip) run.brief = { ...run.brief, speechSource: 'clip', videoTypeId: 'series' }
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:x', revokeObjectURL() {} }))
@@ -117,7 +120,9 @@ async function review(answers: ReviewAnswer[], { replies = [] as object[], speak
   const qwen: QwenTransport = {
     async chatBlocking({ messages }) {
       asked.push(String(messages[1]?.content))
-      return { ok: true, fullText: JSON.stringify(replies.shift() ?? {}) } as never
+      const reply = replies.shift() ?? {}
+      if (reply instanceof Error) throw reply
+      return { ok: true, fullText: JSON.stringify(reply) } as never
     },
     cancelBlocking: async () => ({ ok: true }) as never,
   }
@@ -143,7 +148,7 @@ async function review(answers: ReviewAnswer[], { replies = [] as object[], speak
     state: run,
     world: deps,
     signal: new AbortController().signal,
-    save: async () => {},
+    save: async (now) => saved.push(now),
     approve: async () => true,
     enterLane: acquireRunLane,
   })
@@ -209,6 +214,14 @@ test('who is deleted neither speaks nor stands anywhere any more', async () => {
   expect(scenes[0]!.shots.flatMap(({ entityIds }) => entityIds)).not.toContain('bote')
   expect(layouts!.saal!.people.map(({ id }) => id)).toEqual(['anna'])
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})
+
+test('a run that ends while somebody is being taken out asks again', async () => {
+  const saved: AutoVideoManifest[] = []
+  const answer = { ...released, deleted: ['sheet:bote'] }
+  await expect(review([answer], { replies: [cancelError()], saved })).rejects.toThrow()
+  expect(saved.at(-1)!.reviews).toHaveLength(1)
+  expect(saved.at(-1)!.approved?.sheets).toBeUndefined()
 })
 
 test('a marked moment changes the room of its shot, a marked sentence is written anew', async () => {

@@ -7,6 +7,7 @@ import {
   forgetOldVoices,
   isToReview,
   joinSketches,
+  release,
   sampleCosts,
   scriptItems,
   sheetItems,
@@ -35,6 +36,7 @@ export const reviewSheets: AutoStep = {
     const { answer, isReleased } = await askForReview(shown, deps, ctl)
     const isShorter = await applyDeletions(answer, deps, ctl)
     if (isReleased) {
+      await release('sheets', deps, ctl)
       // Other words, or other voices, have to be recorded.
       const isSpokenAnew = await forgetOldVoices(ctl)
       if (isShorter || isSpokenAnew) ctl.goBackTo('speech')
@@ -62,7 +64,10 @@ export const reviewScript: AutoStep = {
       items: scriptItems(ctl.state()),
     }
     const { answer, isReleased } = await askForReview(shown, deps, ctl)
-    if (isReleased) return {}
+    if (isReleased) {
+      await release('script', deps, ctl)
+      return {}
+    }
     const count = answer.flags.length
     deps.tell({ phase: 'review', stage: 'script', status: 'running', count })
     const { hasNewWords } = await applyScriptNotes(answer, deps, ctl)
