@@ -12,12 +12,14 @@ vi.mock('@/making/world/proxy', async (original) => ({
   ...(await original<object>()),
   initKeyStatus: async () => {},
 }))
+const missing = vi.hoisted((): string[][] => [])
 vi.mock('../steps', () => ({
   AUTO_STEPS: [
     {
       id: 'clips',
       label: () => 'Clips',
-      async run(_run: object, _deps: object, ctl: StepControl<AutoVideoManifest>) {
+      async run({ assets }: AutoVideoManifest, _deps: object, ctl: StepControl<AutoVideoManifest>) {
+        missing.push(['s1', 's2'].filter((id) => !assets.shots[id]))
         await ctl.keep({ failures: [] })
         throw new Error('Die Karte ist voll.')
       },
@@ -25,7 +27,23 @@ vi.mock('../steps', () => ({
   ],
 }))
 
-test('a clip that could not be made again still counts as the film’s', async () => {
+const shot = (mediaId: string) => ({
+  mediaId,
+  path: `/p/${mediaId}.mp4`,
+  url: '',
+  kind: 'video',
+  durationS: 4,
+  engineId: null,
+})
+
+test.each([
+  ['a clip that could not be made again still counts as the film’s', { shots: ['s1', 's2'] }],
+  [
+    'a clip whose making was cut off by a crash is not made along with another one',
+    { shots: ['s1'], history: ['s2'] },
+  ],
+])('%s', async (_, { shots, history = [] }: { shots: string[]; history?: string[] }) => {
+  missing.length = 0
   const { fs } = filesInMemory()
   vi.stubGlobal('desktopApi', {
     fs: {
@@ -39,10 +57,10 @@ test('a clip that could not be made again still counts as the film’s', async (
     },
   })
   onTestFinished(() => void vi.unstubAllGlobals())
-  const shot = { mediaId: 'm', path: '/p/a.mp4', url: '', kind: 'video', durationS: 4, engineId: null }
   const manifest = {
     ...createManifest({ runId: 'r', brief: DEFAULT_AUTO_BRIEF }),
-    assets: { shots: { s1: shot }, lines: {}, sfx: {} },
+    assets: { shots: Object.fromEntries(shots.map((id) => [id, shot(id)])), lines: {}, sfx: {} },
+    shotHistory: Object.fromEntries(history.map((id) => [id, [shot(id)]])),
   } as unknown as AutoVideoManifest
   const work = runRework({
     projectPath: '/p',
@@ -54,5 +72,6 @@ test('a clip that could not be made again still counts as the film’s', async (
     createDeps: async () => ({}) as AutoDeps,
   })
   await expect(work).rejects.toThrow('Die Karte ist voll.')
-  expect(Object.keys((await loadManifest(fs, '/p', 'r'))!.assets.shots)).toEqual(['s1'])
+  expect(Object.keys((await loadManifest(fs, '/p', 'r'))!.assets.shots)).toEqual(shots)
+  expect(missing).toEqual([['s1']])
 })

@@ -21,10 +21,19 @@ const STEPS: ReadonlySet<string> = new Set(['clips', 'finish'])
 
 const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
 
+/** Clips that were being made again when the application ended: the film has them as they were. */
+const leftInFilm = ({ assets, shotHistory = {} }: AutoVideoManifest): Record<string, ShotAsset> =>
+  Object.fromEntries(
+    Object.entries(shotHistory).flatMap(([id, earlier]) =>
+      assets.shots[id] ? [] : earlier.slice(-1).map((last) => [id, last]),
+    ),
+  )
+
 /** The clip goes into the shot's history, with what was wrong with it. */
 function withoutClip(run: AutoVideoManifest, shotId: string, note: string): AutoVideoManifest {
-  const { [shotId]: old, ...shots } = run.assets.shots
+  const { [shotId]: clip, ...shots } = { ...leftInFilm(run), ...run.assets.shots }
   const earlier = run.shotHistory?.[shotId] ?? []
+  const old = clip?.mediaId === earlier.at(-1)?.mediaId ? undefined : clip
   const known = run.reworkNotes?.[shotId] ?? ''
   // The application ended while the clip was being made: a service may have it ready, and paid for.
   const isAgain = !old && known.endsWith(note)
