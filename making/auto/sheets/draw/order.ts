@@ -40,7 +40,7 @@ export function orderFor(
   const face = takesPictures && isPerson ? faces[id] : undefined
   const others = face ? (faceViews[id] ?? []) : []
   const isFromFace = Boolean(face) && view === 'master'
-  const asked = packViewPrompt(entity, view, styleBible, { fromFace: isFromFace })
+  const asked = packViewPrompt(entity, view, styleBible, { fromFace: isFromFace, fromWords: !takesPictures })
   // A thing of which there is a photo looks like it from all sides.
   const from: readonly PackView[] = view === 'turnaround' && pack.master ? ['master'] : asked.from
 

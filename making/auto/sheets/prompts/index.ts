@@ -2,7 +2,7 @@ import type { Entity, StyleBible } from '@/making/script'
 import { type PackView, TURNAROUND_FIGURES } from '../views'
 import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt } from './people'
 import { environmentDirectionPrompt, environmentMasterPrompt, type PlaceDirection } from './places'
-import { objectMasterPrompt, objectTurnaroundPrompt, objectViewPrompt } from './things'
+import { objectFromWordsPrompt, objectMasterPrompt, objectTurnaroundPrompt, objectViewPrompt } from './things'
 
 export { BASE_NEGATIVE, QUALITY } from './clauses'
 export * from './film'
@@ -21,7 +21,7 @@ export function packViewPrompt(
   entity: Entity,
   view: PackView,
   styleBible: StyleBible,
-  { fromFace }: { fromFace?: boolean } = {},
+  { fromFace, fromWords }: { fromFace?: boolean; fromWords?: boolean } = {},
 ): ViewPrompt {
   switch (entity.kind) {
     case 'environment':
@@ -30,6 +30,7 @@ export function packViewPrompt(
         : { prompt: environmentDirectionPrompt(entity, view as PlaceDirection), from: ['master'] }
     case 'object':
       if (view === 'turnaround') return { prompt: objectTurnaroundPrompt(entity), from: [] }
+      if (view === 'master' && fromWords) return { prompt: objectFromWordsPrompt(entity), from: [] }
       if (view === 'master') return { prompt: objectMasterPrompt(entity), from: ['turnaround'] }
       return {
         prompt: objectViewPrompt(entity, view),

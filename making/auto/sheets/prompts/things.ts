@@ -35,6 +35,16 @@ export const objectMasterPrompt = ({ name }: Entity): string =>
     ONE_PICTURE,
   )
 
+/** For engines that look at no pictures, and so draw no turnaround first. */
+export const objectFromWordsPrompt = ({ name, descriptor, real }: Entity): string =>
+  linesOf(
+    `A studio photograph of ONE object: ${name}, alone, three-quarter view, whole object in frame, filling it.`,
+    real && realObjectClause(name),
+    labelled(`${name}: `, descriptor),
+    ALONE,
+    ONE_PICTURE,
+  )
+
 const SIDES: Readonly<Partial<Record<PackView, string>>> = {
   front: 'seen exactly from the FRONT, whole object in frame',
   side: 'seen exactly from the SIDE, whole object in frame',
