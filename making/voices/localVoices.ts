@@ -41,19 +41,25 @@ export async function probe(): Promise<LocalVoiceProbe> {
   }
 }
 
-export async function install(
-  engine: LocalEngine,
-  { onProgress }: { onProgress?: (step: InstallStep) => void } = {},
-) {
+export interface InstallOptions {
+  onProgress?: (step: InstallStep) => void
+  signal?: AbortSignal
+}
+
+export async function install(engine: LocalEngine, { onProgress, signal }: InstallOptions = {}) {
   const voices = bridge()
   if (!voices) throw new VoiceFault(ONLY_IN_APP, 'unreachable')
+  signal?.throwIfAborted()
   const stop = onProgress && voices.onProgress(onProgress)
+  const giveUp = () => void cancelInstall(engine)
+  signal?.addEventListener('abort', giveUp)
   try {
     const answer = await voices.install(engine)
     if (!answer.ok)
       throw new VoiceFault(answer.error || `${engine} konnte nicht eingerichtet werden.`, 'missing')
     return answer
   } finally {
+    signal?.removeEventListener('abort', giveUp)
     stop?.()
   }
 }

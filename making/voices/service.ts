@@ -96,9 +96,9 @@ export async function createDefaultTts({
       return local.unload()
     },
     cleanSample: hasLocal
-      ? async (path) => {
+      ? async (path, signal) => {
           const { models } = await local.probe()
-          if (!models.demucs?.ready) await local.install('demucs')
+          if (!models.demucs?.ready) await local.install('demucs', { signal })
           return local.cleanRef(path)
         }
       : null,

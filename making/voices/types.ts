@@ -1,7 +1,7 @@
 import type { TranscriptWord } from '@/common/captions'
 import type { ProviderState } from '@/common/voices'
 import type { SpeechAudio } from './fault'
-import type { InstallStep, LocalEngine } from './localVoices'
+import type { InstallOptions, LocalEngine } from './localVoices'
 
 export interface ScriptLine {
   id: string
@@ -49,9 +49,9 @@ export interface PureSample {
 
 export interface TtsService {
   provider: string
-  install(engine: LocalEngine, options?: { onProgress?: (step: InstallStep) => void }): Promise<object>
+  install(engine: LocalEngine, options?: InstallOptions): Promise<object>
   unload(): Promise<object>
-  cleanSample: ((path: string) => Promise<string>) | null
+  cleanSample: ((path: string, signal?: AbortSignal) => Promise<string>) | null
   pureSample: ((path: string, options?: { anchorPath?: string }) => Promise<PureSample>) | null
   preflight(script?: { chars?: number; language?: string }): Promise<Record<string, ProviderState>>
   speak(text: string, options?: SpeechOptions): Promise<SpeechAudio>

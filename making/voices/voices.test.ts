@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { directLine, retakeSeed, splitLineForTts } from './directLine'
 import { speechAudio, VoiceFault } from './fault'
 import { joinTakes } from './joinTakes'
-import { faultOf } from './localVoices'
+import { faultOf, install } from './localVoices'
 import { restrictTts } from './sources'
 import { synthesiseScript } from './speakScript'
 import type { ScriptLine, SpeechOptions, TtsService } from './types'
@@ -115,6 +115,20 @@ it.each([
   ['EUNSUPPORTED', 'No module named x', 'unsupported'],
   ['EDEAD', 'crashed', 'unreachable'],
 ])('%s with "%s" means %s', (code, error, fault) => expect(faultOf(code, error)).toBe(fault))
+
+it('a stopped film ends the loading of its voice', async () => {
+  let end = (_: object) => {}
+  const cancelInstall = vi.fn(async () => end({ ok: false, error: 'Abgebrochen' }))
+  vi.stubGlobal('desktopApi', {
+    voices: { install: () => new Promise((resolve) => (end = resolve)), cancelInstall },
+  })
+  const stop = new AbortController()
+  const loading = install('piper', { signal: stop.signal })
+  stop.abort()
+  await expect(loading).rejects.toThrow('Abgebrochen')
+  expect(cancelInstall).toHaveBeenCalledWith('piper')
+  vi.unstubAllGlobals()
+})
 
 it('free voices never cost anything', async () => {
   const speak = vi.fn(async (text: string, _: SpeechOptions = {}) => take(text))

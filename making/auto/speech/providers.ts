@@ -49,6 +49,7 @@ export async function prepareProviders(
     tell({ phase: 'voices', status: 'installing', provider, message: installNotice(provider, state) })
     try {
       await tts.install(provider as LocalEngine, {
+        signal: ctl.signal,
         onProgress: ({ label, phase = '', fraction = null }) =>
           tell({ phase: 'voices', status: 'installing', provider, label: label ?? phase, fraction }),
       })

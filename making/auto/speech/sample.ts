@@ -22,6 +22,7 @@ async function cutVoice(
   { brief }: AutoVideoManifest,
   { extractAudioAt, tts }: AutoDeps,
   isPure: boolean,
+  signal: AbortSignal,
 ): Promise<Pick<Copy, 'path' | 'sample'>> {
   const { start, end, seconds, ranges } = voiceClip!
   const reference = brief.reference!
@@ -30,7 +31,7 @@ async function cutVoice(
     referenceVoiceFileName(reference, who, length, pieces)
   const cut = await extractAudioAt!(film, start, end, { ranges, keepAs: nameOf(label, seconds, ranges) })
   // With its music a voice still serves.
-  const path = (await tts?.cleanSample?.(cut).catch(() => null)) || cut
+  const path = (await tts?.cleanSample?.(cut, signal).catch(() => null)) || cut
   const from = voiceAnchor?.text ? { text: voiceAnchor.text, at: tenths(voiceAnchor.start) } : null
   const sample: VoiceSample = { seconds: tenths(seconds), from }
   if (!isPure || !tts?.pureSample) return { path, sample }
@@ -71,7 +72,7 @@ export async function copyVoicesOf(
       missing.push(`${name} (${person.name}): spricht in der Vorlage nirgends erkennbar`)
     else
       try {
-        copies.push({ character, person, ...(await cutVoice(person, run, deps, isPure)) })
+        copies.push({ character, person, ...(await cutVoice(person, run, deps, isPure, ctl.signal)) })
       } catch (error) {
         missing.push(`${name} (${person.name}): Ton nicht geschnitten — ${messageOf(error)}`)
       }

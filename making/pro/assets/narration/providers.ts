@@ -37,7 +37,10 @@ export async function speakingProviders(
     onStatus(name)
     const onProgress = ({ fraction }: InstallStep) =>
       onStatus(fraction ? `${name} (${Math.round(fraction * 100)} %)` : name)
-    const failure = await tts.install(provider as LocalEngine, { onProgress }).then(() => '', messageOf)
+    const failure = await tts
+      .install(provider as LocalEngine, { onProgress, signal })
+      .then(() => '', messageOf)
+    signal?.throwIfAborted()
     if (failure) console.warn(`[narration] ${provider} was not set up:`, failure)
     states = await ask()
     if (isAnyReady(states)) break
