@@ -124,6 +124,7 @@ export const blockoutClient: BlockoutClient = {
     const api = blockout()
     if (!api) return raise(ONLY_IN_APP, 'unreachable')
     const answer = await following(steps, () => api.install())
+    steps.signal?.throwIfAborted()
     return answer.ok
       ? answer
       : raise(String(answer.error || 'Blender konnte nicht eingerichtet werden.'), 'missing')
