@@ -2,6 +2,8 @@ import { isRecord } from '@/common/basics'
 import { type AttemptListeners, callModel, extractModelJson, type QwenTransport } from '@/making/model'
 import type { Outline } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
+import { namedCharacters } from '../words/characters'
+import { escaped } from '../words/values'
 import type { WordBudget } from './budget'
 import { proseFaults } from './checks'
 import { askForFlowFaults } from './flow'
@@ -18,6 +20,15 @@ function cleanProseAnswer(answer: string): string {
   const object = extractModelJson(text)
   const first = isRecord(object) ? Object.values(object).find((value) => typeof value === 'string') : null
   return typeof first === 'string' ? first.trim() : text
+}
+
+const TELLERS = ['Erzähler', 'Erzählerin', 'Sprecher', 'Sprecherin', 'Narrator', 'Voice-over', 'Voiceover']
+
+/** The words without who says them, which would be read out with them: there is only one who speaks. */
+function withoutLabels(text: string, entities: readonly Entity[]): string {
+  const names = [...namedCharacters(entities).map(({ name }) => name), ...TELLERS]
+  const label = `[*_]*(?:${names.map(escaped).join('|')})(?:\\s*\\([^()\\n]*\\))?[*_]*:[*_]*`
+  return text.replace(new RegExp(`^[ \\t]*${label}[ \\t]*`, 'gimu'), '')
 }
 
 interface ProseQuestion extends AttemptListeners, Draft {
@@ -65,7 +76,7 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
       },
       onRequestId,
     )
-    const text = cleanProseAnswer(fullText)
+    const text = withoutLabels(cleanProseAnswer(fullText), entities)
     const faults = proseFaults(text, {
       ...question,
       entities,

@@ -109,6 +109,7 @@ test.each([
   ['```text\nDie alte Brücke steht noch immer.\n```'],
   ['{"script": "Die alte Brücke steht noch immer."}'],
   ['<think>Hm. Ich weiß.</think>\nDie alte Brücke steht noch immer.'],
+  ['**Erzähler (ruhig):** Die alte Brücke steht noch immer.'],
 ])('takes the words out of %j, and a judge that fails objects to nothing', async (said) => {
   const { transport } = scriptedTransport((_, call) => (call === 0 ? said : { ok: false, error: 'weg' }))
   const answer = await askForProse({ ...question, transport })

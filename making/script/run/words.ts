@@ -63,12 +63,25 @@ export async function writeNarration(
   }
 }
 
+/** What a narrator says over the first picture is put there anew; as lines it would be said twice. */
+function withoutPrologue({ scenes }: Screenplay): Screenplay {
+  const [first, ...others] = scenes
+  const opening = first?.beats[0]
+  const told = first?.beats.findIndex(({ line }) => line?.speaker !== 'narrator')
+  if (!opening || told === 0) return { scenes }
+  const silent = { ...opening, sound: opening.sfx ? 'sfx' : 'silence', seconds: null, line: null }
+  const rest = told === -1 ? [] : first.beats.slice(told)
+  return { scenes: [{ ...first, beats: [silent, ...rest] }, ...others] }
+}
+
 export async function writeDialogue(
   request: WordsRequest,
   rewriting?: Rewriting<Screenplay>,
 ): Promise<Words & { answer: ScreenplayAnswer }> {
   const { brief, outline, entities } = request
   const episodeNo = Number(brief.episodeNo) || 1
+  const prologue = episodeNo === 1 && isRecord(outline.spine) ? cleanText(outline.spine.prologue) : ''
+  const previous = rewriting && prologue ? withoutPrologue(rewriting.previous) : rewriting?.previous
   const answer = await askForScreenplay({
     ...request,
     spine: spineFor(brief.videoTypeId, { episodeNo }),
@@ -76,8 +89,8 @@ export async function writeDialogue(
     minPlaces: 1,
     maxPlaces: 2,
     ...rewriting,
+    previous,
   })
-  const prologue = episodeNo === 1 && isRecord(outline.spine) ? cleanText(outline.spine.prologue) : ''
   return {
     answer,
     screenplay: answer.screenplay,
