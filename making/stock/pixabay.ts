@@ -2,7 +2,7 @@ import { askService } from './request'
 import type { StockItem, StockSearchPage } from './types'
 
 const SITE = 'https://pixabay.com'
-/** Has the stills of the service's videos. */
+/** Had the stills of the service's videos before each size of a video named its own. */
 const STILLS = 'https://i.vimeocdn.com'
 
 interface PixabayHit {
@@ -17,13 +17,14 @@ interface PixabayHit {
 
 interface VideoSize {
   url: string
+  thumbnail?: string
   width: number
   height: number
 }
 
 interface PixabayVideo extends PixabayHit {
   duration: number
-  picture_id: string
+  picture_id?: string
   videos: { large?: VideoSize; medium?: VideoSize; tiny?: VideoSize }
 }
 
@@ -57,7 +58,7 @@ function videoItem(hit: PixabayVideo): StockItem {
     duration: hit.duration,
     width: large?.width || medium?.width,
     height: large?.height || medium?.height,
-    thumbnail: `${STILLS}/video/${hit.picture_id}_640x360.jpg`,
+    thumbnail: tiny?.thumbnail || medium?.thumbnail || `${STILLS}/video/${hit.picture_id}_640x360.jpg`,
     preview: tiny?.url ?? '',
     downloadUrl: large?.url || medium?.url || '',
     ...creditOf(hit),

@@ -59,7 +59,8 @@ export async function askService<Body>(service: StockService, path: string, quer
 
 const CHECKS: Readonly<Record<StockService, [path: string, query: Query]>> = {
   pexels: ['/v1/curated', { per_page: 1 }],
-  pixabay: ['/', { q: 'test', per_page: 1 }],
+  // It refuses to give fewer than three.
+  pixabay: ['/', { q: 'test', per_page: 3 }],
   freesound: ['/search/text/', { query: 'test', page_size: 1 }],
   jamendo: ['/tracks/', { format: 'json', limit: 1 }],
 }

@@ -65,6 +65,17 @@ test('a Pexels video is previewed small and imported large', async () => {
   })
 })
 
+test.each([
+  [
+    { videos: { tiny: { thumbnail: 'https://cdn.pixabay.com/1_tiny.jpg' } } },
+    'https://cdn.pixabay.com/1_tiny.jpg',
+  ],
+  [{ videos: {}, picture_id: '55-9' }, 'https://i.vimeocdn.com/video/55-9_640x360.jpg'],
+])('a Pixabay video is shown by its still: %j', async (hit, thumbnail) => {
+  answer = { status: 200, body: { totalHits: 1, hits: [hit] } }
+  expect((await stock.searchPixabayVideos('Meer')).videos[0]).toMatchObject({ thumbnail })
+})
+
 test('a key of the account goes into the request itself, and is gone after the sign-out', async () => {
   answer = { status: 200, body: { totalHits: 0, hits: [] } }
   await stock.searchPixabayImages('x')
