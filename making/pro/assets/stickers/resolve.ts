@@ -75,6 +75,8 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
       )
     } catch (error) {
       if (isCancel(error)) throw error
+      // With its background it is no sticker, and nobody else needs it.
+      await deps.removeAsset(projectPath, media.id).catch(() => {})
       const reason = messageOf(error)
       answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
       answer.log.push(`${slot.name}: Freistellen fehlgeschlagen (${reason})`)
