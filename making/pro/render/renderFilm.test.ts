@@ -24,6 +24,7 @@ const fine = {
   staleFrames: 0,
   movingFrames: 9,
   sidecarPath: null,
+  warnings: [],
 }
 
 const film = project([track('t1', [clip('V', 0, 4)])], {
