@@ -1,3 +1,4 @@
+import { clipCarriesAudio } from '@/common/audio'
 import {
   computeTracksDuration,
   type EffectInstance,
@@ -39,6 +40,9 @@ function timesAt(fps: number) {
 
 type Times = ReturnType<typeof timesAt>
 
+const hasSound = (kind: string, medium?: { hasAudio?: boolean }) =>
+  kind === 'audio' || (kind === 'video' && medium?.hasAudio !== false)
+
 /** Files, generators and effects, each once. */
 function createResources(project: InterchangeProject, times: Times) {
   const elements: XmlElement[] = []
@@ -61,7 +65,9 @@ function createResources(project: InterchangeProject, times: Times) {
         const uid = `./${clip.type}/${clipName(clip) || 'Generator'}`
         return resource(`clip ${clip.id}`, (id) => ({ name: 'effect', attributes: { id, name, uid } }))
       }
-      const length = mediumOf(clip, project.media)?.duration ?? clip.originalDuration
+      const medium = mediumOf(clip, project.media)
+      const kind = medium?.type ?? clip.type
+      const length = medium?.duration ?? clip.originalDuration
       return resource(source, (id) => ({
         name: 'asset',
         attributes: {
@@ -69,9 +75,9 @@ function createResources(project: InterchangeProject, times: Times) {
           name: sourceNameOf(clip, project.media),
           start: '0/1s',
           duration: times.of(length || clip.duration + inPointOf(clip)),
-          format: clip.type === 'audio' ? null : 'r0',
-          hasVideo: clip.type === 'audio' ? '0' : '1',
-          hasAudio: clip.type === 'audio' || clip.type === 'video' ? '1' : '0',
+          format: kind === 'audio' ? null : 'r0',
+          hasVideo: kind === 'audio' ? '0' : '1',
+          hasAudio: hasSound(kind, medium) ? '1' : '0',
         },
         content: [{ name: 'media-rep', attributes: { kind: 'original-media', src: addressOf(source) } }],
       }))
@@ -123,12 +129,13 @@ export function exportFCPXML(project: InterchangeProject): string {
       attributes: { time, value, interp: 'smooth2' },
     })
     const { duration } = clip
+    const at = (pace: number) => times.of(duration * Math.max(0, pace))
     return rate === 1
       ? []
       : [
           {
             name: 'timeMap',
-            content: [point('0/1s', '0/1s'), point(times.of(duration), times.of(duration * rate))],
+            content: [point('0/1s', rate < 0 ? at(-rate) : '0/1s'), point(times.of(duration), at(rate))],
           },
         ]
   }
@@ -139,6 +146,15 @@ export function exportFCPXML(project: InterchangeProject): string {
       { name: 'text', content: [{ name: 'text-style', attributes: { ref: id }, content: text }] },
       { name: 'text-style-def', attributes: { id }, content: [{ name: 'text-style' }] },
     ]
+  }
+
+  const heard = new Set(tracks.filter(({ muted }) => !muted).flatMap(({ clips }) => clips))
+  /** What a clip takes of a file with picture and sound, where that isn't both: its sound may play on a track below. */
+  function partOf(clip: TimelineClip): 'audio' | 'video' | null {
+    const medium = mediumOf(clip, project.media)
+    if (medium?.type !== 'video' || medium.hasAudio === false) return null
+    if (clip.type === 'audio') return 'audio'
+    return heard.has(clip) && clipCarriesAudio(clip, medium) ? null : 'video'
   }
 
   /** `offset` is the time in whatever holds the clip; only clips that lie over or under others have a lane. */
@@ -170,7 +186,7 @@ export function exportFCPXML(project: InterchangeProject): string {
     const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled)
     return {
       name: 'asset-clip',
-      attributes: { ...placed, format: isSound ? null : 'r0', tcFormat: 'NDF' },
+      attributes: { ...placed, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: partOf(clip) },
       content: [
         ...speedMap(clip),
         ...attached,
@@ -208,7 +224,7 @@ export function exportFCPXML(project: InterchangeProject): string {
 
   for (const clip of tracks.flatMap(({ clips }) => clips)) resources.clip(clip)
   const [main, ...over] = pictureTracks(tracks)
-  const under = tracks.filter(({ type }) => type === 'audio')
+  const under = tracks.filter(({ type, muted }) => type === 'audio' && !muted)
   const end = computeTracksDuration(tracks as TimelineTrack[])
   const stretches = storyline(main, end)
   const attach = (track: TimelineTrack, lane: number) => {
@@ -217,7 +233,7 @@ export function exportFCPXML(project: InterchangeProject): string {
       host.attached.push({ clip, lane })
     }
   }
-  const used = ({ clips }: TimelineTrack) => clips.length > 0
+  const used = (track: TimelineTrack) => shownClips(track).length > 0
   over.filter(used).forEach((track, i) => void attach(track, i + 1))
   under.filter(used).forEach((track, i) => void attach(track, -i - 1))
   const spine = stretches.flatMap(stretchElements)

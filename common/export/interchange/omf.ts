@@ -1,12 +1,12 @@
 import type { TimelineClip } from '@/common/project'
 import { soundsApart } from './prepare'
 import {
-  byStart,
   clipName,
   fileNameOf,
   type InterchangeProject,
   inPointOf,
   mediumOf,
+  shownClips,
   sourceOf,
 } from './source'
 import { type XmlElement, xmlText } from './xml'
@@ -42,8 +42,8 @@ function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: str
 /** The sound tracks in this editor's own form of OMF, for work on sound elsewhere. Times count in samples. */
 export function exportOMF(project: InterchangeProject, rate = SAMPLE_RATE): string {
   const tracks = [...project.tracks, ...soundsApart(project)]
-    .map((track, i) => ({ ...track, index: i + 1 }))
-    .filter(({ type, clips }) => type === 'audio' && clips.length > 0)
+    .map((track, i) => ({ ...track, clips: shownClips(track), index: i + 1 }))
+    .filter(({ type, muted, clips }) => type === 'audio' && !muted && clips.length > 0)
   const paths = tracks.flatMap(({ clips }) => clips.map((clip) => sourceOf(clip, project.media)))
   const sources = [...new Set(paths.filter((path) => path !== null))]
   const head: XmlElement = {
@@ -75,7 +75,7 @@ export function exportOMF(project: InterchangeProject, rate = SAMPLE_RATE): stri
       attributes: { index, type: 'audio' },
       content: [
         leaf('Name', name || `Audio ${index}`),
-        ...byStart(clips).map((clip) => segmentOf(clip, project, sources, rate)),
+        ...clips.map((clip) => segmentOf(clip, project, sources, rate)),
       ],
     })),
   }

@@ -6,6 +6,7 @@ import {
   clipName,
   type InterchangeProject,
   inPointOf,
+  isInFilm,
   rateOf,
   sourceNameOf,
   sourceOf,
@@ -47,12 +48,8 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
 
 function effectsOf(clip: TimelineClip): OtioRecord[] {
   const rate = rateOf(clip)
-  const warp = {
-    OTIO_SCHEMA: 'LinearTimeWarp.1',
-    name: 'Speed',
-    effect_name: 'LinearTimeWarp',
-    time_scalar: rate,
-  }
+  const kind = rate === 0 ? 'FreezeFrame' : 'LinearTimeWarp'
+  const warp = { OTIO_SCHEMA: `${kind}.1`, name: 'Speed', effect_name: kind, time_scalar: rate }
   const effects = (clip.effectInstances ?? []).map(({ name, effectId, params }) => ({
     OTIO_SCHEMA: 'Effect.1',
     name: name || effectId || 'Effect',
@@ -79,7 +76,7 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
   const children: OtioRecord[] = []
   let at = 0
   for (const clip of byStart(track.clips)) {
-    const { start, duration, disabled } = clip
+    const { start, duration } = clip
     if (start - at > LEAST_GAP)
       children.push({ OTIO_SCHEMA: 'Gap.1', name: '', source_range: range(0, start - at, rate) })
     const effects = effectsOf(clip)
@@ -89,17 +86,19 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
       source_range: range(inPointOf(clip), duration, rate),
       media_reference: referenceOf(clip, media, rate),
       ...(effects.length > 0 && { effects }),
-      ...(disabled && { enabled: false }),
+      ...(!isInFilm(clip) && { enabled: false }),
       metadata: ownData(clip),
     })
     at = start + duration
   }
-  const { id, name, type, locked = false, muted = false } = track
+  const { id, name, type, locked = false, muted = false, hidden } = track
+  const isOff = type === 'audio' ? muted : hidden
   return {
     OTIO_SCHEMA: 'Track.1',
     name: name || `Track ${id}`,
     kind: type === 'audio' ? 'Audio' : 'Video',
     children,
+    ...(isOff && { enabled: false }),
     metadata: { zq_track_id: id, zq_track_type: type, locked, muted },
   }
 }

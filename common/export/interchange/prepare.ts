@@ -1,6 +1,6 @@
-import { clipCarriesAudio } from '@/common/audio'
+import { anyTrackSolo, clipCarriesAudio, isTrackAudible, isTrackSolo } from '@/common/audio'
 import { pieceOf } from '@/common/editing/ops/cut'
-import type { TimelineTrack } from '@/common/project'
+import type { TimelineTrack, TrackControls } from '@/common/project'
 import type { InterchangeProject } from './source'
 
 interface Stretch {
@@ -23,6 +23,16 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
       return [{ ...piece, start: piece.start - startSec }]
     }),
   }))
+
+/** Tracks that say themselves whether a film shows and plays them, whatever the mixer and solo have to do with it. */
+export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
+  const someSolo = anyTrackSolo(tracks, controls)
+  return tracks.map((track) => ({
+    ...track,
+    hidden: track.hidden || (someSolo && !isTrackSolo(track, controls)),
+    muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
+  }))
+}
 
 /** What is heard of the films on the picture tracks, on sound tracks of its own: other programs look for it there. */
 export function soundsApart({ tracks, media }: InterchangeProject): TimelineTrack[] {

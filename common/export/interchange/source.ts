@@ -6,7 +6,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { playedSourceLength } from '@/common/speed'
+import { playedSourceLength, sourceRangeOf } from '@/common/speed'
+import { mediumTime } from '@/common/timeline'
 
 type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
   src?: string
@@ -58,10 +59,24 @@ export function addressOf(source: string): string {
   return `file://${path.startsWith('/') ? '' : '/'}${parts.join('/')}`
 }
 
-export const inPointOf = ({ inPoint, sourceIn }: TimelineClip) => inPoint ?? sourceIn ?? 0
+const runsBackwards = ({ isReversed, reversedMediaPath }: TimelineClip) =>
+  Boolean(isReversed && reversedMediaPath)
 
-/** How many source seconds pass in one of the timeline, on average. */
+/** Where the stretch that a clip plays begins in its source. */
+export function inPointOf(clip: TimelineClip): number {
+  const { inPoint, sourceIn, isFreezeFrame, freezeSourceTime } = clip
+  if (isFreezeFrame && freezeSourceTime !== undefined) return mediumTime(clip, freezeSourceTime)
+  if (runsBackwards(clip)) return mediumTime(clip, sourceRangeOf(clip).out)
+  return inPoint ?? sourceIn ?? 0
+}
+
+/** How many source seconds pass in one of the timeline, on average; below 0 they run backwards. */
 export function rateOf(clip: TimelineClip): number {
+  if (clip.isFreezeFrame) return 0
+  return runsBackwards(clip) ? -paceOf(clip) : paceOf(clip)
+}
+
+function paceOf(clip: TimelineClip): number {
   const { speed, duration } = clip
   if (!speed || !(duration > 0)) return 1
   if (!speed.mode || speed.mode === 'standard') return speed.rate || 1
@@ -84,7 +99,10 @@ export function pictureTracks(tracks: readonly TimelineTrack[]): TimelineTrack[]
   return main ? [main, ...pictures.filter((track) => track !== main)] : pictures
 }
 
-/** Those of a film; others are switched off. */
-export const shownClips = ({ clips }: TimelineTrack) => byStart(clips.filter(({ disabled }) => !disabled))
+/** Whether a film has the clip; others are switched off, or only there to help. */
+export const isInFilm = ({ type, disabled, guideLayer, audio }: TimelineClip) =>
+  !disabled && !guideLayer && !(type === 'audio' && audio?.muted)
+
+export const shownClips = ({ clips }: TimelineTrack) => byStart(clips.filter(isInFilm))
 
 export const wholeRate = (fps: number) => Math.round(fps) || 30

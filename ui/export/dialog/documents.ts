@@ -1,5 +1,5 @@
 import { findFormat } from '@/common/export'
-import { stretchOf } from '@/common/export/interchange'
+import { stretchOf, tracksInFilm } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
 import { renderRangeOf } from '../exportPayload'
@@ -13,8 +13,9 @@ interface Written {
 
 type Write = (order: FilmOrder) => Promise<Written>
 
-/** Documents hold the same stretch as a film would. */
-const shownTracks = (state: FilmOrder['state']) => stretchOf(state.tracks, renderRangeOf(state))
+/** Documents hold what a film would, and the same stretch. */
+const shownTracks = (state: FilmOrder['state']) =>
+  stretchOf(tracksInFilm(state.tracks, state.trackControls), renderRangeOf(state))
 
 function lengthOf(state: FilmOrder['state']) {
   const { startSec, endSec } = renderRangeOf(state)
