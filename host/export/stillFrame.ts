@@ -7,7 +7,7 @@ import { intraCacheDir } from './intra/intraWarm'
 import { codeOrElse, ShownError, withTimeout } from './messages/failures'
 import { failureInWords } from './messages/inWords'
 import { jobLog } from './messages/jobLog'
-import { checkOutputPath } from './outputs/outputPath'
+import { checkOutputPath, checkSources, keepSources } from './outputs/outputPath'
 import { surfaceOf } from './surface'
 import { mountExportWindow } from './windows/wysiwygWindow'
 import type { ExportHost } from './wysiwygIpc'
@@ -61,6 +61,8 @@ export function registerStillFrameHandler(host: ExportHost) {
   })
   handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
     const path = checkOutputPath(outputPath, ['.png'])
+    await checkSources(payload)
+    await keepSources(path, payload.media ?? [])
     await drawStillFrame(host, payload, path).catch((cause) => {
       throw new ShownError(failureInWords(cause, path), codeOrElse(cause, 'ENCODE_FAILED'), { cause })
     })
