@@ -29,8 +29,8 @@ export interface SoundCodec {
 
 const AAC: SoundCodec = { extension: '.m4a', options: ['-c:a', 'aac', '-b:a', '192k'] }
 const OPUS: SoundCodec = { extension: '.ogg', options: ['-c:a', 'libopus', '-b:a', '160k'] }
-/** Films for further work are not packed twice. */
-const PCM: SoundCodec = { extension: '.wav', options: ['-c:a', 'pcm_s24le'] }
+/** Films for further work are not packed twice. Four hours are more than a usual file's head can tell. */
+const PCM: SoundCodec = { extension: '.wav', options: ['-c:a', 'pcm_s24le', '-rf64', 'auto'] }
 
 /** The same likeness has other numbers in other encoders. */
 const scaled = (crf: number, at18: number, step: number) => `${Math.round(at18 + (crf - 18) * step)}`
