@@ -174,7 +174,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           title={withKey('Aktuelles Bild der Vorschau als PNG speichern', 'file.exportFrame')}
           disabled={isBusy}
           loading={frame.isBusy}
-          onClick={() => void frame.save()}
+          onClick={() => void frame.save(baseName)}
         >
           {!frame.isBusy && <Icon name="photo_camera" size={14} />}
           Einzelbild exportieren

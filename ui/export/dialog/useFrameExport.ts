@@ -16,10 +16,10 @@ const NOTHING: FrameExport = { isBusy: false, saved: null, error: null }
 export function useFrameExport() {
   const { getState, playhead } = useEditor()
   const [frame, setFrame] = useState(NOTHING)
-  const save = async () => {
+  const save = async (projectName: string) => {
     setFrame({ ...NOTHING, isBusy: true })
     try {
-      const path = await exportCurrentFrame(getState(), playhead.getTime())
+      const path = await exportCurrentFrame({ ...getState(), projectName }, playhead.getTime())
       setFrame({ ...NOTHING, saved: path && fileNameOf(path) })
     } catch (error) {
       setFrame({ ...NOTHING, error: `Einzelbild-Export fehlgeschlagen: ${messageOf(error)}` })
