@@ -19,6 +19,7 @@ import {
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { compositionLength, compositionOf } from './compositions'
+import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
@@ -48,6 +49,8 @@ function firstCandidate(clips: readonly TimelineClip[], time: number): number {
 interface Scope {
   timeline: Timeline
   time: number
+  /** Where it ends: a composition can be longer than what lies in it. */
+  end: number
   /** Of the nested composition, in front of the keys of its clips. */
   keyPrefix: string
   /** Gain of everything around a nested composition. */
@@ -64,9 +67,8 @@ interface Place {
 }
 
 function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
-  const { timeline } = scope
+  const { timeline, end } = scope
   const clips = sortedClipsOf(place.track)
-  const end = timelineEnd(timeline.tracks)
   // Behind the end the timeline keeps showing its last picture.
   const time = Math.min(scope.time, end)
   const uses: ActiveClip[] = []
@@ -194,9 +196,11 @@ function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: numb
 }
 
 function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
+  const end = compositionLength(composition)
   const inner = (time: number, suffix: string): Scope => ({
     timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null },
     time,
+    end,
     keyPrefix: `${use.layerKey}${suffix}/`,
     gain: use.volume * use.level,
     rate: use.sourceRate,
@@ -205,8 +209,10 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
   return {
     nested: nestedTimes(use, composition.frameRate || 30).map(({ time, weight }, i) => ({
       weight,
+      time,
       // Only the first picture is heard.
       clips: picturesOf({ ...inner(time, i ? '+' : ''), ...(i && { gain: 0 }) }),
+      looks: effectClipsAt(composition.tracks, time, end),
     })),
     nestedSounds: soundsOf(inner(use.clipTime, '')),
   }
@@ -235,6 +241,7 @@ function soundsOf(scope: Scope): ActiveClip[] {
 const whole = (timeline: Timeline, time: number): Scope => ({
   timeline,
   time,
+  end: timelineEnd(timeline.tracks),
   keyPrefix: '',
   gain: 1,
   rate: 1,

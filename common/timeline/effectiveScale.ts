@@ -21,6 +21,23 @@ export function parentAmong<Clip extends Pick<TimelineClip, 'id'>>(
   return clips.find(({ id }) => id === parentId) ?? clips.find(({ id }) => clip.parentPieces?.includes(id))
 }
 
+/** Whether a clip follows another one, also by way of those between them. */
+export function follows(
+  clip: Pick<ScaledClip, 'props' | 'parentClipId'>,
+  leaderId: string,
+  find: (id: string) => Pick<ScaledClip, 'props' | 'parentClipId'> | undefined,
+): boolean {
+  const seen = new Set<string>()
+  let id = parentIdOf(clip)
+  while (id && !seen.has(id)) {
+    if (id === leaderId) return true
+    seen.add(id)
+    const leader = find(id)
+    id = leader && parentIdOf(leader)
+  }
+  return false
+}
+
 /** How much larger than itself a clip is drawn, with all the clips that it follows. */
 export function computeEffectiveScale(
   clip: ScaledClip,

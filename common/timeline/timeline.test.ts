@@ -4,6 +4,7 @@ import {
   type ActiveClip,
   clipFrameTime,
   comingClips,
+  effectClipsAt,
   leftClips,
   mediaFrameRate,
   mediumTime,
@@ -55,6 +56,9 @@ describe('what is seen at a time', () => {
     expect(visibleClipsAt(long, 7.99)[0]!.holdsEnd).toBe(false)
     const held = visibleClipsAt(long, 9)[0]!
     expect(held).toMatchObject({ holdsEnd: true, timelineClipTime: 8 })
+    const look = clip('look', 6, 8, { type: 'effect' })
+    const looked = [track('o', [look], { type: 'overlay' }), ...long.tracks]
+    expect([5, 7, 8, 9].map((time) => effectClipsAt(looked, time).length)).toEqual([0, 1, 1, 1])
     expect(Math.floor(held.clipTime * 30)).toBe(239)
   })
 
@@ -261,6 +265,21 @@ describe('nested compositions', () => {
     const subject = timeline([track('a', [nest('p', { audio: { volume: 50 } })])], { compositions: [inner] })
     const sounds = withNestedSounds(soundingClipsAt(subject, 1), visibleClipsAt(subject, 1))
     expect(sounds.map(({ layerKey, volume, level }) => [layerKey, volume * level])).toEqual([['p/y', 0.25]])
+  })
+
+  test('what ends before its composition does is gone, as it is inside', () => {
+    const short = composition([track('v', [clip('x', 0, 4)])])
+    const subject = timeline([track('a', [nest('p')])], { compositions: [short] })
+    const seen = [3.9, 4, 7, 10].map((time) => keys(withNested(visibleClipsAt(subject, time))))
+    expect(seen).toEqual([['p', 'p/x'], ['p'], ['p'], ['p']])
+  })
+
+  test('looks that lie inside come with their picture', () => {
+    const look = clip('grain', 2, 5, { type: 'effect', effectId: 'film-grain' })
+    const grained = composition([track('o', [look], { type: 'overlay' }), ...inner.tracks])
+    const subject = timeline([track('a', [nest('p')])], { compositions: [grained] })
+    const looksAt = (time: number) => visibleClipsAt(subject, time)[0]!.nested![0]!.looks.map(({ id }) => id)
+    expect([1, 3, 6].map(looksAt)).toEqual([[], ['grain'], []])
   })
 
   test('one that contains itself ends', () => {

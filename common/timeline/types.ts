@@ -7,6 +7,7 @@ import type {
   TrackType,
   Transition,
 } from '@/common/project'
+import type { EffectClip } from './looks'
 import type { CutMovement } from './transitions'
 
 /** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
@@ -58,7 +59,11 @@ export interface ActiveClip extends TimelineClip {
 
 export interface NestedPicture {
   weight: number
+  /** The composition's own. */
+  time: number
   clips: ActiveClip[]
+  /** What lies over them. */
+  looks: EffectClip[]
 }
 
 export interface Timeline {
