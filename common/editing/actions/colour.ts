@@ -53,9 +53,10 @@ interface AppliedLut {
 }
 
 /** Tables that no clip names any more don't weigh on the project. */
-function usedTables({ tracks, compositions, colorClipboard, lutTables = {} }: EditorState) {
+function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
   const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
-  const grades = lists.flatMap((list) => allClips(list).map(({ props }) => props?.simpleColor))
+  const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
+  const grades = clips.map(({ props }) => props?.simpleColor)
   const copied = (colorClipboard as ColourGrade | null | undefined)?.simpleColor
   const used = new Set([...grades, copied].map((grade) => (grade as SimpleColor | undefined)?.lut?.table))
   return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))

@@ -3,6 +3,7 @@ import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
@@ -68,26 +69,37 @@ test('a clip stays cut out and changed by another that is cut, joined again or c
     params: { mapLayer: 'M', hAmount: 9 },
     keyframes: {},
   }
-  const mattes = { trackMatteSource: 'M', trackMatteType: 'alpha' as const, effectInstances: [displaced] }
+  const follows = { type: 'custom', params: { __customCode: 'thisComp.layer("M").transform.rotation.value' } }
+  const mattes = {
+    trackMatteSource: 'M',
+    trackMatteType: 'alpha' as const,
+    effectInstances: [displaced],
+    props: { expressions: { rotation: follows } },
+  }
   // Even a locked one follows: it looks as before.
   const state = project([
     track('v2', [clip('A', 0, 4, { ...mattes, locked: true })]),
     track('v1', [clip('M', 0, 4)]),
   ])
   const mapOf = ({ effectInstances }: TimelineClip) => effectInstances![0]!.params
+  const followedBy = ({ props }: TimelineClip) =>
+    /layer\((.*?)\)\./.exec(`${props!.expressions!.rotation!.params!.__customCode}`)![1]
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'M', splitTime: 2 } })
   expect(clipOf(cut, 'A').trackMatteSource).toEqual(['M_a', 'M_b'])
   expect(mapOf(clipOf(cut, 'A'))).toEqual({ mapLayer: ['M_a', 'M_b'], hAmount: 9 })
+  expect(followedBy(clipOf(cut, 'A'))).toBe('["M_a","M_b"]')
   const heal = { leftClipId: 'M_a', rightClipId: 'M_b' }
   const healed = run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal })
   expect(clipOf(healed, 'A').trackMatteSource).toBe('M_a')
   expect(mapOf(clipOf(healed, 'A')).mapLayer).toBe('M_a')
+  expect(followedBy(clipOf(healed, 'A'))).toBe('"M_a"')
   const copied = copyClips(
     cut,
     cut.tracks.flatMap(({ clips }) => clips),
   ).clips
   const copies = copied.slice(1).map(({ id }) => id)
   expect([copied[0]!.trackMatteSource, mapOf(copied[0]!).mapLayer]).toEqual([copies, copies])
+  expect(followedBy(copied[0]!)).toBe(JSON.stringify(copies))
 })
 
 test('a clip goes on following another that is cut, and what is left of it', () => {
@@ -145,4 +157,17 @@ test("what a collaborator sends can edit, but neither replace the project nor mo
   expect(clipOf(remote('MOVE_CLIP', { clipId: 'A', newStart: 3 }), 'A').start).toBe(3)
   for (const type of ['LOAD_PROJECT', 'RESTORE_FULL_STATE', 'SET_PLAYHEAD_POSITION', 'constructor'])
     expect(remote(type, {})).toBe(state)
+})
+
+test('tables of colour looks stay as long as a clip has them, also one that was cut out to be pasted', () => {
+  const state = project([track('v2', [clip('A', 0, 2), clip('B', 2, 2)])])
+  const apply = (clipId: string, codes: string): EditorAction => ({
+    type: 'APPLY_LUT',
+    payload: { clipId, lutFilename: codes, lutIntensity: 1, lutTable: { size: 2, codes } },
+  })
+  const cutOut = run(state, apply('A', 'old'), { type: 'SELECT_CLIP', payload: 'A' }, { type: 'COPY_CLIPS' })
+  const later = run(cutOut, { type: 'DELETE_CLIP', payload: { clipId: 'A' } }, apply('B', 'new'))
+  const codesOf = ({ lutTables = {} }: EditorState) => Object.values(lutTables).map(({ codes }) => codes)
+  expect(codesOf(later)).toEqual(['old', 'new'])
+  expect(codesOf(run({ ...later, clipboard: null }, apply('B', 'newer')))).not.toContain('old')
 })

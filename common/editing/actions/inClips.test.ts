@@ -68,6 +68,20 @@ describe('everything in a clip stays at its picture', () => {
     expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))
   })
 
+  test('a cut clip comes in with its first piece and leaves with its last', () => {
+    const animation = { combo: { presetId: 'combo-pop', durationMs: 300 } }
+    const cuts: EditorAction[] = [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A_b', splitTime: 7 } },
+    ]
+    const pieces = run(project([track('v2', [clip('A', 0, 10, { animation })])]), ...cuts)
+    expect(['A_a', 'A_b_a', 'A_b_b'].map((id) => clipOf(pieces, id).animation)).toEqual([
+      { in: { presetId: 'pop-in', durationMs: 300 } },
+      { out: null },
+      { out: { presetId: 'pop-out', durationMs: 300 } },
+    ])
+  })
+
   test('what moves by itself goes on after a cut, and begins anew in another clip', () => {
     const snow = {
       instanceId: 's',
@@ -81,27 +95,34 @@ describe('everything in a clip stays at its picture', () => {
       expressions: { posX: { type: 'wiggle' } },
       particleEmitter: { rate: 20 },
       textAnimators: [{ offset: 50 }],
+      modifiers: [{ type: 'wigglePaths' }],
     }
     const moving = project([
       track('v2', [clip('A', 0, 10, { effectInstances: [snow], props: moves }), clip('B', 10, 2)]),
     ])
     const startsOf = (from: EditorState, id: string) => {
       const { effectInstances, props = {} } = clipOf(from, id)
-      const { expressions, particleEmitter, textAnimators } = props as typeof moves
-      const all = [effectInstances![0], expressions?.posX, particleEmitter, textAnimators?.[0]]
+      const { expressions, particleEmitter, textAnimators, modifiers } = props as typeof moves
+      const all = [
+        effectInstances![0],
+        expressions?.posX,
+        particleEmitter,
+        textAnimators?.[0],
+        modifiers?.[0],
+      ]
       return all.map((running) => (running as { headStart?: number } | undefined)?.headStart ?? 0)
     }
     const trim = (clipId: string, newStart: number): EditorAction => ({
       type: 'TRIM_CLIP_LEFT',
       payload: { clipId, newStart },
     })
-    expect(startsOf(run(moving, trim('A', 1)), 'A')).toEqual([0, 0, 0, 0])
+    expect(startsOf(run(moving, trim('A', 1)), 'A')).toEqual([0, 0, 0, 0, 0])
     const pieces = run(moving, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
     expect([startsOf(pieces, 'A_a'), startsOf(pieces, 'A_b')]).toEqual([
-      [0, 0, 0, 0],
-      [4, 4, 4, 4],
+      [0, 0, 0, 0, 0],
+      [4, 4, 4, 4, 4],
     ])
-    expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5, 5])
+    expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5, 5, 5])
     const effectInstances = clipOf(pieces, 'A_b').effectInstances!
     const copied = run(pieces, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', effectInstances } })
     expect(startsOf(copied, 'B')[0]).toBe(0)

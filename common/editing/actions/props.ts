@@ -1,6 +1,6 @@
 import { type ClipProps, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { parentIdOf } from '@/common/timeline'
+import { follows, parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { findClip, mapAllClips, mapKeeping, updateClipById } from '../ops/find'
@@ -235,11 +235,8 @@ export const propsActions = {
 }
 
 /** A clip that followed itself would send every reader of transforms round in circles. */
-function isAncestor(state: EditorState, clipId: string, parentId: string | null): boolean {
-  for (let id: string | null | undefined = parentId, steps = 0; id && steps < 100; steps++) {
-    if (id === clipId) return true
-    const parent: TimelineClip | undefined = findClip(state.tracks, id)?.clip
-    id = parent && parentIdOf(parent)
-  }
-  return false
+function isAncestor({ tracks }: EditorState, clipId: string, parentId: string | null): boolean {
+  const find = (id: string | null) => findClip(tracks, id)?.clip
+  const parent = find(parentId)
+  return parentId === clipId || (parent !== undefined && follows(parent, clipId, find))
 }

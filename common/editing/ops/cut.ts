@@ -1,5 +1,13 @@
+import { findComboPreset } from '@/common/animations'
 import { getEffectDefinition } from '@/common/effects'
-import { type EffectInstance, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  type ClipAnimation,
+  type ClipAnimationPart,
+  type EffectInstance,
+  isRemapped,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import {
   clipTimeToSourceTime,
   curveLengthOf,
@@ -34,6 +42,24 @@ function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
   return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
 }
 
+interface Animator {
+  headStart?: number
+  length?: number
+}
+
+/** Letters that are animated over the length of their title are so at the same pace in a piece of it. */
+function keepPace({ duration, props }: TimelineClip): Partial<TimelineClip> {
+  const animators = props?.textAnimators as Animator[] | undefined
+  if (!animators?.length) return {}
+  const textAnimators = animators.map((animator) => ({
+    ...animator,
+    length: animator.length ?? (animator.headStart ?? 0) + duration,
+  }))
+  return { props: { ...props, textAnimators } }
+}
+
+const RUNNING = ['particleEmitter', 'wigglePaths', 'wiggleTransform']
+
 /** What moves by itself begins with the clip. After a cut it goes on instead, also when that edge is moved. */
 export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: boolean): TimelineClip {
   const later = <T extends Running>(running: T): T =>
@@ -42,14 +68,17 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
       : running
   const next = { ...clip }
   if (clip.effectInstances) next.effectInstances = clip.effectInstances.map(later)
-  const { expressions, particleEmitter, textAnimators } = clip.props ?? {}
+  const { expressions, textAnimators, modifiers } = clip.props ?? {}
   if (expressions) {
     const changed = Object.entries(expressions).map(([property, expression]) => [property, later(expression)])
     next.props = { ...next.props, expressions: Object.fromEntries(changed) }
   }
-  if (particleEmitter) next.props = { ...next.props, particleEmitter: later(particleEmitter as Running) }
-  if (Array.isArray(textAnimators))
-    next.props = { ...next.props, textAnimators: textAnimators.map(later<Running>) }
+  for (const name of RUNNING) {
+    const running = clip.props?.[name]
+    if (running) next.props = { ...next.props, [name]: later(running as Running) }
+  }
+  for (const [name, list] of Object.entries({ textAnimators, modifiers }))
+    if (Array.isArray(list)) next.props = { ...next.props, [name]: list.map(later<Running>) }
   return next
 }
 
@@ -99,6 +128,18 @@ export function withEdges(
   return { ...keepAnimations(same, from), duration: to - from }
 }
 
+/** A way in and out at once, without the half that belongs to a lost edge. */
+function halfCombo({ presetId, ...timing }: ClipAnimationPart, lost: 'start' | 'end'): ClipAnimation {
+  const combo = findComboPreset(presetId)
+  const part = (id: string) => ({
+    ...timing,
+    presetId: id,
+    durationMs: timing.durationMs || combo!.defaultDurationMs,
+  })
+  if (!combo) return {}
+  return lost === 'start' ? { out: part(combo.outPresetId) } : { in: part(combo.inPresetId) }
+}
+
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
 function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
   const keys =
@@ -109,7 +150,8 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
   const fade = edge === 'start' ? 'fadeIn' : 'fadeOut'
   if (clip.audio?.[fade]) clip.audio = { ...clip.audio, [fade]: 0 }
   const part = edge === 'start' ? 'in' : 'out'
-  if (clip.animation?.[part]) clip.animation = { ...clip.animation, [part]: null }
+  if (clip.animation?.combo) clip.animation = halfCombo(clip.animation.combo, edge)
+  else if (clip.animation?.[part]) clip.animation = { ...clip.animation, [part]: null }
 }
 
 /** What moves by itself has come as far as it was fast until here, so its speeds keep all their keyframes. */
@@ -121,6 +163,12 @@ function keepPast(effect: EffectInstance, { keyframes }: EffectInstance, from: n
   }
   return next
 }
+
+/** Expressions that repeat keyframes, or whose code may look at any of them. */
+const READ_KEYFRAMES = new Set(['loopIn', 'loopOut', 'custom'])
+
+const readsKeyframes = ({ props }: TimelineClip) =>
+  Object.values(props?.expressions ?? {}).some((expression) => READ_KEYFRAMES.has(expression?.type))
 
 /**
  * The piece of a clip between two times inside it, at its place on the timeline and with the same pictures,
@@ -135,7 +183,8 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
     in: atStart ? range.in : clipTimeToSourceTime(whole, from),
     out: atEnd ? range.out : clipTimeToSourceTime(whole, to),
   })
-  const same = { ...whole, ...keepPassing(clip, from), ...played }
+  const passing = { ...whole, ...keepPassing(clip, from), ...played }
+  const same = atStart && atEnd ? passing : { ...passing, ...keepPace(passing) }
   const slice: ListChange = (list) => sliceTimes(list, from, to)
   const piece: TimelineClip = {
     ...changeTimed(
@@ -152,6 +201,10 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
     start: clip.start + from,
     duration: to - from,
   }
+  if (clip.keyframes && readsKeyframes(clip))
+    piece.keyframes = Object.fromEntries(
+      Object.entries(clip.keyframes).map(([property, list]) => [property, shiftTimes(list, -from)]),
+    )
   // A remap needs two keyframes, and those far away say where to it goes on.
   if (clip.timeRemap)
     piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }

@@ -53,7 +53,9 @@ export function joinClips(left: TimelineClip, right: TimelineClip): TimelineClip
   }
   if (!isRemapped(left))
     joined.speed = joinedSpeed(left.speed, right.speed, left.duration / (left.duration + right.duration))
-  if (joined.audio) joined.audio = { ...joined.audio, fadeOut: right.audio?.fadeOut ?? 0 }
-  if (left.animation) joined.animation = { ...left.animation, out: right.animation?.out ?? null }
+  const { fadeOut = 0 } = right.audio ?? {}
+  if (joined.audio || fadeOut) joined.audio = { ...joined.audio, fadeOut }
+  const out = right.animation?.out ?? null
+  if (left.animation || out) joined.animation = { ...left.animation, out }
   return joined
 }

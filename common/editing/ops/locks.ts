@@ -1,5 +1,6 @@
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { areSameButNames } from './mattes'
+import { isSameButNamesInCode } from './namesInCode'
 
 export const isClipLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
 
@@ -27,7 +28,8 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined) =>
       (key) =>
         clip[key as keyof TimelineClip] === now[key as keyof TimelineClip] ||
         REFERENCES.has(key) ||
-        (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)),
+        (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)) ||
+        (key === 'props' && isSameButNamesInCode(clip.props, now.props)),
     ))
 
 /** Whether an edit leaves everything as it is that is locked before and after it. */

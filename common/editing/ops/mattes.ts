@@ -2,6 +2,7 @@ import { clipParametersOf } from '@/common/effects'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { mapKeeping } from './find'
+import { renameInCode } from './namesInCode'
 
 type NamesOf = (clipId: string) => readonly string[] | undefined
 
@@ -24,8 +25,9 @@ function renameInEffect(effect: EffectInstance, namesOf: NamesOf): EffectInstanc
   return next
 }
 
-/** Lets a clip be cut out, or changed by effects, by what took the place of the clips that did so before. */
-export function renameMattes(clip: TimelineClip, namesOf: NamesOf): TimelineClip {
+/** Lets a clip be cut out, or changed by effects and expressions, by what took the place of who did so before. */
+export function renameMattes(old: TimelineClip, namesOf: NamesOf): TimelineClip {
+  const clip = renameInCode(old, (names) => renamed(names, namesOf))
   const effectInstances =
     clip.effectInstances && mapKeeping(clip.effectInstances, (effect) => renameInEffect(effect, namesOf))
   const next = effectInstances === clip.effectInstances ? clip : { ...clip, effectInstances }

@@ -1,0 +1,48 @@
+import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+
+/** What stands for the named clips now; null when nothing changed. */
+type Rename = (names: unknown) => string[] | null
+
+/** `layer("clip-1")`, or a list of the pieces that a clip was cut into. */
+const LAYER = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
+
+const codeOf = ({ params }: ClipExpression) =>
+  typeof params?.__customCode === 'string' ? params.__customCode : ''
+
+function namesIn(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
+  const code = codeOf(expression)
+  const now = code.replace(LAYER, (whole, text: string) => {
+    const names = rename(namesIn(text))
+    return names?.length ? `layer(${JSON.stringify(names.length > 1 ? names : names[0])})` : whole
+  })
+  return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }
+}
+
+/** Lets a property that follows another clip follow what took the place of that one. */
+export function renameInCode(clip: TimelineClip, rename: Rename): TimelineClip {
+  const old = Object.entries(clip.props?.expressions ?? {})
+  const now = old.map(([property, expression]) => [property, renameIn(expression, rename)] as const)
+  if (now.every(([, expression], i) => expression === old[i]![1])) return clip
+  return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(now) } }
+}
+
+/** Whether properties differ in nothing but the clips that their expressions name. */
+export function isSameButNamesInCode(before: ClipProps = {}, after: ClipProps = {}): boolean {
+  const bare = (props: ClipProps) =>
+    JSON.stringify(props.expressions ?? {}, (_, value) =>
+      typeof value === 'string' ? value.replace(LAYER, 'layer()') : value,
+    )
+  return (
+    shallowEqual({ ...before, expressions: null }, { ...after, expressions: null }) &&
+    bare(before) === bare(after)
+  )
+}
