@@ -1,4 +1,5 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
+import { followRecordings } from '@/ui/editor/media'
 import { followProxies } from './media/autoProxies'
 import { followFiles } from './media/places'
 import { chosenMedia } from './options/chosenMedia'
@@ -54,6 +55,7 @@ export const careFeature: EditorFeature = {
       chosenMedia.set(items)
       editor.setShowAutomateToSequence(true)
     }
+    followRecordings(editor)
     const ends = [followFiles(editor), followProxies(editor), keepUnsavedWork(editor)]
     return () => {
       for (const end of ends) end()

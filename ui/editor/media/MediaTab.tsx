@@ -131,22 +131,18 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
 
   const importFiles = async (files: FileList | null) => {
     if (!files?.length) return
-    const items = await importMediaFiles(files, editor, (done, total) =>
-      setImporting(done < total ? { done, total } : null),
-    )
+    const { activeBinId, mediaBins } = editor.getState()
+    const binId = mediaBins.find(({ id }) => id === activeBinId && id !== ROOT_BIN_ID)?.id
+    const items = await importMediaFiles(files, editor, {
+      onProgress: (done, total) => setImporting(done < total ? { done, total } : null),
+      binId,
+    })
     if (items.length === 0) return
     // Show the person what they just brought in, whatever they were looking at.
     onSearch('')
-    const { activeBinId, mediaBins } = editor.getState()
-    if (mediaBins.some(({ id }) => id === activeBinId) && activeBinId !== ROOT_BIN_ID)
-      editor.apply(
-        items.map(({ id }) => ({
-          type: 'MOVE_MEDIA_TO_BIN',
-          payload: { mediaId: id, binId: activeBinId! },
-        })),
-        { label: 'Import' },
-      )
-    else if (activeBinId !== ROOT_BIN_ID) editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: ROOT_BIN_ID })
+    const shownBinId = editor.getState().activeBinId
+    if (shownBinId !== (binId ?? ROOT_BIN_ID))
+      editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: binId ?? ROOT_BIN_ID })
     const first = items[0]
     if (first && !items.some(({ type }) => type === CATEGORIES.find(({ key }) => key === category)?.type))
       setCategory(CATEGORIES.find(({ type }) => type === first.type)!.key)

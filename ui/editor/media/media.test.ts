@@ -7,6 +7,7 @@ import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
 import { mediaUsageCounts } from './cards/usage'
+import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
@@ -117,4 +118,20 @@ test('a medium that could not be interpreted anew keeps its old interpretation',
   await interpretFootage(editor as unknown as EditorContextValue, old, { conformFrameRate: 50 })
   vi.unstubAllGlobals()
   expect(history.getState().media[0]).toMatchObject({ interpretation: { conformFrameRate: 24 } })
+})
+
+test('pictures that are brought into a bin come into the project and the bin in one step', async () => {
+  const bin = { id: 'x', name: 'X', color: null, parentId: null, mediaIds: [] }
+  const history = createEditorHistory(project([], { mediaBins: [bin] }))
+  const editor = { ...history, view: { get: () => ({ currentProjectPath: null }) } }
+  const sources = ['a.png', 'b.png'].map((name) => {
+    const file = new File(['.'], name, { type: 'image/png' })
+    return { name, type: file.type, size: file.size, path: '', file }
+  })
+  await importSources(sources, editor as unknown as EditorContextValue, { binId: 'x' })
+  const { media, mediaBins } = history.getState()
+  expect(mediaBins[0]!.mediaIds).toEqual(media.map(({ id }) => id))
+  expect(media).toHaveLength(2)
+  history.undo()
+  expect(history.getState()).toMatchObject({ media: [], mediaBins: [{ mediaIds: [] }] })
 })

@@ -12,23 +12,21 @@ async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
   return answer.success ? answer.size : null
 }
 
+type Editor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
+
 /**
  * Follows a file that is still being recorded. Until it is whole the project plays the file itself, since the
  * copy lacks what came later; then it is copied again.
  */
-export async function followGrowingFile(
-  api: DesktopApi,
-  editor: Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>,
-  item: MediaItem,
-  source: string,
-) {
+export async function followGrowingFile(api: DesktopApi, editor: Editor, item: MediaItem, source: string) {
   const { dispatch, getState } = editor
   const mediaId = item.id
   try {
     const first = await sizeOf(api, source)
     await sleep(TEST_AFTER_MS)
     let known = await sizeOf(api, source)
-    if (first === null || known === null || known <= first) return
+    // One that was growing when the project was closed may have ended since; its copy is still the short one.
+    if (first === null || known === null || (known <= first && !item.isGrowing)) return
     console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
     const use = (path: string | null | undefined) =>
       dispatch({
@@ -66,7 +64,16 @@ export async function followGrowingFile(
   } catch (error) {
     console.warn('[MediaInputPanel] Watching a growing file failed:', error)
   } finally {
-    if (getState().growingFiles[mediaId]?.isGrowing)
+    if (getState().growingFiles[mediaId]?.isGrowing || item.isGrowing)
       dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
+  }
+}
+
+/** Goes on with recordings that were still growing when the project was closed. */
+export function followRecordings(editor: Editor) {
+  const api = globalThis.desktopApi
+  for (const item of editor.getState().media.filter(({ isGrowing }) => isGrowing)) {
+    const source = (item as { original_path?: string }).original_path || item.path
+    if (api && source) void followGrowingFile(api, editor, item, source)
   }
 }

@@ -1,4 +1,5 @@
 import { generateId } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
 import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -215,6 +216,12 @@ function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue
   if (isAll) dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: first.id } })
 }
 
+interface ImportOptions {
+  onProgress?: (done: number, total: number) => void
+  /** The bin that they come into, in the same step. */
+  binId?: string
+}
+
 /**
  * Takes files into the project's media, in their order, and answers these. A file that fails stops no other; one that
  * is there already stays the one that it is.
@@ -222,7 +229,7 @@ function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue
 export async function importSources(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
-  onProgress: (done: number, total: number) => void = () => {},
+  { onProgress = () => {}, binId }: ImportOptions = {},
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
   const media = await importByFeatures(sources, editor)
@@ -246,11 +253,15 @@ export async function importSources(
     const item = await started[index]
     if (!item) continue
     items.push(item)
+    const intoBin: EditorAction[] = binId
+      ? [{ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: item.id, binId } }]
+      : []
     if (editor.getState().media.some(({ id }) => id === item.id)) {
       known.push(item)
+      if (binId) editor.apply(intoBin, step)
       continue
     }
-    editor.apply([{ type: 'ADD_MEDIA', payload: item }], step)
+    editor.apply([...intoBin, { type: 'ADD_MEDIA', payload: item }], step)
     const { path, isPassing } = accepted[index]!
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
@@ -262,5 +273,5 @@ export async function importSources(
 export const importMediaFiles = async (
   files: Iterable<File>,
   editor: EditorContextValue,
-  onProgress?: (done: number, total: number) => void,
-) => importSources(await openFolders([...files].map(sourceOfFile)), editor, onProgress)
+  options?: ImportOptions,
+) => importSources(await openFolders([...files].map(sourceOfFile)), editor, options)
