@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import { clearServerApiKeys, setServerApiKeys } from '@/making/world/proxy'
+import { mayLeave } from '@/ui/shell/leaving'
 import { authService } from './service'
 import { type AuthUser, jobRunnerUser } from './user'
 
@@ -39,7 +40,10 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
     }
     return result
   }
-  const leave = () => {
+  /** With the user goes the open project, which may hold work that could not be saved. */
+  const leaveAfter = async (work: () => Promise<void>) => {
+    if (!(await mayLeave())) return
+    await work()
     setUser(null)
     clearServerApiKeys()
   }
@@ -53,8 +57,7 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
       return showing(authService.register(email, password, displayName))
     },
     async logout() {
-      await authService.logout().catch(() => {})
-      leave()
+      await leaveAfter(() => authService.logout().catch(() => {}))
       setError(null)
     },
     loginWithGoogleWeb: () => authService.loginWithGoogleWeb(),
@@ -73,24 +76,16 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
       }
     },
     clearError: () => setError(null),
-    async changePassword(current: string, next: string) {
-      await authService.changePassword(current, next)
-      leave()
-    },
+    changePassword: (current: string, next: string) =>
+      leaveAfter(() => authService.changePassword(current, next)),
     async updateProfile(changes: { displayName?: string }) {
       const answer = await authService.updateProfile(changes)
       if (answer.user) setUser(answer.user)
       return answer
     },
     listSessions: () => authService.listSessions(),
-    async logoutAllDevices() {
-      await authService.logoutAllDevices()
-      leave()
-    },
-    async deleteAccount(password: string) {
-      await authService.deleteAccount(password)
-      leave()
-    },
+    logoutAllDevices: () => leaveAfter(() => authService.logoutAllDevices()),
+    deleteAccount: (password: string) => leaveAfter(() => authService.deleteAccount(password)),
     resendVerification: (email: string) => authService.resendVerification(email),
   }
 }
