@@ -29,7 +29,7 @@ export async function saveAs({ getState, saver, view }: Work) {
   })
   const name = asFolderName(wished ?? '')
   if (!name) return
-  if (!(await saver.save(true))) return saveElsewhere(name, { getState, saver })
+  if (!(await saver.save(true))) return saveElsewhere(name, { getState, saver, view })
   const path = view.get().currentProjectPath
   if (!path) return
   try {
@@ -44,7 +44,7 @@ export async function saveAs({ getState, saver, view }: Work) {
 }
 
 /** The project's own disk takes nothing: the work goes on in a place of the user's choice. */
-async function saveElsewhere(name: string, { getState, saver }: Omit<Work, 'view'>) {
+async function saveElsewhere(name: string, { getState, saver, view }: Work) {
   const [parentPath] = await desktop().dialog.openFile({
     title: 'Anderer Ort für das Projekt',
     buttonLabel: 'Hier speichern',
@@ -53,6 +53,7 @@ async function saveElsewhere(name: string, { getState, saver }: Omit<Work, 'view
   if (!parentPath) return
   const state = getState()
   const created = await desktop().projectAPI.create(name, {
+    projectType: view.get().projectManifest?.project_type,
     fps: state.fps,
     parentPath,
     keepCurrentProject: true,
