@@ -7,7 +7,7 @@ export function AddTone({ onClose }: DialogProps) {
   const { dispatch, playhead } = useEditor()
   return (
     <ToneGeneratorDialog
-      currentTime={playhead.getTime()}
+      currentTime={playhead.getEditTime()}
       onClose={onClose}
       onAdd={(payload) => dispatch({ type: 'ADD_TONE_CLIP', payload })}
     />

@@ -119,7 +119,7 @@ export const timelineCommands: CommandDefinition[] = [
     plan: (state, args) => ({
       type: 'ADD_MARKER',
       payload: {
-        time: commandTime(state, args),
+        time: frameTime(state, args),
         label: '',
         color: 'var(--m3-primary-container)',
         category: 'chapter',

@@ -16,7 +16,7 @@ export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, 
     return
   }
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const { track, isNew, start } = placeMedium(state, kind, playhead.getTime())
+  const { track, isNew, start } = placeMedium(state, kind, playhead.getEditTime())
   const clip = clipOfMedium(item, start)
   const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track } }] : []
   apply([

@@ -20,7 +20,7 @@ export function addOverlayEffectClip(
   { apply, getState, playhead }: Pick<EditorContextValue, 'apply' | 'getState' | 'playhead'>,
   look: Look,
 ) {
-  const start = playhead.getTime()
+  const start = playhead.getEditTime()
   const made = Date.now()
   const clip: TimelineClip = {
     id: `effect_${look.id}_${made}`,

@@ -96,7 +96,7 @@ export function FontsPanel() {
   const add = useCallback(
     ({ name, weights }: FontLibraryEntry) => {
       void loadFont(name, weights)
-      apply(fontTitleActions(getState(), name, playhead.getTime()))
+      apply(fontTitleActions(getState(), name, playhead.getEditTime()))
     },
     [apply, getState, playhead, loadFont],
   )

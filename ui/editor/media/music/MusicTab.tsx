@@ -153,7 +153,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
             onTimeline={() =>
               void importing.run({
                 ...orderOf(item),
-                place: (medium) => musicActions(getState(), medium, playhead.getTime()),
+                place: (medium) => musicActions(getState(), medium, playhead.getEditTime()),
               })
             }
           />

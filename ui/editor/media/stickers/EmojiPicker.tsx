@@ -52,7 +52,7 @@ export function EmojiPicker() {
               aria-label={emoji}
               onClick={() => {
                 lastUsed.use(emoji)
-                apply(stickerClipActions(getState(), emojiClip(emoji), playhead.getTime()))
+                apply(stickerClipActions(getState(), emojiClip(emoji), playhead.getEditTime()))
               }}
               className="block aspect-square w-full rounded-lg p-2 hover:bg-text/8"
             >

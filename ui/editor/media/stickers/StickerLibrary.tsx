@@ -87,7 +87,7 @@ export function StickerLibrary() {
             key={sticker.id}
             sticker={sticker}
             onSelect={() =>
-              apply(stickerClipActions(getState(), ownStickerClip(sticker), playhead.getTime()))
+              apply(stickerClipActions(getState(), ownStickerClip(sticker), playhead.getEditTime()))
             }
           />
         ))}

@@ -43,7 +43,7 @@ export function useGiphy(tag: string, lists: 'gif' | 'stickerLib') {
       lastUsed.use(gif)
       void importing.run({
         item: gifFile(gif),
-        place: (medium) => stickerClipActions(getState(), gifClip(gif, medium), playhead.getTime()),
+        place: (medium) => stickerClipActions(getState(), gifClip(gif, medium), playhead.getEditTime()),
       })
     },
   }

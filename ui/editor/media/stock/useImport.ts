@@ -43,8 +43,8 @@ export function useStockImport(tag: string) {
 
 /** A clip of the medium where the timeline wants it; sounds start at the playhead. */
 export const onTimeline =
-  (playhead: { getTime(): number }) =>
+  (playhead: { getEditTime(): number }) =>
   ({ id: mediaId, type, name, duration, thumbnail }: MediaItem): EditorAction[] => [
-    { type: 'SET_PLAYHEAD_POSITION', payload: playhead.getTime() },
+    { type: 'SET_PLAYHEAD_POSITION', payload: playhead.getEditTime() },
     { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId, type, name, duration, thumbnail } },
   ]

@@ -44,7 +44,7 @@ export function useOwnSounds() {
 
     /** Begins at the playhead. */
     async add(entry: SfxEntry) {
-      const time = playhead.getTime()
+      const time = playhead.getEditTime()
       const item = await resolve(entry)
       const state = getState()
       const known = findSfxMedia(state, entry.id)

@@ -46,7 +46,7 @@ export async function importModelFile(
   editor: EditorContextValue,
 ): Promise<void> {
   const model = await loadModelFromFile(file)
-  const start = editor.playhead.getTime()
+  const start = editor.playhead.getEditTime()
   const clip = modelClip(model, start)
   const known = editor
     .getState()

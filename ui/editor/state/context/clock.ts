@@ -1,3 +1,4 @@
+import { onFrame } from '@/common/time'
 import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
 
 const MAX_RATE = 8
@@ -96,6 +97,9 @@ export class PlayheadClock {
   }
 
   getTime = () => this.published
+
+  /** Where an edit goes: on a frame, also while it plays. */
+  getEditTime = () => (this.isPlaying ? onFrame(this.published, this.frameRate) : this.published)
 
   getClockAnchor = (): ClockAnchor | null => {
     if (!this.isPlaying || !this.anchor) return null

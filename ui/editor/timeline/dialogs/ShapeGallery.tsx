@@ -50,7 +50,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
   const [isMoving, setMoving] = useState(true)
   const shown = searchShapePresets(search).filter((preset) => !category || preset.category === category)
   const insert = (preset: ShapePreset) => {
-    const start = playhead.getTime()
+    const start = playhead.getEditTime()
     apply(presetActions(getState(), preset, start, isMoving), {
       label: `${preset.name} einfügen`,
     })

@@ -10,7 +10,7 @@ export function InsertMenus() {
   const { editor } = useStage()
   const bar = useOneStop()
   const [showsGallery, setShowsGallery] = useState(false)
-  const time = () => editor.playhead.getTime()
+  const time = () => editor.playhead.getEditTime()
   const compositionEntries = () => {
     const { compositions, activeCompositionId, tracks } = editor.getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)

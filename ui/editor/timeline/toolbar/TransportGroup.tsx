@@ -61,10 +61,10 @@ export function TransportGroup({ facts, width }: Props) {
         </>
       )}
       {button('line_start', withKey('Set In Point', 'playback.setInPoint'), () =>
-        dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getTime() } }),
+        dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getEditTime() } }),
       )}
       {button('line_end', withKey('Set Out Point', 'playback.setOutPoint'), () =>
-        dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: playhead.getTime() } }),
+        dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: playhead.getEditTime() } }),
       )}
       {fits(ROOMY) && (
         <>

@@ -87,7 +87,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
         dispatch({
           type: 'ADD_MARKER',
           payload: {
-            time: playhead.getTime(),
+            time: playhead.getEditTime(),
             label: '',
             color: 'var(--color-accent)',
             category: 'chapter',
@@ -118,7 +118,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
         const { tracks, selectedClipId: clipId } = getState()
         const trackId = tracks.find((track) => track.clips.some(({ id }) => id === clipId))?.id
         if (!clipId || !trackId) return
-        const payload = { clipId, trackId, freezeTime: playhead.getTime(), duration: 2 }
+        const payload = { clipId, trackId, freezeTime: playhead.getEditTime(), duration: 2 }
         dispatch({ type: 'FREEZE_FRAME', payload })
       },
     },

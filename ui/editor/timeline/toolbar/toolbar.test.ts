@@ -58,7 +58,7 @@ test.each(TOOLS.flatMap(({ command, key, run }) => (command ? [{ command, key, r
       const history = createEditorHistory(film)
       const asked: unknown[] = []
       const ask = (what: unknown) => () => asked.push(what)
-      const playhead = { getTime: () => 2, seek: (time: number) => asked.push(time) }
+      const playhead = { getTime: () => 2, getEditTime: () => 2, seek: (time: number) => asked.push(time) }
       act({ ...history, playhead, undo: ask('undo'), redo: ask('redo') } as never)
       const state = history.getState()
       const { toolMode, clipboard, markers, snapping, seekRequest } = state

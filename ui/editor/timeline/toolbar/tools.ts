@@ -82,7 +82,7 @@ export const TOOLS: Tool[] = [
     command: 'timeline.splitAll',
     entry: 'Schnitt-Werkzeug',
     run: ({ dispatch, playhead }) =>
-      dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: playhead.getTime() } }),
+      dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: playhead.getEditTime() } }),
   },
   {
     key: 'trimLeft',
@@ -132,7 +132,7 @@ export const TOOLS: Tool[] = [
     entry: 'Einfügen',
     isEnabled: (facts) => facts.hasClipboard,
     run: ({ dispatch, playhead }) =>
-      dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: playhead.getTime() } }),
+      dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: playhead.getEditTime() } }),
   },
   {
     key: 'duplicate',
