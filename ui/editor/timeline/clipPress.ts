@@ -74,8 +74,9 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   const pressed = clipUnder(stage, target)
   if (!pressed) return false
   const { clip, track, element } = pressed
-  // The other buttons open menus: they cut and drag nothing.
-  if (event.button !== 0 || isLocked(clip, track)) {
+  // The other buttons open menus: they cut and drag nothing. The clips of the source timeline leave it by the
+  // browser's own drag and drop, and a cut there would go through the film below.
+  if (event.button !== 0 || stage.secondary || isLocked(clip, track)) {
     if (!track.locked) selectAtPress(stage, event, clip)
     return true
   }
@@ -101,8 +102,7 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
     globalToast.info(NO_SLIP_ROOM)
   } else {
     const onClick = selectAtPress(stage, event, clip)
-    // The secondary timeline's clips leave it by the browser's own drag and drop.
-    if (!stage.secondary) startClipDrag(stage, event, { clip, track, mode: result as DragMode, onClick })
+    startClipDrag(stage, event, { clip, track, mode: result as DragMode, onClick })
   }
   return true
 }

@@ -12,7 +12,8 @@ export const createMarquee = (): Store<Rect | null> => createStore<Rect | null>(
 /** A press on the empty part of a lane: cuts, selects along the track or opens a marquee. */
 export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: PointerEvent) {
   if (event.button !== 0) return
-  const { toolMode } = stage.editor.getState()
+  // The tools cut and choose in the film, not in the source timeline above it.
+  const toolMode = stage.secondary ? 'select' : stage.editor.getState().toolMode
   const lane = (event.target as Element).closest<HTMLElement>('[data-track-id]')
   const track = stage.tracks().find(({ id }) => id === lane?.dataset.trackId)
   const time = stage.frameAt(event.clientX)

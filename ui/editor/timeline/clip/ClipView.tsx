@@ -68,7 +68,7 @@ function View(props: ClipViewProps) {
           source={source}
           fromPx={fromPx}
           toPx={toPx ?? width}
-          locked={trackLocked === true}
+          locked={trackLocked === true || draggable === true}
         />
       )}
     </div>

@@ -40,14 +40,17 @@ type DropHandler = (drop: LaneDrop) => boolean
 
 const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => {
   const text = data.getData(PANCAKE_TYPE)
-  if (!text || stage.secondary) return false
+  if (!text) return false
   try {
     const { sourceCompId, sourceClipId, sourceTrackId }: PancakeSourcePayload = JSON.parse(text)
-    const isInsert = stage.editor.getState().editMode === 'insert'
+    const { editMode, tracks } = stage.editor.getState()
+    const isInsert = editMode === 'insert'
     stage.editor.dispatch({
       type: isInsert ? 'PANCAKE_INSERT_CLIP' : 'PANCAKE_OVERWRITE_CLIP',
       payload: { sourceCompId, sourceClipId, sourceTrackId, targetTrackId: trackId, targetTime: time },
     })
+    if (stage.editor.getState().tracks === tracks)
+      globalToast.info('Töne gehören auf eigene Audiospuren, alles andere auf die übrigen Spuren.')
   } catch (error) {
     console.warn('[Track] Failed to parse pancake source data:', error)
   }

@@ -12,8 +12,8 @@ import { type Stage, useStage } from '../stage'
  * plays. Playing turns the page; a jump shows what lies on both sides of its aim.
  */
 function followPlayhead(stage: Stage, before: number, time: number, starts: boolean) {
-  const { area, editor } = stage
-  if (!area) return
+  const { area, editor, secondary } = stage
+  if (!area || secondary) return
   const { playing } = editor.playhead
   const width = area.clientWidth - HEADER_WIDTH
   const place = (seconds: number) => seconds * editor.zoom.pxPerSec - area.scrollLeft

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { type EditorContextValue, useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
+import { useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import {
   HEADER_WIDTH,
   ROW_HEIGHT,
@@ -28,7 +28,7 @@ const itself = <T>(value: T) => value
 const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
 
 /** The visible part of the lanes, in steps, so that most scroll frames render nothing. */
-export function useVisiblePart(area: RefObject<HTMLElement | null>, editor: EditorContextValue): Visible {
+export function useVisiblePart(area: RefObject<HTMLElement | null>, { editor, secondary }: Stage): Visible {
   const [visible, setVisible] = useState<Visible>(() => ({
     view: viewWindow(0, 0),
     rows: rowWindow(0, window.innerHeight),
@@ -50,6 +50,8 @@ export function useVisiblePart(area: RefObject<HTMLElement | null>, editor: Edit
     const onScroll = () => {
       frame ||= requestAnimationFrame(measure)
       clearTimeout(saving)
+      // The source timeline's place would take the film's.
+      if (secondary) return
       saving = setTimeout(
         () => editor.dispatch({ type: 'SET_SCROLL_POSITION', payload: element.scrollLeft }),
         SAVE_AFTER,
@@ -64,7 +66,7 @@ export function useVisiblePart(area: RefObject<HTMLElement | null>, editor: Edit
       resized.disconnect()
       element.removeEventListener('scroll', onScroll)
     }
-  }, [area, editor])
+  }, [area, editor, secondary])
   return visible
 }
 
@@ -145,7 +147,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
   const aim = useStoreSelector(stage.editor.zoom.aim, itself)
   useLayoutEffect(() => {
     const { area } = stage
-    if (!area || !aim) return
+    if (!area || !aim || stage.secondary) return
     const margin = (area.clientWidth - HEADER_WIDTH) * 0.05
     area.scrollLeft = aim.start * stage.editor.zoom.pxPerSec - margin
   }, [aim, stage])
@@ -153,7 +155,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
   const sought = useStoreSelector(stage.editor.zoom.sought, itself)
   useLayoutEffect(() => {
     const { area } = stage
-    if (!area || !sought) return
+    if (!area || !sought || stage.secondary) return
     const room = area.clientWidth - HEADER_WIDTH
     const left = sought.time * stage.editor.zoom.pxPerSec
     // At the very edge nobody sees what begins there.

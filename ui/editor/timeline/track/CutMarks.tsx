@@ -15,13 +15,12 @@ interface Props {
   track: TimelineTrack
   pxPerSec: number
   view: ViewWindow
-  secondary: boolean
 }
 
 const inView = (time: number, pxPerSec: number, view: ViewWindow) =>
   time * pxPerSec >= view.left && time * pxPerSec <= view.right
 
-function Marks({ track, pxPerSec, view, secondary }: Props) {
+function Marks({ track, pxPerSec, view }: Props) {
   return (
     <>
       {throughEdits(track.clips)
@@ -29,9 +28,7 @@ function Marks({ track, pxPerSec, view, secondary }: Props) {
         .map(([left, right]) => (
           <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
         ))}
-      {track.type === 'video' && !secondary && (
-        <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />
-      )}
+      {track.type === 'video' && <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />}
     </>
   )
 }
@@ -76,7 +73,7 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
   )
 }
 
-function TransitionMarks({ track, pxPerSec, view }: Omit<Props, 'secondary'>) {
+function TransitionMarks({ track, pxPerSec, view }: Props) {
   const stage = useStage()
   const { editor } = stage
   const pressedAt = useRef(0)

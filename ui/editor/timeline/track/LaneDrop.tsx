@@ -18,14 +18,14 @@ const REORDER_TYPE = 'text/track-index'
 export function useLaneDrop(track: TimelineTrack) {
   const stage = useStage()
   const [indicatorX, setIndicatorX] = useState<number | null>(null)
-  const takesDrops = !track.locked
+  // Of the source timeline clips are taken.
+  const takesDrops = !track.locked && !stage.secondary
 
   const isForLane = ({ dataTransfer, target }: DragEvent) =>
     takesDrops &&
     (stage.draggedMedium || !(target as Element).closest('[data-header]')) &&
     !carries(dataTransfer, REORDER_TYPE) &&
-    !carriesFiles(dataTransfer) &&
-    !(stage.secondary && carries(dataTransfer, PANCAKE_TYPE))
+    !carriesFiles(dataTransfer)
   /** Media dropped a little too far to the left, on the header, go to where the visible lane begins. */
   const timeAt = ({ clientX }: DragEvent) =>
     Math.max(stage.frameAt(clientX), (stage.area?.scrollLeft ?? 0) / stage.editor.zoom.pxPerSec)
@@ -51,7 +51,7 @@ export function useLaneDrop(track: TimelineTrack) {
     event.stopPropagation()
     event.dataTransfer.dropEffect = 'copy'
     event.currentTarget.dataset.target = ''
-    if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
+    if (carries(event.dataTransfer, PANCAKE_TYPE)) {
       setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left - HEADER_WIDTH)
     }
     const { draggedMedium, editor } = stage
@@ -79,20 +79,25 @@ export function useLaneDrop(track: TimelineTrack) {
 /** The free room below the tracks: films go on with the film from there, sounds get a track below. */
 export function useFreeAreaDrop() {
   const stage = useStage()
-  const isForMedium = ({ target }: DragEvent) =>
-    stage.draggedMedium !== null && !stage.secondary && !(target as Element).closest('.timeline-row')
+  const laneFor = ({ target }: DragEvent) => {
+    const { draggedMedium, secondary } = stage
+    if (!draggedMedium || secondary || (target as Element).closest('.timeline-row')) return undefined
+    const isUsual = (track: TimelineTrack) =>
+      draggedMedium.type === 'audio' ? track.isMainAudioTrack : isMainTrack(track)
+    // Clips that were put together have neither of them in their composition.
+    const lane = stage.tracks().find(isUsual) ?? stage.tracks().findLast(({ type }) => type === 'video')
+    return lane?.locked ? undefined : lane
+  }
   const hold = (event: DragEvent) => {
-    if (!isForMedium(event)) return
+    if (!laneFor(event)) return
     event.preventDefault()
     event.dataTransfer.dropEffect = 'copy'
   }
   return {
     ...whileHeld(hold),
     onDrop(event: DragEvent) {
-      if (!isForMedium(event)) return
-      const isSound = stage.draggedMedium?.type === 'audio'
-      const lane = stage.tracks().find((track) => (isSound ? track.isMainAudioTrack : isMainTrack(track)))
-      if (!lane || lane.locked) return
+      const lane = laneFor(event)
+      if (!lane) return
       event.preventDefault()
       event.stopPropagation()
       dropOnLane(stage, event.dataTransfer, lane.id, stage.frameAt(event.clientX))

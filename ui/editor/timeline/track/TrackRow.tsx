@@ -118,10 +118,14 @@ function Row(props: TrackRowProps) {
               draggable={props.secondary || undefined}
             />
           ))}
-          <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
-          <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
-          {!props.secondary && <GapMark track={track} pxPerSec={pxPerSec} />}
-          {!props.secondary && <TrimEdgeMark track={track} pxPerSec={pxPerSec} />}
+          {!props.secondary && (
+            <>
+              <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} />
+              <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+              <GapMark track={track} pxPerSec={pxPerSec} />
+              <TrimEdgeMark track={track} pxPerSec={pxPerSec} />
+            </>
+          )}
           <LandingMark trackId={track.id} pxPerSec={pxPerSec} />
           {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
           {track.locked && (
