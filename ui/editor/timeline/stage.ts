@@ -20,7 +20,7 @@ export interface ClipHover {
 export type Overlay =
   | { kind: 'clipMenu'; clipId: string; x: number; y: number }
   | { kind: 'preCompose' }
-  | { kind: 'wiggler' }
+  | { kind: 'wiggler'; clipId: string }
   | { kind: 'sequenceLayers' }
   | { kind: 'timeStretch'; clipId: string }
   | { kind: 'replaceSource'; clipId: string }

@@ -104,6 +104,8 @@ function Switches({ clip }: { clip: TimelineClip }) {
         onDoubleClick={stop}
         onPointerDown={(event) => {
           event.stopPropagation()
+          // The right one opens the clip's menu.
+          if (event.button !== 0) return
           stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: clip.id } })
         }}
         className={cx(

@@ -1,6 +1,6 @@
 import { type ActionType, actionWith, hasSoundBeside } from '@/common/editing'
 import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { parentIdOf } from '@/common/timeline'
+import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
@@ -53,13 +53,17 @@ function parentEntries({ stage, clip }: Context): MenuEntry[] {
   const setParent = (parentClipId: string | null) =>
     stage.editor.dispatch({ type: 'SET_PARENT_CLIP', payload: { clipId: clip.id, parentClipId } })
   const parentId = parentIdOf(clip)
-  const others = stage.tracks().flatMap((track) =>
+  const tracks = stage.tracks()
+  const clips = new Map(tracks.flatMap((track) => track.clips).map((one) => [one.id, one]))
+  const others = tracks.flatMap((track) =>
     track.clips
       .filter((other) => other.id !== clip.id)
       .map((other) => ({
         label: other.title || other.id,
         hint: track.name,
         checked: other.id === parentId,
+        // Neither could move without the other.
+        disabled: follows(other, clip.id, (id) => clips.get(id)),
         onSelect: () => setParent(other.id),
       })),
   )
@@ -184,10 +188,10 @@ const ENTRIES: Build[] = [
       icon: 'stacked_line_chart',
       onSelect: () => stage.overlay.set({ kind: 'sequenceLayers' }),
     },
-  ofPictures(({ stage }) => ({
+  ofPictures(({ stage, clip }) => ({
     label: 'Wiggler',
     icon: 'waves',
-    onSelect: () => stage.overlay.set({ kind: 'wiggler' }),
+    onSelect: () => stage.overlay.set({ kind: 'wiggler', clipId: clip.id }),
   })),
   (context) =>
     isPrecomp(context.clip) &&

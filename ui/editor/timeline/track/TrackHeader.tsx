@@ -208,7 +208,18 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
               type="color"
               aria-label={`Spurfarbe: ${track.name}`}
               value={track.labelColor || look.label}
-              onChange={(event) => update({ labelColor: event.target.value })}
+              onChange={(event) =>
+                // The picker tells every colour on the way.
+                editor.apply(
+                  [
+                    {
+                      type: 'UPDATE_TRACK',
+                      payload: { trackId: track.id, updates: { labelColor: event.target.value } },
+                    },
+                  ],
+                  { merge: `track-colour|${track.id}` },
+                )
+              }
               className="absolute inset-0 size-full cursor-pointer opacity-0"
             />
           </label>
