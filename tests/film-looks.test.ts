@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
@@ -66,6 +66,13 @@ test.each(['film-grain', 'particles-snow', 'camera-shake', 'retro-film', 'glitch
   },
 )
 
+async function pixels() {
+  const file = join(folder, 'seen.png')
+  const canvas = await app.page.$('[data-preview-container]')
+  writeFileSync(file, await canvas!.screenshot({ captureBeyondViewport: false }))
+  return ffmpeg('-i', file, '-vf', 'scale=160:90:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+}
+
 const SMALL = 480
 const large = { width: 1600, height: 900 }
 
@@ -81,10 +88,7 @@ async function seenIn(width: number, effectId?: string) {
     canvasHeight: large.height,
   })
   await frameAt(1.2)
-  const file = join(folder, 'seen.png')
-  const canvas = await app.page.$('[data-preview-container]')
-  writeFileSync(file, await canvas!.screenshot({ captureBeyondViewport: false }))
-  return ffmpeg('-i', file, '-vf', 'scale=160:90:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+  return pixels()
 }
 const difference = (one: Buffer, other: Buffer) =>
   one.reduce((sum, code, i) => sum + Math.abs(code - other[i]!), 0) / one.length
@@ -101,4 +105,53 @@ test.each(['glitch-burst', 'glitch-transition', 'bokeh-blur'])(
 test('edges glow in a small preview too', async () => {
   const plain = await seenIn(SMALL)
   expect(difference(plain, await seenIn(SMALL, 'edge-glow'))).toBeGreaterThan(0.2)
+})
+
+test('a composition looks in a film as it does by itself, with its looks, captions and mixed frames', async () => {
+  const { tracks, ...film } = under('retro-film')
+  const caption = {
+    id: 'spoken',
+    type: 'text' as const,
+    start: 1,
+    duration: 2,
+    captionData: { text: 'Guten Tag', startTime: 1, endTime: 3 },
+  }
+  const inner = [...tracks!, { id: 'captions', name: 'Captions', type: 'caption' as const, clips: [caption] }]
+  const composition = {
+    id: 'inner',
+    name: 'inner',
+    tracks: inner,
+    duration: 4,
+    resolution: size,
+    frameRate: 25,
+    backgroundColor: '#000000',
+  }
+  const nest = { id: 'nest', type: 'precomp' as const, compositionId: 'inner', start: 0, duration: 4 }
+  const mixed = { ...nest, preserveFrameRate: true, frameBlending: 'frame-mix' }
+  const white = {
+    id: 'white',
+    type: 'solid' as const,
+    start: 0,
+    duration: 4,
+    props: { solidColor: '#ffffff' },
+  }
+  const track = (clip: TimelineClip) => ({
+    id: clip.id,
+    name: clip.id,
+    type: 'video' as const,
+    clips: [clip],
+  })
+  const seen: Buffer[] = []
+  for (const shown of [inner, [track(nest), track(white)], [track(mixed), track(white)]]) {
+    await app.page.evaluate((state) => preview.show(state, true), {
+      ...film,
+      tracks: shown,
+      compositions: [composition],
+    })
+    await frameAt(1.45)
+    seen.push(await pixels())
+  }
+  expect(difference(seen[0]!, seen[1]!)).toBeLessThan(0.1)
+  // Grain of two moments; what lies behind would change it by far more.
+  expect(difference(seen[0]!, seen[2]!)).toBeLessThan(3)
 })

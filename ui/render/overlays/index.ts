@@ -1,3 +1,4 @@
+export { type EffectClip, effectClipsAt } from '@/common/timeline'
 export * from './catalogue'
 export * from './layer'
 export type * from './types'

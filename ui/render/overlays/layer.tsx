@@ -1,23 +1,7 @@
 import { Fragment } from 'react'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import type { EffectClip } from '@/common/timeline'
 import { findLook } from './catalogue'
 import type { LookMoment, LookParams } from './types'
-
-/** A clip that lays a look over the film. */
-export type EffectClip = Pick<
-  TimelineClip,
-  'id' | 'start' | 'duration' | 'effectId' | 'effectParams' | 'enabled' | 'disabled' | 'props'
->
-
-const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
-  enabled !== false && !disabled && time >= start - 1e-7 && time < start + duration - 1e-7
-
-/** The looks over a moment of the film, the track in front last. */
-export const effectClipsAt = (tracks: readonly TimelineTrack[], time: number): EffectClip[] =>
-  tracks
-    .filter(({ type, hidden }) => (type === 'overlay' || type === 'effect') && !hidden)
-    .toReversed()
-    .flatMap(({ clips }) => clips.filter((clip) => clip.type === 'effect' && isEffectClipActive(clip, time)))
 
 const momentOf = (clip: EffectClip, time: number, frame: LookMoment['frame']): LookMoment => {
   const { headStart, length } = clip.props?.titleRun ?? { headStart: 0, length: clip.duration }

@@ -59,11 +59,11 @@ const LitWord = ({ text, color, isBold, family }: LitWordProps) => (
   </span>
 )
 
-function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; longerSide: number }) {
+function Caption({ clip, longerSide }: { clip: ActiveClip; longerSide: number }) {
   useFonts(clip)
   const { text = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
-  const seconds = time - clip.start
+  const seconds = clip.timelineClipTime
   const family = fontFamilyStack(look.font, text)
   const gaps = wordGaps(text, words?.length ?? 0)
   return (
@@ -108,18 +108,16 @@ function Caption({ clip, time, longerSide }: { clip: ActiveClip; time: number; l
 
 interface CaptionLayerProps {
   captions: readonly ActiveClip[]
-  /** Timeline seconds. */
-  time: number
   /** Of the frame, in its own pixels. */
   longerSide: number
 }
 
 /** What is being said, over everything else in the picture. */
-export const CaptionLayer = ({ captions, ...moment }: CaptionLayerProps) =>
+export const CaptionLayer = ({ captions, longerSide }: CaptionLayerProps) =>
   captions.length > 0 && (
     <div className="pointer-events-none absolute inset-0" style={{ zIndex: 9995 }}>
       {captions.map((clip) => (
-        <Caption key={clip.id} clip={clip} {...moment} />
+        <Caption key={clip.id} clip={clip} longerSide={longerSide} />
       ))}
     </div>
   )

@@ -1,25 +1,50 @@
+import type { Composition } from '@/common/project'
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { FilmLooks, withTrails } from '../overlays/FilmLooks'
 import { LayerList } from '../panel/LayerList'
 import { usePreviewScope } from '../panel/previewScope'
 import { useWholeFrames } from '../panel/useWholeFrames'
+import { CaptionLayer } from './captions'
+import type { Scene } from './scene'
 import type { LayerKind, LayerProps } from './types'
 
-/** A composition is drawn like the film around it, with its transitions, masks and ways to mix. */
-function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) {
+interface PictureProps {
+  picture: NestedPicture
+  composition: Composition
+  /** Of the film around it. */
+  scene: Scene
+}
+
+/** A composition is drawn like the film around it, with its transitions, masks, looks and captions. */
+function Picture({ picture, composition, scene }: PictureProps) {
+  const { weight, time, clips, looks } = picture
+  const { exportMode, width, height } = scene
   const scope = usePreviewScope()
   const isStepped = useStoreSelector(scope.frameByFrame, (isOn) => isOn)
-  const { parts } = useWholeFrames(picture.clips, scope, {
-    isOn: !scene.exportMode && !isStepped,
+  const hidesCaptions = useEditorSelector((state) => state.captionPreviewVisible === false) && !exportMode
+  const { parts } = useWholeFrames(clips, scope, {
+    isOn: !exportMode && !isStepped,
     isDragged: scene.motion === 'drag',
   })
+  const isInFilm = (clip: ActiveClip) => !exportMode || !clip.guideLayer
+  const entries = parts.filter(({ clip }) => isInFilm(clip))
+  const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
+  const { tracks, markers = [] } = composition
+  // It may be enlarged as a whole.
+  const own: Scene = { ...scene, seen: undefined, time, clips, tracks, markers }
   return (
-    <div className="absolute inset-0" style={{ opacity: picture.weight }}>
-      <LayerList
-        entries={parts.filter(({ clip }) => !scene.exportMode || !clip.guideLayer)}
-        // It may be enlarged as a whole.
-        scene={{ ...scene, seen: undefined, clips: picture.clips }}
-      />
+    // Looks that change what lies below them end at the composition.
+    <div
+      className="absolute inset-0"
+      style={{ opacity: weight, willChange: looks.length > 0 ? 'opacity' : undefined }}
+    >
+      <FilmLooks looks={looks} time={time} frame={scene} unit={devicePixelRatio}>
+        <LayerList entries={withTrails(entries, looks)} scene={own} />
+      </FilmLooks>
+      {!hidesCaptions && <CaptionLayer captions={captions} longerSide={Math.max(width, height)} />}
     </div>
   )
 }
@@ -46,9 +71,17 @@ function PrecompLayer({ clip, style, scene }: LayerProps) {
         transformStyle: collapses ? 'preserve-3d' : style.transformStyle,
       }}
     >
-      {clip.nested?.map((picture, i) => (
-        <Picture key={i} picture={picture} scene={scene} />
-      ))}
+      {/* Two are shares of one picture: they add up, or what lies behind would shine through. */}
+      <div
+        className={cx(
+          'absolute inset-0',
+          (clip.nested?.length ?? 0) > 1 && 'isolate *:mix-blend-plus-lighter',
+        )}
+      >
+        {clip.nested?.map((picture, i) => (
+          <Picture key={i} {...{ picture, composition, scene }} />
+        ))}
+      </div>
     </div>
   )
 }

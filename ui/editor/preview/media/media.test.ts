@@ -187,7 +187,8 @@ describe('the way from frame to frame', () => {
 
   test('what stays from the last frame stands still and is not heard, in compositions too', () => {
     const inner = clip('inner', { sourceRate: 1, level: 1 })
-    const held = stoodStill(clip('nest', { nested: [{ weight: 1, clips: [inner] }] }), { standby: true })
+    const nested = [{ weight: 1, time: 0, clips: [inner], looks: [] }]
+    const held = stoodStill(clip('nest', { nested }), { standby: true })
     expect(held.nested![0]!.clips[0]).toMatchObject({ sourceRate: 0, level: 0, standby: true })
   })
 })

@@ -34,9 +34,9 @@ export const stoodStill = (clip: ActiveClip, mark: Pick<ActiveClip, 'standby' | 
   sourceRate: 0,
   level: 0,
   ...(clip.nested && {
-    nested: clip.nested.map(({ weight, clips }) => ({
-      weight,
-      clips: clips.map((inner) => stoodStill(inner, mark)),
+    nested: clip.nested.map((picture) => ({
+      ...picture,
+      clips: picture.clips.map((inner) => stoodStill(inner, mark)),
     })),
     nestedSounds: [],
   }),

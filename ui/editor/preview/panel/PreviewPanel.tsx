@@ -149,7 +149,6 @@ export function PreviewPanel(props: PreviewPanelProps) {
       : bridged.entries.filter(({ clip }) => clip.standby || isSeen(clip))
   const spoken = useShownCaptions(
     captions,
-    time,
     () => isWhole || playing || isMoving || !visible.some((clip) => isOnItsWay(clip, scope)),
   )
   const media$ = useMediaSync(
@@ -273,7 +272,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                     </PreviewErrorBoundary>
                   )}
                 </FilmLooks>
-                <CaptionLayer {...spoken} longerSide={Math.max(width, height)} />
+                <CaptionLayer captions={spoken} longerSide={Math.max(width, height)} />
               </KeptFrame>
               {hasTools && <SnapshotCompareOverlay unit={unit} />}
               {hasTools && <RegionOverlay unit={unit} />}

@@ -5,8 +5,8 @@ import type { ActiveClip } from '@/common/timeline'
 const LONGEST_WAIT_MS = 2000
 
 /** The captions of the picture that is on the screen: those of a new place wait until its pictures are there. */
-export function useShownCaptions(captions: readonly ActiveClip[], time: number, isThere: () => boolean) {
-  const shown = useRef({ captions, time })
+export function useShownCaptions(captions: readonly ActiveClip[], isThere: () => boolean) {
+  const shown = useRef(captions)
   const since = useRef<number | null>(null)
   const [, drawAgain] = useReducer((count: number) => count + 1, 0)
   const isDue = () => isThere() || performance.now() - (since.current ?? performance.now()) > LONGEST_WAIT_MS
@@ -14,7 +14,7 @@ export function useShownCaptions(captions: readonly ActiveClip[], time: number, 
   if (waits) since.current ??= performance.now()
   else {
     since.current = null
-    shown.current = { captions, time }
+    shown.current = captions
   }
   useEffect(() => {
     if (!waits) return

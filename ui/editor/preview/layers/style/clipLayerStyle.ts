@@ -9,7 +9,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { clipLookFilter, qualityStyle } from '@/ui/render/looks'
 import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
-import type { Scene } from '../scene'
+import { type Scene, shownTime } from '../scene'
 import { parentTransforms } from './parents'
 import { clipPropertyAt, clipTimeOf, PLACEMENT, pictureTimeOf, placementOf } from './property'
 import { followedPlace, shapeTransform } from './shapePlace'
@@ -106,7 +106,7 @@ function layOut(
   place.rotation += headingOf(clip)
   // A text is laid out around the place that holds it.
   const held = clip.type === 'text' ? undefined : (props.responsive as ResponsivePlacement | undefined)
-  const shift = responsiveShift(held, scene.tracks, scene.time, scene)
+  const shift = held ? responsiveShift(held, scene.tracks, shownTime(scene), scene) : { x: 0, y: 0 }
   const pose = {
     x: place.posX + animation.translateX + accent.x + steadyX + shift.x,
     y: place.posY + animation.translateY + accent.y + steadyY + shift.y,

@@ -1,4 +1,4 @@
-import { type ClipProps, clipEnd, type Keyframe } from '@/common/project'
+import type { ClipProps, Keyframe } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { runCustomCode } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
@@ -6,12 +6,6 @@ import { expressionContext } from '../style'
 
 const FALLBACK_LENGTH = 5
 export const lengthOf = (clip: ActiveClip) => clip.duration || FALLBACK_LENGTH
-
-/** Seconds since the clip's start. */
-export const elapsedOf = (clip: ActiveClip, scene: Scene) =>
-  clip.standby || clip.layerKey.includes('/')
-    ? clip.timelineClipTime
-    : Math.min(scene.time, clipEnd(clip)) - clip.start
 
 /**
  * The time that a text's animation has reached. A responsive one plays its way in, waits, and plays its way out in

@@ -3,12 +3,13 @@ import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } 
 import type { ClipProps } from '@/common/project'
 import { hexToRgba, resolveTextOutline } from '@/common/text'
 import { resolveTextFit } from '@/ui/render/text'
+import { shownTime } from '../scene'
 import { placementOf } from '../style'
 import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
 import { asInOneLine } from './asInOneLine'
-import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
+import { animationTime, lengthOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes } from './pieces'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
@@ -20,7 +21,10 @@ import { textUnits } from './units'
 function centreOf({ clip, scene }: LayerProps) {
   const placement = clip.props?.responsive as ResponsivePlacement | undefined
   const point = placement
-    ? responsiveAnchorPoint(placement, responsiveFrameRect(scene.tracks, scene.time, placement.relativeTo))
+    ? responsiveAnchorPoint(
+        placement,
+        responsiveFrameRect(scene.tracks, shownTime(scene), placement.relativeTo),
+      )
     : { x: 50, y: 50 }
   const { posX, posY, scale } = placementOf(clip)
   return {
@@ -55,7 +59,7 @@ function TextLayer(layer: LayerProps) {
   useCustomCode(clip.id, usesCode(props))
   useFonts(clip)
 
-  const elapsed = elapsedOf(clip, scene)
+  const elapsed = clip.timelineClipTime
   const animated = animationTime(elapsed, clip.duration, props)
   const source = textAt(clip, scene, animated)
   const path = textPathOf(props)
