@@ -113,6 +113,30 @@ test.each([
     }
 })
 
+test('a clip that another one cuts out stays cut out while it is mixed with its neighbour', async () => {
+  const image = { type: 'image' as const, mediaId: 'upper' }
+  const cutOut = { ...image, duration: 1, trackMatteSource: 'matte', trackMatteType: 'luma' as const }
+  const tracks = {
+    m: [{ ...image, id: 'matte', start: 0, duration: 2 }],
+    pair: [
+      { ...cutOut, id: 'a', start: 0 },
+      { ...cutOut, id: 'b', start: 1, transition: { type: 'fade', duration: 1 } },
+    ],
+  }
+  const further = Object.entries(tracks).map(([id, clips]) => ({
+    id,
+    name: id,
+    type: 'video' as const,
+    clips,
+  }))
+  const at = await show({ disabled: true }, true, further)
+  for (const x of [20, 128, 230])
+    for (const y of [20, 128, 230]) {
+      const light = x / 255
+      expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.08)
+    }
+})
+
 /** Of the clip's brightness and the one below it. */
 const BLENDS: Record<string, (s: number, d: number) => number> = {
   'soft-light': (s, d) => (s < 0.5 ? d - (1 - 2 * s) * d * (1 - d) : d + (2 * s - 1) * (Math.sqrt(d) - d)),

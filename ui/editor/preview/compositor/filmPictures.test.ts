@@ -18,10 +18,18 @@ const effect = (effectId: string, keyframes = {}): EffectInstance => ({
 
 function picturesOf(
   clip: Partial<TimelineClip>,
-  { track = {}, medium = {} }: { track?: Partial<TimelineTrack>; medium?: Partial<MediaItem> } = {},
+  {
+    track = {},
+    medium = {},
+    title,
+  }: { track?: Partial<TimelineTrack>; medium?: Partial<MediaItem>; title?: Partial<TimelineClip> } = {},
 ) {
   const own: TimelineClip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 4, ...clip }
   const tracks: TimelineTrack[] = [{ id: 't', name: 't', type: 'video', clips: [own], ...track }]
+  if (title) {
+    const clips: TimelineClip[] = [{ id: 'title', type: 'text', start: 0, duration: 4, ...title }]
+    tracks.unshift({ id: 'u', name: 'u', type: 'text', clips })
+  }
   const item = { id: 'm', type: 'video', duration: 9, fps: 30, url: 'local-media://m', ...frame, ...medium }
   const timeline: Timeline = { tracks, mediaById: new Map([['m', item as MediaItem]]) }
   const clips = visibleClipsAt(timeline, 1)
@@ -89,6 +97,11 @@ test.each<[string, Partial<TimelineClip>]>([
   ['steadied', { stabilization: { status: 'applied', corrections: [{}] } as never }],
 ])('a clip that is %s is drawn by its page', (_name, clip) => {
   expect(shown(clip, { medium: { width: 1440 } })).toBeUndefined()
+})
+
+test('a clip below a title is a picture of the film, but not when it only cuts out the title', () => {
+  expect(picturesOf({}, { title: {} })).toHaveLength(1)
+  expect(picturesOf({}, { title: { trackMatteSource: 'c', trackMatteType: 'luma' } })).toBeUndefined()
 })
 
 test('footage of an HDR film fades in by itself', () => {

@@ -21,7 +21,8 @@ import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { Blended, BlendPasses } from './BlendPasses'
-import { type Matte, MattedLayer, matteIdsOf } from './matte'
+import { matteIdsOf } from './cutters'
+import { type Matte, MattedLayer } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
 const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
@@ -85,18 +86,30 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
 
 const trackBox = () => ({ 'data-track-box': '' })
 
-/** The clips of one track; a transition over a cut moves two of them at once. */
-function TrackLayers({
-  entries,
-  scene,
-  isLowest,
-  mattes,
-}: {
+/**
+ * The two clips of a transition as they are mixed where one is cut out by another clip: that works only right on what
+ * lies below, not in a box that both are moved in.
+ */
+function dissolved(entries: readonly FramePart[]): readonly FramePart[] {
+  return entries.map((entry) => {
+    const { movement, ...clip } = entry.clip
+    if (!movement) return entry
+    const trackGauge = movement.role === 'to' ? clip.trackGauge * movement.progress : clip.trackGauge
+    return { ...entry, clip: { ...clip, trackGauge } }
+  })
+}
+
+interface TrackLayersProps {
   entries: readonly FramePart[]
   scene: Scene
   isLowest: boolean
   mattes: ReadonlyMap<string, Matte>
-}) {
+}
+
+/** The clips of one track; a transition over a cut moves two of them at once. */
+function TrackLayers({ entries: own, scene, isLowest, mattes }: TrackLayersProps) {
+  const isCutOut = ({ clip, isHidden }: FramePart) => clip.movement && !isHidden && mattes.has(clip.layerKey)
+  const entries = own.some(isCutOut) ? dissolved(own) : own
   const clip = entries.find(
     ({ clip, isHidden }) => clip.movement && !clip.crossfadeUnderlay && !isHidden,
   )?.clip
@@ -143,7 +156,6 @@ const isBeside = (other: FramePart, { clip }: FramePart) =>
 
 /** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
 export function LayerList({ entries, scene }: { entries: readonly FramePart[]; scene: Scene }) {
-  const shown = entries.filter(({ isHidden }) => !isHidden).map(({ clip }) => clip)
   const matteOf = (entry: FramePart): Matte | undefined => {
     const { clip } = entry
     const ids = matteIdsOf(clip)
@@ -173,6 +185,9 @@ export function LayerList({ entries, scene }: { entries: readonly FramePart[]; s
     if (own) own.push(entry)
     else tracks.set(entry.clip.trackId, [entry])
   }
+  const shown = entries.flatMap(({ clip, isHidden }) =>
+    isHidden || cutters.has(clip.layerKey) ? [] : [clip],
+  )
   const lowest = Math.min(...shown.map(({ zIndex }) => zIndex))
   // What stands in a room is drawn there; its element only brings the picture.
   const rooms = spaceRooms(shown, scene)

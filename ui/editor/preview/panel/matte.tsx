@@ -15,21 +15,6 @@ const LEFT_OUT: Readonly<Record<MatteType, string>> = {
   'luma-inverted': '0.299 0.587 0.114 0 0',
 }
 
-/** The clips that cut this one out, each where it is to be seen. */
-export function matteIdsOf({
-  trackMatteSource: source,
-  trackMatteType,
-}: Pick<ActiveClip, 'trackMatteSource' | 'trackMatteType'>): readonly string[] {
-  if (!trackMatteType) return []
-  return typeof source === 'string' ? [source] : Array.isArray(source) ? source : []
-}
-
-/** What a clip is cut out by at this moment. */
-export function matteOf(clip: ActiveClip, others: readonly ActiveClip[]): ActiveClip | undefined {
-  const ids = matteIdsOf(clip)
-  return ids.length > 0 ? others.find(({ id }) => ids.includes(id)) : undefined
-}
-
 const Full = (props: ComponentProps<'div'>) => (
   <div {...props} className="absolute inset-0 flex items-center justify-center" />
 )

@@ -8,7 +8,7 @@ import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
 import { isInSpace } from '../layers/style'
-import { matteIdsOf } from '../panel/matte'
+import { matteIdsOf } from '../panel/cutters'
 
 /** Kinds whose picture can be taken along; the page tilts all others by itself. */
 const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])

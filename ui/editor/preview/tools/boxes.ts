@@ -2,7 +2,7 @@ import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
-import { matteOf } from '../panel/matte'
+import { matteOf } from '../panel/cutters'
 import type { PreviewElements } from '../panel/previewScope'
 import type { Rect } from './snapping'
 
