@@ -85,6 +85,20 @@ describe('animators', () => {
     expect(applyTextAnimators('a', [{ enabled: false }], 0, 5)).toBeNull()
   })
 
+  test('what moves a word moves all of its letters, whichever animator comes first', () => {
+    const byWord = square({ posX: 10 }, { basedOn: 'words', shape: 'rampUp' })
+    const byLetter = square({ posY: 8 }, { shape: 'rampUp' })
+    for (const animators of [
+      [byWord, byLetter],
+      [byLetter, byWord],
+    ]) {
+      const units = applyTextAnimators('ab cd', animators, 0, 5)!
+      expect(units.map(({ text }) => text).join('|')).toBe('a|b| |c|d')
+      expect(units.map(({ transforms }) => transforms.translateX)).toEqual([0, 0, 5, 10, 10])
+      expect(units.at(-1)!.transforms.translateY).toBe(8)
+    }
+  })
+
   test('the short form changes one property', () => {
     const short: TextAnimator = { property: 'opacity', targetValue: 0, rangeStart: 50, rangeType: 'word' }
     expect(seen(applyTextAnimators('eins zwei', [short], 0, 5)!)).toBe(1)

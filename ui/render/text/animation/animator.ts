@@ -155,6 +155,27 @@ function together(all: NonNullable<Moved['at']>[]): NonNullable<Moved['at']> {
   return sum
 }
 
+/** Where each piece of a text begins; lines come without their breaks. */
+function placesOf(text: string, units: readonly Moved[]): number[] {
+  let end = 0
+  return units.map(({ text: piece }) => {
+    const place = text.indexOf(piece, end)
+    end = place + piece.length
+    return place
+  })
+}
+
+/** For each piece the unit that it lies in: what moves a word moves all of its letters. */
+function unitsOver(text: string, pieces: readonly Moved[], units: readonly Moved[]): readonly Moved[] {
+  if (units === pieces) return units
+  const places = placesOf(text, units)
+  let unit = 0
+  return placesOf(text, pieces).map((place) => {
+    while (places[unit + 1]! <= place) unit++
+    return units[unit]!
+  })
+}
+
 /** The pieces of a text under all its animators at a time; null when none animates it. */
 export function applyTextAnimators(
   text: string,
@@ -165,12 +186,17 @@ export function applyTextAnimators(
   const results = animators
     .filter(({ enabled }) => enabled !== false)
     .map((animator) => {
-      const { headStart = 0 } = animator
-      return moveUnits(text, animator, time + headStart, clipDuration + headStart)
+      const { headStart = 0, length = clipDuration + headStart } = animator
+      return moveUnits(text, animator, time + headStart, length)
     })
-  if (!results[0]?.length) return null
-  return results[0].map(({ text: piece }, i) => {
-    const all = results.flatMap((units) => units[i]?.at ?? [])
+  const pieces = results.reduce<Moved[]>(
+    (finest, units) => (units.length > finest.length ? units : finest),
+    [],
+  )
+  if (!pieces.length) return null
+  const moves = results.map((units) => unitsOver(text, pieces, units))
+  return pieces.map(({ text: piece }, i) => {
+    const all = moves.flatMap((units) => units[i]!.at ?? [])
     if (!all.length) return { text: piece, style: {}, transforms: {} }
     const { opacity, ...transforms } = together(all)
     return { text: piece, style: styleOf(piece, { ...transforms, opacity }), transforms }

@@ -82,6 +82,8 @@ export interface TextAnimator {
   wigglySelector?: WigglySelector | null
   /** Seconds that it had run before a cut; it goes on from there. */
   headStart?: number
+  /** Seconds of the whole title, in a piece of one that was cut. */
+  length?: number
 
   /** The short form that the inspector writes. */
   rangeStart?: number
