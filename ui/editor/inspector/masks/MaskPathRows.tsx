@@ -22,6 +22,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
     ),
   )
   const keyframes = mask.keyframes?.vertices ?? []
+  const outline = () => [...interpolateVertexKeyframes(mask.vertices, keyframes, time)]
   const key = () =>
     dispatch({
       type: 'SET_BEZIER_MASK_KEYFRAME',
@@ -29,7 +30,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
         clipId: clip.id,
         maskId: mask.id,
         time,
-        vertices: [...interpolateVertexKeyframes(mask.vertices, keyframes, time)],
+        vertices: outline(),
       },
     })
   const isKeyed = keyframes.length > 0
@@ -44,7 +45,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           active={isKeyed}
           title={stopwatch}
           aria-label={stopwatch}
-          onClick={() => (isKeyed ? update({ keyframes: {} }) : key())}
+          onClick={() => (isKeyed ? update({ keyframes: {}, vertices: outline() }) : key())}
         />
         <IconButton icon="keyframe" size="xs" title={add} aria-label={add} onClick={key} />
         {isKeyed && <span className="text-[11px] text-muted">{keyframes.length} Keyframes</span>}

@@ -57,8 +57,8 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
   const { props, write, writeAndRename, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
   const { name, params } = SHAPE_EFFECT_CATALOGUE[effect.type]!
   const effects = props.effects!
-  const change = (key: string, value: number | string) =>
-    write('effects', effects.with(index, { ...effect, params: { ...effect.params, [key]: value } }))
+  const changed = (key: string, value: number | string) =>
+    effects.with(index, { ...effect, params: { ...effect.params, [key]: value } })
   return (
     <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center">
@@ -79,7 +79,7 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
               key={key}
               label={key}
               color={String(stored ?? param.default)}
-              onChange={(value) => change(key, value)}
+              onChange={(value) => write('effects', changed(key, value))}
             />
           )
         const path = `effects.${index}.${key}`
@@ -92,7 +92,7 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
             max={param.max}
             step={param.step}
             value={value}
-            onChange={(next) => (isKeyed(path) ? writeNumber(path, next) : change(key, next))}
+            onChange={(next) => writeNumber(path, next, { effects: changed(key, next) })}
             after={
               <KeyframeDiamond
                 size={12}

@@ -43,14 +43,16 @@ function useTrims() {
 }
 
 function TrimRows({ index }: { index: number }) {
-  const { writeAll, writeNumber, isKeyed } = useShape()
+  const { writeAll, writeNumber } = useShape()
   const { list } = useTrims()
   const trim = { ...WHOLE, ...list[index] }
   const change = (name: keyof ClipTrim, value: number | string) => {
-    const next = list.with(index, { ...trim, [name]: value })
-    if (index === 0 && typeof value === 'number' && isKeyed(`trimPaths.${name}`))
-      writeNumber(`trimPaths.${name}`, value)
-    else writeAll({ trimPathsArray: next, ...(index === 0 && { trimPaths: next[0] }) })
+    const trimPathsArray = list.with(index, { ...trim, [name]: value })
+    if (index > 0) return writeAll({ trimPathsArray })
+    const path = `trimPaths.${name}`
+    const values = { trimPathsArray, trimPaths: trimPathsArray[0], [path]: value }
+    if (typeof value === 'number') writeNumber(path, value, values)
+    else writeAll(values)
   }
   return (
     <>

@@ -19,6 +19,14 @@ export function propsWith(props: ClipProps, path: string, value: unknown): ClipP
   return rest.length && path in props ? { ...change, [path]: undefined } : change
 }
 
+/** The same for several, one after the other. */
+export function propsWithAll(props: ClipProps, values: ClipProps): ClipProps {
+  let changes: ClipProps = {}
+  for (const [path, value] of Object.entries(values))
+    changes = { ...changes, ...propsWith({ ...props, ...changes }, path, value) }
+  return changes
+}
+
 /** Keyframes under other names; those that get none are gone. */
 export function renamedKeyframes(
   keyframes: KeyframeMap = {},

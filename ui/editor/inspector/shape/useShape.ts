@@ -3,7 +3,7 @@ import type { ClipProps } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { planPropertyEdit } from '../panel/propertyEdit'
-import { propsWith, renamedKeyframes, valueAtPath } from './shapeEdits'
+import { propsWith, propsWithAll, renamedKeyframes, valueAtPath } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
 export function useShape() {
@@ -14,16 +14,7 @@ export function useShape() {
 
   const write = (path: string, value: unknown) => changeProps(propsWith(props, path, value))
   /** Several properties in one step. */
-  const writeAll = (values: ClipProps) => {
-    let next: ClipProps = props
-    let changes: ClipProps = {}
-    for (const [path, value] of Object.entries(values)) {
-      const change = propsWith(next, path, value)
-      next = { ...next, ...change }
-      changes = { ...changes, ...change }
-    }
-    changeProps(changes)
-  }
+  const writeAll = (values: ClipProps) => changeProps(propsWithAll(props, values))
   /** Takes something away together with its keyframes. */
   const writeAndRename = (values: ClipProps, rename: (property: string) => string | null) => {
     const keyframes = renamedKeyframes(clip.keyframes, rename)
@@ -36,13 +27,13 @@ export function useShape() {
     const stored = Number(props[path] ?? valueAtPath(props, path) ?? fallback)
     return valueAtPlayhead(clip, path, time, Number.isFinite(stored) ? stored : fallback)
   }
-  /** Keyed where the property is keyed already, or auto-keyframe is on. */
-  const writeNumber = (path: string, value: number) => {
+  /** Keyed where the property is keyed already, or auto-keyframe is on. Some are kept under other names. */
+  const writeNumber = (path: string, value: number, values: ClipProps = { [path]: value }) => {
     const keyed = planPropertyEdit(getState(), clip, path, value, time).slice(0, -1)
-    if (!keyed.length) return write(path, value)
+    if (!keyed.length) return writeAll(values)
     const change = {
       type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: clip.id, props: propsWith(props, path, value) },
+      payload: { clipId: clip.id, props: propsWithAll(props, values) },
     }
     apply([...keyed, change as (typeof keyed)[number]], { merge: `shape|${clip.id}|${path}` })
   }
