@@ -1,7 +1,7 @@
 import { type CSSProperties, useId } from 'react'
 import { shapePropsOf } from '@/common/graphics'
 import type { MaskVertex } from '@/common/project'
-import { ExpressionEngine, expressionParams } from '@/ui/render/expressions'
+import { expressionOffsets } from '@/ui/render/expressions'
 import { buildShapeSvg, type ShapeMoment } from '@/ui/render/shapes'
 import { ShapeParticles } from './ShapeParticles'
 import { clipPropertyAt, clipTimeOf, expressionContext, inPixels } from './style'
@@ -9,29 +9,15 @@ import type { LayerKind, LayerProps } from './types'
 
 /** How much farther the expressions of the place will have moved a clip after some seconds. */
 function delayedPlace({ clip, scene, offsets = {} }: LayerProps): ShapeMoment['delayed'] {
-  const expressions = clip.props?.expressions
-  if (!expressions?.posX && !expressions?.posY) return undefined
-  const { audioLevels, frequencyData } = expressionContext(clip, scene)
+  const { posX, posY } = clip.props?.expressions ?? {}
+  if (!posX && !posY) return undefined
+  const moving = { ...(posX && { posX }), ...(posY && { posY }) }
+  const base = (name: string) => Number(clipPropertyAt(clip, name, 0)) || 0
+  const context = expressionContext(clip, scene)
   return (seconds) => {
-    const later = (name: 'posX' | 'posY') => {
-      const expression = expressions[name]
-      if (!expression) return 0
-      const value = clipPropertyAt(clip, name, 0)
-      const { headStart = 0 } = expression
-      const time = clipTimeOf(clip) + headStart + seconds
-      const context = { audioLevels, frequencyData }
-      const params = expressionParams(expression)
-      const moved = ExpressionEngine(
-        expression.type,
-        params,
-        time,
-        value,
-        (clip.duration || 10) + headStart,
-        context,
-      )
-      return moved - (offsets[name] ?? 0)
-    }
-    return { x: later('posX'), y: later('posY') }
+    const later = expressionOffsets(moving, clipTimeOf(clip) + seconds, clip.duration || 10, base, context)
+    const farther = (name: string) => (later[name] ?? 0) - (offsets[name] ?? 0)
+    return { x: farther('posX'), y: farther('posY') }
   }
 }
 
