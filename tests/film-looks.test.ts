@@ -127,7 +127,7 @@ test('a composition looks in a film as it does by itself, with its looks, captio
     backgroundColor: '#000000',
   }
   const nest = { id: 'nest', type: 'precomp' as const, compositionId: 'inner', start: 0, duration: 4 }
-  const mixed = { ...nest, preserveFrameRate: true, frameBlending: 'frame-mix' }
+  const mixed = { ...nest, preserveFrameRate: true, frameBlending: 'frame-mix' as const }
   const white = {
     id: 'white',
     type: 'solid' as const,
