@@ -37,3 +37,19 @@ export const isFrozen = (
 ) =>
   frozen &&
   tracks.some(({ clips }) => clips.some(({ type, isFreezeFrame }) => type === 'video' && !isFreezeFrame))
+
+/** What people should look at before a finished film goes out, in their words. */
+export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
+  const { audioMissing, audioSkipped, staleFrames } = result
+  return [
+    ...filmGaps(payload, result),
+    audioMissing &&
+      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist der Datenträger voll). Platz schaffen und erneut exportieren.',
+    audioSkipped.length > 0 &&
+      `Ton fehlt für ${audioSkipped.length} Clip(s): ${audioSkipped.join(', ')}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
+    isFrozen(payload, result) &&
+      'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
+    staleFrames > 0 &&
+      `Die Vorschau brauchte für ${staleFrames} Bild(er) einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,
+  ].filter((warning) => warning !== false)
+}

@@ -3,7 +3,12 @@ import type { WysiwygExportRequest, WysiwygExportSuccess } from './messages'
 /** A film that is made when those before it are done, whatever its project does meanwhile. */
 export interface QueuedExport extends Omit<WysiwygExportRequest, 'jobId'> {
   /** A text that lies beside the film under its name. */
-  sidecar?: { extension: string; text: string } | null
+  sidecar?: {
+    extension: string
+    text: string
+    /** What it could not take, in the user's words. */
+    warnings?: string[]
+  } | null
 }
 
 export interface ExportQueueJob {
@@ -13,7 +18,11 @@ export interface ExportQueueJob {
   percent: number
   /** What happens right now, in the user's words. */
   step: string
-  result?: WysiwygExportSuccess & { sidecarPath: string | null; sidecarError?: string }
+  result?: WysiwygExportSuccess & {
+    sidecarPath: string | null
+    /** What people should look at before the film goes out. */
+    warnings: string[]
+  }
   error?: string
   code?: string
 }

@@ -36,6 +36,7 @@ test('a second film can not take the name of one that is on its way', () => {
 })
 
 test('captions beside a new film leave a text that lay there before, those of a replaced film are new', async () => {
+  const payload = { tracks: [], media: [], unresolvedMedia: [], editorState: {} }
   const folder = mkdtempSync(join(tmpdir(), 'zerquill-queue-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const outputPath = join(folder, 'Meer.mp4')
@@ -43,16 +44,29 @@ test('captions beside a new film leave a text that lay there before, those of a 
   writeFileSync(own, 'von Hand')
   const makeFilm: MakeFilm = async () => {
     writeFileSync(outputPath, 'film')
-    return { success: true, outputPath } as never
+    const flaws = {
+      audioMissing: false,
+      audioSkipped: ['Wind'],
+      undrawnEffects: [],
+      frozen: false,
+      staleFrames: 0,
+    }
+    return { success: true, outputPath, ...flaws } as never
   }
   const make = async (text: string) => {
     const answer = enqueueExport(
-      { outputPath, sidecar: { extension: 'srt', text } } as QueuedExport,
+      {
+        outputPath,
+        payload,
+        sidecar: { extension: 'srt', text, warnings: ['Ohne Farben.'] },
+      } as unknown as QueuedExport,
       makeFilm,
     )
     const job = () => getExportQueue().find(({ id }) => answer.success && id === answer.id)
     await expect.poll(() => job()?.status).toBe('complete')
-    return job()!.result!.sidecarPath
+    const { sidecarPath, warnings } = job()!.result!
+    expect(warnings).toEqual([expect.stringContaining('Ton fehlt für 1 Clip(s): Wind'), 'Ohne Farben.'])
+    return sidecarPath
   }
   expect(await make('eins')).toBe(join(folder, 'Meer (2).srt'))
   expect(readFileSync(own, 'utf8')).toBe('von Hand')

@@ -8,7 +8,7 @@ import type {
   WysiwygExportRequest,
   WysiwygExportResult,
 } from '@/common/export'
-import { isUnfinished } from '@/common/export'
+import { filmWarnings, isUnfinished } from '@/common/export'
 import type { HandlerResult } from '@/common/results'
 import { failed, messageOf, pathExists, replaceFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
@@ -47,14 +47,18 @@ const remove = (entry: Entry) => {
 
 /** A text that lay here before the film did is somebody's own work. */
 async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacesFilm: boolean) {
-  if (!sidecar) return { sidecarPath: null }
+  if (!sidecar) return { sidecarPath: null, warnings: [] }
+  const { warnings = [] } = sidecar
   const base = outputPath.replace(/\.[^./\\]+$/, '')
   let sidecarPath = `${base}.${sidecar.extension}`
   for (let number = 2; !replacesFilm && (await pathExists(sidecarPath)); number++)
     sidecarPath = `${base} (${number}).${sidecar.extension}`
   return replaceFile(sidecarPath, (part) => writeFile(part, sidecar.text)).then(
-    () => ({ sidecarPath }),
-    (error) => ({ sidecarPath: null, sidecarError: messageOf(error) }),
+    () => ({ sidecarPath, warnings }),
+    (error) => ({
+      sidecarPath: null,
+      warnings: [`Die Untertitel konnten nicht gespeichert werden: ${messageOf(error)}`],
+    }),
   )
 }
 
@@ -69,7 +73,8 @@ async function run({ job, order, makeFilm, stop }: Entry) {
   )
   if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })
   const beside = await writeSidecar(order, replacesFilm)
-  change(job, { status: 'complete', percent: 100, result: { ...result, ...beside } })
+  const warnings = [...filmWarnings(order.payload, result), ...beside.warnings]
+  change(job, { status: 'complete', percent: 100, result: { ...result, ...beside, warnings } })
   tellDesktop('Export abgeschlossen', `${basename(job.outputPath)} wurde exportiert.`)
 }
 

@@ -1,15 +1,12 @@
 import {
   chaptersOf,
   type ExportProgressEvent,
-  filmGaps,
   findFormat,
   formatControls,
   fpsOf,
-  isFrozen,
   type QueuedExport,
-  type WysiwygExportSuccess,
 } from '@/common/export'
-import type { EditorState, ExportTimelinePayload } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { type CaptionFormat, captionFileText, captionFileWarnings, withoutCaptions } from '../captions'
 import type { CaptionWish } from '../captions/modes'
 import { buildExportTimelinePayload } from '../exportPayload'
@@ -44,22 +41,6 @@ export interface ExportedFilm {
   reusedFrames?: number
 }
 
-/** What the finished film lacks, in the user's words. */
-export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
-  const { audioMissing, audioSkipped, staleFrames } = result
-  return [
-    ...filmGaps(payload, result),
-    audioMissing &&
-      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist der Datenträger voll). Platz schaffen und erneut exportieren.',
-    audioSkipped.length > 0 &&
-      `Ton fehlt für ${audioSkipped.length} Clip(s): ${audioSkipped.join(', ')}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
-    isFrozen(payload, result) &&
-      'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
-    staleFrames > 0 &&
-      `Die Vorschau brauchte für ${staleFrames} Bild(er) einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,
-  ].filter((warning) => warning !== false)
-}
-
 /** What the host makes the film from: a picture of the project as it is now. */
 export function filmRequest(
   order: Omit<FilmOrder, 'signal' | 'onProgress'>,
@@ -70,6 +51,7 @@ export function filmRequest(
   const payload = buildExportTimelinePayload(
     {
       ...state,
+      // Those in other compositions stay: no file beside the film has them.
       tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
       canvasSettings: { ...state.canvasSettings, ...canvas },
     },
@@ -93,7 +75,10 @@ export function filmRequest(
     smartRender: true,
     chapters: chaptersOf(state.markers, payload),
     subtitles: captions.inside && controls.subtitles ? textOf('srt') : null,
-    sidecar: beside && text ? { extension: beside, text } : null,
+    sidecar:
+      beside && text
+        ? { extension: beside, text, warnings: captionFileWarnings(beside, state.tracks, payload) }
+        : null,
   }
 }
 
@@ -109,20 +94,10 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
 
   onProgress({ percent: 1, status: 'Vorschau wird geladen...' })
   const result = await exportInQueue({ ...request, outputPath: path }, { signal, onProgress })
-  const { encoder, shards, ms, framesPerSec, sidecarPath, sidecarError } = result
+  const { encoder, shards, ms, framesPerSec, sidecarPath, warnings, reusedFrames } = result
   const speed = framesPerSec ? `, ${framesPerSec} frames/s` : ''
   console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
-
-  const warnings = filmWarnings(request.payload, result)
-  warnings.push(
-    ...captionFileWarnings(
-      request.sidecar ? order.captions.beside : null,
-      order.state.tracks,
-      request.payload,
-    ),
-  )
-  if (sidecarError) warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${sidecarError}`)
-  return { path, captionsPath: sidecarPath, warnings, reusedFrames: result.reusedFrames }
+  return { path, captionsPath: sidecarPath, warnings, reusedFrames }
 }
 
 /** Null for an export that the user stopped. */

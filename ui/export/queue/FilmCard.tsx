@@ -4,11 +4,12 @@ import { desktop } from '@/host/bridge'
 import { IconButton, ProgressBar } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
 import { OpenFile } from '../OpenFile'
+import { FilmWarnings } from './FilmWarnings'
 import { STATUS_WORDS } from './jobs'
 
 /** A film that was left to the queue from the export dialog. */
 export function FilmCard({ film }: { film: ExportQueueJob }) {
-  const { id, outputPath, status, percent, step, error } = film
+  const { id, outputPath, status, percent, step, result, error } = film
   return (
     <li className="flex flex-col gap-2 rounded-lg border border-line p-3 text-xs">
       <div className="flex items-center gap-2">
@@ -31,6 +32,7 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
       {status === 'processing' && (
         <ProgressBar value={percent / 100} label={`Fortschritt von ${fileNameOf(outputPath)}`} />
       )}
+      <FilmWarnings warnings={result?.warnings} />
       {status === 'complete' && <OpenFile path={outputPath} />}
       {error && <p className="select-text text-error">{inWords(error)}</p>}
     </li>

@@ -19,9 +19,11 @@ export function watchExport(id: string): () => void {
 /** Whoever watched has gone: the ends of their films are told as those of others. */
 export const leaveToQueue = () => watched.clear()
 
-function tellEnd({ status, outputPath, error, code }: ExportQueueJob) {
+function tellEnd({ status, outputPath, result, error, code }: ExportQueueJob) {
   const name = fileNameOf(outputPath)
-  if (status === 'complete') globalToast.success(`„${name}“ ist exportiert.`, 6000)
+  if (result?.warnings.length)
+    globalToast.warning(`„${name}“ ist exportiert – bitte prüfen: ${result.warnings.join(' ')}`, 0)
+  else if (status === 'complete') globalToast.success(`„${name}“ ist exportiert.`, 6000)
   else if (code !== 'ABORTED')
     globalToast.persistentError(`„${name}“ konnte nicht exportiert werden: ${error}`)
 }

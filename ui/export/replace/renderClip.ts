@@ -2,6 +2,7 @@ import type { TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
 import { exportInQueue } from '../queue/run'
 import { clipFilmRequest, type RenderFormat } from './clipFilm'
@@ -26,7 +27,7 @@ export async function renderAndReplace(
   const extension = clip.type === 'audio' ? 'wav' : format
   const outputPath = place.path.replace(/\.mp4$/, `.${extension}`)
   const request = clipFilmRequest(editor.getState(), clip, format)
-  await exportInQueue(
+  const { warnings } = await exportInQueue(
     { ...request, outputPath },
     { signal, onProgress: ({ percent }) => onProgress(Math.min(99, percent)) },
   )
@@ -41,4 +42,5 @@ export async function renderAndReplace(
     type: 'REPLACE_WITH_RENDER',
     payload: { clipId: clip.id, mediaId: medium.id, format: extension },
   })
+  if (warnings.length > 0) globalToast.warning(`„${name}“ – bitte prüfen: ${warnings.join(' ')}`, 0)
 }

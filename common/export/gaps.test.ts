@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { WysiwygExportSuccess } from '@/common/export'
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
-import { filmWarnings } from './film'
+import { filmWarnings } from './gaps'
+import type { WysiwygExportSuccess } from './messages'
 
 const payloadOf = (clips: Partial<TimelineClip>[], unresolvedMedia: string[] = []) =>
   ({
