@@ -3,6 +3,7 @@ import type { ExportQueueJob } from '@/common/export'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { Button, IconButton, ProgressBar } from '@/ui/shell/kit'
+import { FilmWarnings } from './FilmWarnings'
 import {
   addOutput,
   changeOutput,
@@ -55,6 +56,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
           <ProgressBar value={percent / 100} label={`Fortschritt von ${job.preset.label}`} />
         </>
       )}
+      <FilmWarnings warnings={progress.warnings} />
       {progress.error && <p className="select-text text-error">{inWords(progress.error)}</p>}
       {status === 'queued' && (
         <>

@@ -4,7 +4,7 @@ import { importSources } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
-import { renderJobs } from './jobs'
+import { renderJobs, unitsOf } from './jobs'
 import { exportQueue, followExportQueue } from './store'
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = { gif: 'image/gif', zip: 'application/zip' }
@@ -20,7 +20,7 @@ async function follow({ id, outputPath, result }: ExportQueueJob, editor: Editor
       [{ name: fileNameOf(outputPath), type, size: result!.bytes, path: outputPath }],
       editor,
     )
-  const isLast = job.films!.at(-1) === id
+  const isLast = job.films!.length === unitsOf(job).length && job.films!.at(-1) === id
   if (opensFolder && isLast) await desktop().shell.openFolderOf(outputPath)
 }
 

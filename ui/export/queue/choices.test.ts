@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { editorInitialState } from '@/common/editing'
 import { PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
+import { addJob, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
   CUSTOM_MODULE_ID,
@@ -14,7 +15,7 @@ import {
   withCodec,
   withSound,
 } from './modules'
-import { requestOf } from './start'
+import { requestOf, runRenderQueue } from './start'
 
 const clips = [{ id: 'c', type: 'color' as const, start: 0, duration: 10 }]
 const tracks = [{ id: 't', name: 'Main Track', type: 'video', clips }] as unknown as EditorState['tracks']
@@ -65,6 +66,38 @@ test.each([
   const make = () => queued(custom, range).payload
   if (part) expect(make()).toMatchObject({ startSec: part[0], endSec: part[1] })
   else expect(make).toThrow('Der Renderbereich ist leer.')
+})
+
+test('a job without a range exports the whole film, whatever is marked in the timeline', () => {
+  const marks = {
+    workAreaEnabled: true,
+    workAreaIn: 1,
+    workAreaOut: 2,
+    timelineInPoint: 3,
+    timelineOutPoint: 4,
+  }
+  const { payload } = requestOf(
+    { ...state, ...marks },
+    { timeRange: null },
+    { module: custom, pass: 'beauty' },
+    '/film',
+  )
+  expect(payload).toMatchObject({ startSec: 0, endSec: 10 })
+})
+
+test('a second click on start makes no film twice', async () => {
+  const enqueue = vi.fn(async () => ({ success: true, id: `film${enqueue.mock.calls.length}` }))
+  const renderPath = async () => ({ success: true, path: '/renders/film.mp4' })
+  const queue = { getQueue: async () => [], onQueueChanged: () => {} }
+  vi.stubGlobal('desktopApi', { exportAPI: { renderPath, enqueue, ...queue } })
+  vi.stubGlobal('addEventListener', () => {})
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const preset = BUILTIN_OUTPUT_MODULES[0]!
+  for (const compositionName of ['a', 'b'])
+    addJob({ preset, renderPasses: ['beauty'], compositionId: null, compositionName, timeRange: null })
+  const afterwards = { importsResult: false, opensFolder: false, projectPath: null }
+  await Promise.all([runRenderQueue(state, afterwards), runRenderQueue(state, afterwards)])
+  expect(renderJobs.get().map(({ films }) => films)).toEqual([['film1'], ['film2']])
 })
 
 const usual: ExportSettings = { format: 'mp4', resolution: '1080p', fps: 30, quality: 80, presetId: 'custom' }

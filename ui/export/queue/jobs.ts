@@ -1,4 +1,4 @@
-import type { ExportQueueJob } from '@/common/export'
+import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { createStore } from '@/common/store'
 import {
   fitting,
@@ -22,7 +22,7 @@ export interface RenderQueueJob {
   /** Seconds; null for all of it. */
   timeRange: { start: number; end: number } | null
   addedAt: number
-  /** The films that the host makes for it, once it was started. */
+  /** The films that the host makes for it, as they are ordered; null until it is started. */
   films: string[] | null
   error?: string
   /** What follows each of its films. */
@@ -100,19 +100,23 @@ export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob): Render
 export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]) {
   if (job.error) return { status: 'error' as const, percent: 0, error: job.error }
   if (!job.films) return { status: 'queued' as const, percent: 0 }
+  const units = unitsOf(job)
   const films = job.films.map((id) => queue.find((film) => film.id === id))
   const failed = films.find((film) => film?.status === 'error')
+  const warnings = films.flatMap((film) => film?.result?.warnings ?? [])
   // A film that was taken off the list is not coming any more.
-  const percent = films.reduce((sum, film) => sum + (film?.percent ?? 100), 0) / (films.length || 1)
-  if (films.every((film) => !film || film.status === 'complete' || film.status === 'error'))
+  const percent = films.reduce((sum, film) => sum + (film?.percent ?? 100), 0) / units.length
+  const isEnded = films.length === units.length && films.every((film) => !film || !isUnfinished(film))
+  if (isEnded)
     return failed
-      ? { status: 'error' as const, percent, error: failed.error }
-      : { status: 'complete' as const, percent: 100 }
+      ? { status: 'error' as const, percent, error: failed.error, warnings }
+      : { status: 'complete' as const, percent: 100, warnings }
   const current = films.findIndex((film) => film?.status === 'processing')
   return {
     status: 'rendering' as const,
     percent,
-    unit: current >= 0 ? unitsOf(job)[current]?.label : undefined,
+    warnings,
+    unit: current >= 0 ? units[current]?.label : undefined,
     step: films[current]?.step,
   }
 }

@@ -21,10 +21,6 @@ function stateOf(state: EditorState, compositionId: string | null): EditorState 
     projectDuration: computeTracksDuration(tracks),
     fps: frameRate || state.fps,
     canvasSettings: { ...state.canvasSettings, ...resolution, backgroundColor },
-    // They belong to the timeline that is open.
-    workAreaEnabled: false,
-    timelineInPoint: null,
-    timelineOutPoint: null,
   }
 }
 
@@ -41,11 +37,10 @@ export function requestOf(
   // Marks without anything between them would count as none, and all of it be exported.
   if (timeRange && !(Math.min(timeRange.end, computeTracksDuration(state.tracks)) > timeRange.start))
     throw new Error('Der Renderbereich ist leer.')
-  const part = timeRange && {
-    workAreaEnabled: true,
-    workAreaIn: timeRange.start,
-    workAreaOut: timeRange.end,
-  }
+  // The timeline's own marks don't count here: without a range, people ask for all of it.
+  const part = timeRange
+    ? { workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end }
+    : { workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
   const { width, height, fps, codec, bitrate, audioCodec } = module
   const request = filmRequest(
     {
@@ -77,7 +72,6 @@ export function requestOf(
 async function startJob(state: EditorState, projectPath: string | null, job: RenderQueueJob) {
   const shown = stateOf(state, job.compositionId)
   const units = unitsOf(job)
-  const films: string[] = []
   for (const [i, unit] of units.entries()) {
     const { extension } = findFormat(FORMATS[unit.module.format] ?? unit.module.format)!
     const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
@@ -85,19 +79,25 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
     const place = await desktop().exportAPI.renderPath(name, projectPath)
     if (!place.success) throw new Error(place.error)
     const path = place.path.replace(/\.mp4$/, `-${job.id.split('-').at(-1)}${extension}`)
-    films.push(await enqueueExport(requestOf(shown, job, unit, path)))
+    const film = await enqueueExport(requestOf(shown, job, unit, path))
+    // Whoever has taken the job off the list meanwhile wants none of its films.
+    if (!renderJobs.get().some(({ id }) => id === job.id))
+      return void (await desktop().exportAPI.cancelQueued(film))
+    changeJob(job.id, ({ films }) => ({ films: [...films!, film] }))
   }
-  changeJob(job.id, () => ({ films }))
 }
 
 /** Hands all waiting jobs to the host, as the project is now. */
 export async function runRenderQueue(state: EditorState, afterwards: Afterwards) {
   const { projectPath } = afterwards
-  for (const job of renderJobs.get().filter(({ films, error }) => !films && !error)) {
-    changeJob(job.id, () => ({ afterwards }))
+  const waiting = renderJobs.get().filter(({ films, error }) => !films && !error)
+  // All at once, so that a second click finds none that waits.
+  for (const { id } of waiting) changeJob(id, () => ({ afterwards, films: [] }))
+  for (const job of waiting) {
     await startJob(state, projectPath, job).catch((error) => {
       console.error('[RenderQueue] Job error:', error)
-      changeJob(job.id, () => ({ error: messageOf(error) }))
+      // What was ordered before goes on by itself.
+      changeJob(job.id, () => ({ films: null, error: messageOf(error) }))
     })
   }
 }
