@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core'
+import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
 import { click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
@@ -35,6 +35,8 @@ async function stops(page: Page): Promise<string[]> {
   }
 }
 
+const clock = () => app.page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
+
 test('the Tab key leads through the editor in few steps, arrows go on inside a bar, and a click gives them back', async () => {
   const { page } = app
   for (let tracks = 3; tracks <= 5; tracks++) {
@@ -63,7 +65,6 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await page.waitForSelector('aside ::-p-text(Skalierung)')
   expect((await stops(page)).length).toBeLessThanOrEqual(40)
 
-  const clock = () => page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
   await pressKeys(page, 'Home')
   await click(page, 'button[title^="Snap"]')
   await page.keyboard.press('ArrowRight')
@@ -89,9 +90,19 @@ test('the Delete key takes the marker that was clicked, and no selected clip', a
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('a key that is held plays on, and does not stop again', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await pressKeys(page, 'Home')
+  for (let repeated = 0; repeated < 4; repeated++) await page.keyboard.down('Space')
+  await page.keyboard.up('Space')
+  await expect.poll(clock, { timeout: 60_000 }).toMatch(/^00:00:0[1-9]/)
+})
+
 test('text typed beside a field changes nothing, not even which part a film shows', async () => {
   const { page } = app
-  await page.keyboard.type('wiggle')
+  // As quick as hands, however busy the window is.
+  await Promise.all([...'wiggle'].map((key) => page.keyboard.press(key as KeyInput)))
   await page.waitForSelector('text/nichts wurde geändert')
   expect(await page.$('[title="Arbeitsbereich"]')).toBeNull()
 })

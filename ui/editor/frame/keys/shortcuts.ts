@@ -15,6 +15,13 @@ import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
 import { createTypingWatch } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
+/** A key that is held would turn them on and off, or run up to the highest speed. */
+const ONCE_A_PRESS = new Set([
+  ...['playback', 'source'].flatMap((area) =>
+    ['play', 'backward', 'forward'].map((name) => `${area}.${name}`),
+  ),
+  ...['addMarker', 'addChapterMarker', 'toggleSnap', 'trimMode'].map((name) => `timeline.${name}`),
+])
 
 /** Runs a command where the playhead stands now. */
 function runNow(context: CommandContext, id: string, options?: { kHeld?: boolean }): boolean {
@@ -68,7 +75,8 @@ export function installShortcuts(context: CommandContext): () => void {
       return
     }
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
-    if (!id || !runNow(context, id, { kHeld: heldStopKey !== null })) return
+    const isHeld = event.repeat && heldStopKey === null && id !== null && ONCE_A_PRESS.has(id)
+    if (!id || !(isHeld || runNow(context, id, { kHeld: heldStopKey !== null }))) return
     event.preventDefault()
     if (!isPassThroughKey(event)) event.stopPropagation()
     if (STOP_COMMANDS.has(id)) heldStopKey = normalizeKeyName(event.key)

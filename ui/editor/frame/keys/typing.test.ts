@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { createTypingWatch } from './typing'
 
-const press = (key: string, held: object = {}) => ({
+const pressed = (key: string, timeStamp: number) => ({
   key,
+  timeStamp,
   code: '',
   ctrlKey: false,
   metaKey: false,
   altKey: false,
   shiftKey: false,
-  ...held,
 })
 
 test.each([
@@ -19,22 +19,22 @@ test.each([
   ['tools, one after another', 'vcb', 150, false],
 ])('%s: "%s"', (_, text, pause, isWriting) => {
   let time = 0
-  const watch = createTypingWatch(() => time)
+  const watch = createTypingWatch()
   const answers = [...text].map((key) => {
     time += pause
-    return watch.press(press(key))
+    return watch.press(pressed(key, time))
   })
   expect(answers.includes('begins')).toBe(isWriting)
   time += 2000
-  expect(watch.press(press('q'))).toBe('first')
+  expect(watch.press(pressed('q', time))).toBe('first')
 })
 
 test('what short words before a longer one did counts as written too', () => {
   let time = 0
-  const watch = createTypingWatch(() => time)
+  const watch = createTypingWatch()
   const answers = [...'Am Mark'].map((key) => {
     time += 110
-    return watch.press(press(key))
+    return watch.press(pressed(key, time))
   })
   expect(answers).toEqual(['first', 'no', 'no', 'no', 'no', 'no', 'begins'])
 })

@@ -7,14 +7,15 @@ const DIFFERENT = 4
 const REST_MS = 900
 
 /** Tells a sentence that nobody has given a field to from the single keys of commands. */
-export function createTypingWatch(now: () => number = () => performance.now()) {
+export function createTypingWatch() {
   let letters: string[] = []
   let last = Number.NEGATIVE_INFINITY
   let isTyping = false
   return {
     /** 'first' after a pause, 'begins' with the key that makes it a word, then 'goes on' until the hands rest. */
-    press({ key, ctrlKey, metaKey, altKey }: KeyPress): 'no' | 'first' | 'begins' | 'goes on' {
-      const at = now()
+    press(event: KeyPress & { timeStamp: number }): 'no' | 'first' | 'begins' | 'goes on' {
+      // A busy window hears of keys later than they were pressed.
+      const { key, ctrlKey, metaKey, altKey, timeStamp: at } = event
       const pause = at - last
       if (key.length !== 1 || ctrlKey || metaKey || altKey)
         return isTyping && pause < REST_MS ? 'goes on' : 'no'
