@@ -47,6 +47,12 @@ test('keyframes are bent, moved and deleted as curves, the clip stays', async ()
   // The value in the middle of a curve is what the inspector shows there.
   const before = await opacity()
   const [, last] = await marks()
+  // Chosen beside its middle by a hand that trembles, a keyframe stays where it is.
+  await page.mouse.move(last!.x + 4, last!.y + 5)
+  await page.mouse.down()
+  await page.mouse.move(last!.x + 3, last!.y + 4)
+  await page.mouse.up()
+  expect(await opacity()).toBe(before)
   await page.mouse.move(last!.x, last!.y)
   await page.mouse.down()
   await page.mouse.move(last!.x + 150, last!.y + 60, { steps: 8 })

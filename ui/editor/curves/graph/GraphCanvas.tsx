@@ -5,7 +5,7 @@ import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
-import { curvesOf, durationOf, type KeyframeRef, keyOf, refOf } from './curves'
+import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
 import { GraphCurves } from './GraphCurves'
 import {
   GRAPH_CANVAS_HEIGHT,
@@ -36,13 +36,21 @@ interface Spot {
   y: number
 }
 
-type Held = { plot: Plot; edit: Gesture } & (
+type Held = { plot: Plot; edit: Gesture; from: Spot; grip: Spot; isMoved: boolean } & (
   | { kind: 'handle'; handle: Handle }
-  | { kind: 'keyframes'; drag: KeyframeDrag; isMoved: boolean; onlyThis: string | null }
+  | { kind: 'keyframes'; drag: KeyframeDrag; onlyThis: string | null }
 )
 
 /** Smaller frames are a click. */
 const CLICK = 5
+/** A hand that only chooses a mark trembles so far. */
+const TREMBLE = 3
+
+/** How far the middle of a mark lies from where it was taken hold of. */
+const gripOf = (plot: Plot, at: Spot, { time, value }: { time: number; value: unknown }): Spot => ({
+  x: plot.xOf(time) - at.x,
+  y: plot.yOf(numberOf(value)) - at.y,
+})
 
 export function GraphCanvas(props: GraphCanvasProps) {
   const { clip, visible, active, mode, selection, onSelect, onActivate, onMenu } = props
@@ -77,6 +85,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
   }
 
   const grab = (event: PointerEvent, ref: KeyframeRef) => {
+    const from = spotOf(event)
     const key = keyOf(ref)
     const isSelected = selection.has(key)
     const next = new Set(selectionAfterPress([...selection], key, event))
@@ -88,6 +97,8 @@ export function GraphCanvas(props: GraphCanvasProps) {
     held.current = {
       kind: 'keyframes',
       plot,
+      from,
+      grip: gripOf(plot, from, curves[ref.property]![ref.index]!),
       edit: beginGesture('Keyframes verschieben'),
       drag: { curves, grabbed: ref, moving },
       isMoved: false,
@@ -106,8 +117,17 @@ export function GraphCanvas(props: GraphCanvasProps) {
       return
     }
     if (event.button !== 0) return
-    if (handle) held.current = { kind: 'handle', plot, handle, edit: beginGesture('Keyframe-Easing') }
-    else if (ref) grab(event, ref)
+    if (handle) {
+      held.current = {
+        kind: 'handle',
+        plot,
+        from: at,
+        grip: gripOf(plot, at, handle),
+        edit: beginGesture('Keyframe-Easing'),
+        isMoved: false,
+        handle,
+      }
+    } else if (ref) grab(event, ref)
     else {
       if (!event.ctrlKey && !event.metaKey) onSelect(new Set())
       setFrame({ from: at, to: at })
@@ -122,13 +142,14 @@ export function GraphCanvas(props: GraphCanvasProps) {
       const ref = keyframeAt(plot, curves, visible, at)
       return setHovered(ref ? keyOf(ref) : null)
     }
-    const pointer = { time: plot.timeAt(at.x), value: plot.valueAt(at.y) }
+    if (!now.isMoved && Math.hypot(at.x - now.from.x, at.y - now.from.y) < TREMBLE) return
+    now.isMoved = true
+    const pointer = { time: plot.timeAt(at.x + now.grip.x), value: plot.valueAt(at.y + now.grip.y) }
     if (now.kind === 'handle') {
       const { handle } = now
       if (!curves[handle.property]?.[handle.index + 1]) return
       return apply(setEasing(clip.id, [handle], 'bezier', dragHandle(curves, handle, pointer)))
     }
-    now.isMoved = true
     const { lists, moved } = dragKeyframes(now.drag, plot, visible, pointer, !event.shiftKey)
     apply([...lists].map(([property, list]) => setList(clip.id, property, list)))
     const keys = moved.map(keyOf)
