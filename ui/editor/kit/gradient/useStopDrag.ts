@@ -35,8 +35,8 @@ interface StopDragSettings {
 /** Carries a colour along the bar, or off it. */
 export function useStopDrag(settings: StopDragSettings) {
   const [shown, setShown] = useState<Shown | null>(null)
-  const stopListening = useRef(() => {})
-  useEffect(() => () => stopListening.current(), [])
+  const endDrag = useRef(() => {})
+  useEffect(() => () => endDrag.current(), [])
 
   function press(event: PointerEvent<HTMLElement>, index: number) {
     const { bar, stops: base, fewest, begin, report, select } = settings
@@ -61,10 +61,9 @@ export function useStopDrag(settings: StopDragSettings) {
       reported = value
     }
     const finish = () => {
-      stopListening.current()
+      endDrag.current()
       setShown(null)
       if (state.isOff) select(Math.max(0, index - 1))
-      gesture.end()
     }
     const release = (last: globalThis.PointerEvent) => {
       follow(last)
@@ -73,11 +72,12 @@ export function useStopDrag(settings: StopDragSettings) {
     addEventListener('pointermove', follow)
     addEventListener('pointerup', release)
     addEventListener('pointercancel', finish)
-    stopListening.current = () => {
+    endDrag.current = () => {
       removeEventListener('pointermove', follow)
       removeEventListener('pointerup', release)
       removeEventListener('pointercancel', finish)
-      stopListening.current = () => {}
+      endDrag.current = () => {}
+      gesture.end()
     }
   }
   return { shown, press }
