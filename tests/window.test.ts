@@ -181,22 +181,38 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   const folder = join(media, 'wahl')
   mkdirSync(folder, { recursive: true })
   for (const name of ['a.mp4', 'b.mp4', 'c.txt']) writeFileSync(join(folder, name), '')
-  const ask = (kind: 'openFile' | 'saveFile') =>
+  const ask = (kind: 'openFile' | 'saveFile', properties: 'multiSelections'[] = []) =>
     app.page.evaluate(
-      (defaultPath, which) =>
-        desktopApi!.dialog[which]({ defaultPath, filters: [{ name: 'Videos', extensions: ['mp4'] }] }),
+      (defaultPath, which, properties) => {
+        const filters = [{ name: 'Videos', extensions: ['mp4'] }]
+        return desktopApi!.dialog[which]({ defaultPath, filters, properties })
+      },
       kind === 'openFile' ? folder : join(folder, 'neu'),
       kind,
+      properties,
     )
   const shown = async (selector: string) => {
     const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
     await frame.waitForSelector(selector)
+    return frame
   }
   const opened = ask('openFile')
   await shown('[role=listbox]:focus [role=option]')
   await app.page.keyboard.press('ArrowDown')
   await app.page.keyboard.press('Enter')
   expect(await opened).toEqual([join(folder, 'b.mp4')])
+
+  const several = ask('openFile', ['multiSelections'])
+  const dialog = await shown('[role=listbox]:focus [role=option]')
+  await dialog.locator('[aria-label=Pfad] > :last-child > button').click()
+  await shown('[role=listbox]:focus [role=option]')
+  await app.page.keyboard.down('Control')
+  await app.page.keyboard.press('a')
+  await app.page.keyboard.up('Control')
+  await app.page.keyboard.press('Enter')
+  expect(await several, 'after a way by mouse too').toEqual(
+    ['a.mp4', 'b.mp4'].map((name) => join(folder, name)),
+  )
 
   const saved = ask('saveFile')
   await shown('input:focus')

@@ -77,6 +77,10 @@ export function FileDialog(props: Props) {
   }, [entries, multiple])
 
   const openFolder = async (path: string) => {
+    // The keys go on in the folder, not on the button that led there.
+    const { activeElement } = document
+    if (activeElement instanceof HTMLButtonElement) activeElement.blur()
+    nameField.current?.focus()
     setSelected(NOTHING)
     setSearch('')
     const place = await folder.open(path)

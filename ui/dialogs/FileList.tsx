@@ -46,12 +46,12 @@ export function FileList(props: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder starts at its top
   useEffect(() => {
     box.current?.scrollTo(0, 0)
+    if (document.activeElement === document.body) box.current?.focus()
     setActive(0)
     anchor.current = 0
   }, [entries])
   useEffect(() => {
     const element = box.current!
-    if (document.activeElement === document.body) element.focus()
     const observer = new ResizeObserver(() =>
       setScroll({ top: element.scrollTop, height: element.clientHeight }),
     )
