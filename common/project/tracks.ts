@@ -10,6 +10,10 @@ export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTr
 export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>) =>
   type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())
 
+/** Whether something may land on a track that nobody pointed at: it has to be seen and heard there. */
+export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
+  !locked && !hidden && !(type === 'audio' && muted)
+
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
 /**

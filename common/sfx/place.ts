@@ -4,6 +4,7 @@ import {
   type EditorState,
   emptyTrack,
   findClip,
+  isOpenTrack,
   isSfxTrack,
   type MediaItem,
   sourceRange,
@@ -105,7 +106,8 @@ export function buildSfxClipActions(order: SfxOrder): EditorAction[] {
     const inPoint = Math.max(0, -wanted)
     const duration = Math.max(0.01, entry.duration - inPoint)
     let track = tracks.find(
-      (candidate) => isSfxTrack(candidate) && !candidate.locked && isFree(candidate, start, start + duration),
+      (candidate) =>
+        isSfxTrack(candidate) && isOpenTrack(candidate) && isFree(candidate, start, start + duration),
     )
     if (!track) {
       track = newSfxTrack(tracks)

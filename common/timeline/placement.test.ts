@@ -41,6 +41,16 @@ test('the last edited track wins while it exists and is open', () => {
   expect(chosen([tracks[0]!, { ...tracks[1]!, locked: true }])).toBe('v1')
 })
 
+test.each<[string, 'video' | 'audio', Partial<TimelineTrack>]>([
+  ['picture that is hidden', 'video', { hidden: true }],
+  ['sound that is hidden', 'audio', { hidden: true }],
+  ['sound that is muted', 'audio', { muted: true }],
+])('what is added by a click never lands on a track of %s', (_, kind, more) => {
+  const off = track('off', kind, [], more)
+  expect(placeMedium({ tracks: [off] }, kind, 3)).toMatchObject({ isNew: true, start: 3 })
+  expect(placeMedium({ tracks: [off, track('on', kind)] }, kind, 3).track.id).toBe('on')
+})
+
 test.each([
   [
     { type: 'video', duration: 0 },

@@ -3,6 +3,7 @@ import { generateId } from '../basics'
 import {
   clipEnd,
   isMainTrack,
+  isOpenTrack,
   isSfxTrack,
   type MediaItem,
   sourceRange,
@@ -30,7 +31,7 @@ const startOn = (track: TimelineTrack, time: number) =>
   isMainTrack(track) ? lastEnd(track) : Math.max(time, lastEnd(track))
 
 const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
-  track.type === kind && !track.locked && !track.isMainAudioTrack && !isSfxTrack(track)
+  track.type === kind && isOpenTrack(track) && !track.isMainAudioTrack && !isSfxTrack(track)
 
 /** Where a medium goes that is added without pointing at a place. */
 export function placeMedium(
@@ -53,7 +54,7 @@ export function placeMedium(
 
 /** Stickers, emoji and GIFs share one track in front of all others. */
 export function placeSticker({ tracks }: PlacementState, time: number): Placement {
-  const track = tracks.find(({ type, locked }) => type === 'sticker' && !locked)
+  const track = tracks.find((track) => track.type === 'sticker' && isOpenTrack(track))
   if (track) return { track, isNew: false, start: startOn(track, time) }
   return {
     track: emptyTrack({

@@ -4,6 +4,7 @@ import {
   clipPropertiesOf,
   type EditorState,
   initialClipProps,
+  isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
@@ -54,7 +55,7 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
   const type = trackTypeForClip(clip.type!)
   if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
   const candidates = takers(state, clip.type!)
-  const free = candidates.find((track) => !track.locked && !overlappingClip(track, clip as TimelineClip))
+  const free = candidates.find((track) => isOpenTrack(track) && !overlappingClip(track, clip as TimelineClip))
   if (free) return { track: free, isNew: false }
   const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)
   return { track, isNew: true }

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, emptyTrack, isOpenTrack, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 
@@ -33,7 +33,10 @@ export function addOverlayEffectClip(
     enabled: true,
   }
   const track = getState().tracks.find(
-    ({ type, locked, clips }) => (type === 'overlay' || type === 'effect') && !locked && isFree(clips, start),
+    (track) =>
+      (track.type === 'overlay' || track.type === 'effect') &&
+      isOpenTrack(track) &&
+      isFree(track.clips, start),
   )
   const trackId = track?.id ?? `effect_track_${made}`
   const actions: EditorAction[] = [

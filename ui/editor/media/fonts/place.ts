@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, emptyTrack, type TimelineClip, trackEnd } from '@/common/project'
+import { type EditorState, emptyTrack, isOpenTrack, type TimelineClip, trackEnd } from '@/common/project'
 
 const SECONDS = 5
 
@@ -11,7 +11,9 @@ export function fontTitleActions(
   fontFamily: string,
   time: number,
 ): EditorAction[] {
-  const found = state.tracks.find((track) => track.type === 'text' && !track.locked && !isForCaptions(track))
+  const found = state.tracks.find(
+    (track) => track.type === 'text' && isOpenTrack(track) && !isForCaptions(track),
+  )
   const count = state.tracks.filter(({ type }) => type === 'text').length
   const track = found ?? emptyTrack({ id: `text_${Date.now()}`, name: `Text ${count + 1}`, type: 'text' })
   const clip: TimelineClip = {

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, emptyTrack, isOpenTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { loadModelFromFile } from './load'
@@ -50,7 +50,7 @@ export async function importModelFile(
   const clip = modelClip(model, start)
   const known = editor
     .getState()
-    .tracks.find((track) => track.name === TRACK && !track.locked && isFree(track, start))
+    .tracks.find((track) => track.name === TRACK && isOpenTrack(track) && isFree(track, start))
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
   const actions: EditorAction[] = [
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),

@@ -2,6 +2,7 @@ import { type EditorAction, placeClip } from '@/common/editing'
 import {
   type EditorState,
   isMainTrack,
+  isOpenTrack,
   isSfxTrack,
   type MediaItem,
   type TimelineTrack,
@@ -63,7 +64,7 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
     (track) =>
       track.type === 'audio' &&
       !track.isMainAudioTrack &&
-      !track.locked &&
+      isOpenTrack(track) &&
       !isSfxTrack(track) &&
       placeClip(track, clip).clips.at(-1)!.start === start,
   )
@@ -73,7 +74,8 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
 /** Sound dropped on pictures goes to the first ordinary audio track. */
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const free = state.tracks.find(
-    (track) => track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && !track.locked,
+    (track) =>
+      track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && isOpenTrack(track),
   )
   return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
 }
@@ -89,7 +91,9 @@ function onNewSoundTrack(state: EditorState, media: MediaItem, start: number): E
 /** Edits that put files dropped beside the lanes one after another at the end of the main track, or of a sound track. */
 export function appendMediaActions(state: EditorState, media: MediaItem): EditorAction[] {
   const type = media.type === 'audio' ? 'audio' : 'video'
-  const open = state.tracks.filter((track) => track.type === type && !track.locked && !track.isMainAudioTrack)
+  const open = state.tracks.filter(
+    (track) => track.type === type && isOpenTrack(track) && !track.isMainAudioTrack,
+  )
   const fitting = open.find(isMainTrack) ?? open[0]
   const track = fitting ?? newTrack(state, type)
   const place = addClip(track, media, trackEnd(track))

@@ -1,5 +1,5 @@
 import { type EditorAction, nearestFree } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { type EditorState, isOpenTrack, type TimelineClip } from '@/common/project'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface StickerDragData {
@@ -26,8 +26,10 @@ const SECONDS = 3
 /** Stickers share the first sticker track that has room for them, wherever they are dropped. */
 export function stickerActions(state: EditorState, sticker: StickerDragData, start: number): EditorAction[] {
   const found = state.tracks.find(
-    ({ type, locked, clips }) =>
-      type === 'sticker' && !locked && nearestFree(clips, SECONDS, start) === Math.max(0, start),
+    (track) =>
+      track.type === 'sticker' &&
+      isOpenTrack(track) &&
+      nearestFree(track.clips, SECONDS, start) === Math.max(0, start),
   )
   const track = found ?? newTrack(state, 'sticker')
   const clip: TimelineClip = {
