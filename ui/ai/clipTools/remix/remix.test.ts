@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { emptyTrack, type TimelineClip } from '@/common/project'
 import { analyzeMusic, type Section } from './analyse'
+import { targetLength } from './remixClip'
 import { encodeWav16, renderSections } from './render'
 import { fittingSections, retimeSections } from './retime'
 
@@ -19,6 +21,17 @@ it.each([
 it('music without parts that can fall away is refused, not called remixed', () => {
   expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('auf 15,0 s')
   expect(fittingSections(piece, 30, 30.3)).toEqual(piece)
+})
+
+it('music that begins later ends with the film, not after it', () => {
+  const clip = (start: number, duration: number): TimelineClip => ({
+    id: `${start}`,
+    type: 'audio',
+    start,
+    duration,
+  })
+  const tracks = [{ ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips: [clip(0, 60)] }]
+  expect([0, 5, 70].map((start) => targetLength(tracks, clip(start, 8)))).toEqual([60, 55, 8])
 })
 
 const RATE = 8000

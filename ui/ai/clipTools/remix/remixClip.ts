@@ -10,12 +10,14 @@ import { fittingSections } from './retime'
 
 const SAMPLE_RATE = 48_000
 
-/** How long the film's picture is, else how long the clip is now. */
-export const targetLength = (tracks: readonly TimelineTrack[], clip: TimelineClip): number =>
-  tracks
+/** From the clip's start to the end of the film's picture, else how long the clip is now. */
+export function targetLength(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
+  const end = tracks
     .filter(({ type }) => type === 'video')
     .flatMap(({ clips }) => clips)
-    .reduce((end, other) => Math.max(end, clipEnd(other)), 0) || clip.duration
+    .reduce((end, other) => Math.max(end, clipEnd(other)), 0)
+  return end > clip.start ? end - clip.start : clip.duration
+}
 
 /** Makes a clip's music as long as the film, from its own parts. */
 export async function remixClip(task: ToolTask): Promise<void> {
