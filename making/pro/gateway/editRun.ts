@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import { desktop, type GatewayNews } from '@/host/bridge'
 import { buildProEditForm } from './editForm'
 import { createEventReader } from './events'
+import { whileBusy } from './patience'
 import { isOk } from './request'
 import { gatewayBase } from './settings'
 import type { ProRunOptions, ProStreamEvent } from './types'
@@ -86,6 +87,8 @@ function open(options: ProRunOptions, form: Awaited<ReturnType<typeof buildProEd
 
   return {
     stop: (reason?: unknown) => stop.abort(reason),
+    /** 0 while it is not known. */
+    status: () => status ?? 0,
     /** The next event; null at the end of a good answer. */
     async next(): Promise<ProStreamEvent | null> {
       for (;;) {
@@ -111,12 +114,24 @@ export async function* runProPipeline(options: ProRunOptions): AsyncGenerator<Pr
   const form = await buildProEditForm(options)
   signal?.throwIfAborted()
   const clock = new Clock()
-  const answer = open(options, form, clock)
-  const stopped = () => answer.stop(signal!.reason)
+  let answer: ReturnType<typeof open> | undefined
+  const stopped = () => answer?.stop(signal!.reason)
+  const begin = async () => {
+    answer = open(options, form, clock)
+    const begun = { answer, event: null as ProStreamEvent | null, failure: undefined as unknown }
+    try {
+      begun.event = await answer.next()
+    } catch (error) {
+      begun.failure = error
+    }
+    return { ...begun, status: begun.event ? 0 : answer.status() }
+  }
   signal?.addEventListener('abort', stopped)
   let plan: Record<string, unknown> | null = null
   try {
-    for (let event = await answer.next(); event; event = await answer.next()) {
+    const begun = await whileBusy(begin, options)
+    if (begun.failure) throw begun.failure
+    for (let { event } = begun; event; event = await begun.answer.next()) {
       clock.first ||= performance.now()
       if (event.event === 'editing_plan') plan = event.data ?? null
       if (ENDS.has(event.event)) clock.end = performance.now()
@@ -129,6 +144,6 @@ export async function* runProPipeline(options: ProRunOptions): AsyncGenerator<Pr
     yield clock.timing()
   } finally {
     signal?.removeEventListener('abort', stopped)
-    answer.stop()
+    answer?.stop()
   }
 }

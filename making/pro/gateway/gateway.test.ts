@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ApiProxyRequest, GatewayField, GatewayNews } from '@/host/bridge'
 import {
   recordedCut,
@@ -131,6 +131,27 @@ test('a request that was stopped before it began sends nothing; one that is stop
   stop.abort()
   await expect(drain(reader)).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(() => gateway.requests[0]!.end).toBe('given up')
+})
+
+test('a busy gateway is waited for and gets the same request again; a stop ends the wait', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const busy = { status: 429, raw: '{"detail":"one run at a time"}' }
+  gateway.add(busy, busy, cut())
+  const onBusy = vi.fn()
+  const reading = read({ onBusy })
+  for (const waits of [1, 2]) {
+    await expect.poll(() => onBusy.mock.calls.length).toBe(waits)
+    await vi.advanceTimersByTimeAsync(60_000)
+  }
+  expect((await reading).map(({ event }) => event)).toContain('plan_ready')
+  expect(gateway.requests.map(({ edit }) => edit!.text('prompt'))).toEqual(Array(3).fill('Schneide'))
+
+  gateway.add(busy)
+  const stop = new AbortController()
+  await expect(read({ signal: stop.signal, onBusy: () => stop.abort() })).rejects.toMatchObject({
+    name: 'AbortError',
+  })
 })
 
 const followUp = { parentRequestId: 'r0', targetVideos: [file('a.mp4')] }

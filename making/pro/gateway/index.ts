@@ -1,5 +1,6 @@
 export { buildProEditForm } from './editForm'
 export { runProPipeline } from './editRun'
+export { GATEWAY_BUSY } from './patience'
 export { duzProjectNameFromPrompt, type PlanText, planTextFromGateway } from './planText'
 export { buildReferenceStyleForm, postReferenceStyle } from './referenceStyle'
 export { askResultCheck } from './resultCheck'

@@ -1,7 +1,8 @@
 import { bytesOf } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { fileField, nameOf, textField } from './fields'
-import { type Cancellable, detailOf, isOk } from './request'
+import { type Waiting, whileBusy } from './patience'
+import { detailOf, isOk } from './request'
 import { gatewayBase } from './settings'
 import type { GatewayFile, GatewayForm } from './types'
 
@@ -64,21 +65,20 @@ interface StyleAnswer {
   signals?: unknown
 }
 
-export async function postReferenceStyle(
-  form: GatewayForm,
-  { signal }: Cancellable = {},
-): Promise<StyleAnswer> {
+export async function postReferenceStyle(form: GatewayForm, { signal }: Waiting = {}): Promise<StyleAnswer> {
   await gatewayBase()
   let text = ''
   const onProgress = (news: object) => {
     if ('text' in news) text += news.text
   }
-  const { status } = await desktop()
-    .gateway.post({ endpoint: '/v1/auto/reference-style', form }, { onProgress, signal })
-    .catch((error) => {
-      signal?.throwIfAborted()
-      throw error
-    })
+  const ask = () => {
+    text = ''
+    return desktop().gateway.post({ endpoint: '/v1/auto/reference-style', form }, { onProgress, signal })
+  }
+  const { status } = await whileBusy(ask, { signal }).catch((error) => {
+    signal?.throwIfAborted()
+    throw error
+  })
   if (!isOk(status)) throw new Error(`reference-style returned ${status}: ${detailOf(text, 2000)}`)
   try {
     return JSON.parse(text) as StyleAnswer

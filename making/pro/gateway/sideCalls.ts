@@ -1,5 +1,6 @@
 import type { AnalysisOrder } from '@/making/analysis'
-import { askGateway, type Cancellable, isOk } from './request'
+import type { Waiting } from './patience'
+import { askGateway, isOk } from './request'
 
 async function askJson<Answer>(path: string, question: Parameters<typeof askGateway>[1]): Promise<Answer> {
   const { status, body } = await askGateway(path, question)
@@ -16,7 +17,7 @@ export interface ReadRequest {
   [field: string]: unknown
 }
 
-export const fetchRequestRead = (body: { prompt: string }, { signal }: Cancellable = {}) =>
+export const fetchRequestRead = (body: { prompt: string }, { signal }: Waiting = {}) =>
   askJson<{ request?: ReadRequest }>('/v1/pro/request/read', { json: body, signal })
 
 /** What to look at in a reference and in each target. */
@@ -28,7 +29,7 @@ interface AnalysisOrders {
 /** For a first, quick look. The lengths are in seconds. */
 export const fetchAnalysisSkim = (
   durations: readonly (number | null | undefined)[],
-  { signal }: Cancellable = {},
+  { signal }: Waiting = {},
 ) =>
   askJson<AnalysisOrders>('/v1/pro/analysis-skim', {
     query: {
@@ -53,33 +54,33 @@ interface PlanQuestion {
   targets: readonly { record: unknown; filename: string }[]
 }
 
-export const fetchAnalysisPlan = (body: PlanQuestion, { signal }: Cancellable = {}) =>
+export const fetchAnalysisPlan = (body: PlanQuestion, { signal }: Waiting = {}) =>
   askJson<AnalysisPlan>('/v1/pro/analysis-plan', { json: body, signal })
 
 export const fetchDirectorStep = <Answer = Record<string, unknown>>(
   body: { state: unknown; look: unknown; timeline: unknown; probe?: true },
-  { signal }: Cancellable = {},
-) => askJson<Answer>('/v1/pro/director/step', { json: body, signal })
+  { signal, onBusy }: Waiting = {},
+) => askJson<Answer>('/v1/pro/director/step', { json: body, signal, onBusy })
 
 /** Tells how much pieces of music sound like the reference, and where their best part begins. */
 export const rankMusic = (
   reference: readonly number[],
   candidates: readonly { id: string; url: string }[],
-  { energy, signal }: Cancellable & { energy?: Record<string, unknown> } = {},
+  { energy, signal }: Waiting & { energy?: Record<string, unknown> } = {},
 ) =>
   askJson<{ scores?: Record<string, number>; starts?: Record<string, number> }>('/v1/pro/music/rank', {
     json: { reference, candidates, energy },
     signal,
   })
 
-export const cutOutPicture = (pictureBase64: string, { signal }: Cancellable = {}) =>
+export const cutOutPicture = (pictureBase64: string, { signal }: Waiting = {}) =>
   askJson<{ png_b64: string; width: number; height: number }>('/v1/pro/cutout', {
     json: { image_b64: pictureBase64 },
     signal,
   })
 
 /** The rules of editing that the gateway goes by, for videos of these kinds. */
-export const fetchPrinciples = async (keys: readonly string[] = [], { signal }: Cancellable = {}) => {
+export const fetchPrinciples = async (keys: readonly string[] = [], { signal }: Waiting = {}) => {
   const query = keys.length > 0 ? { keys: keys.join(',') } : undefined
   const { text } = await askJson<{ text?: string }>('/v1/pro/principles', { query, signal })
   return text ?? ''

@@ -1,4 +1,5 @@
 import type { GatewayField } from '@/host/bridge'
+import type { Waiting } from './patience'
 
 /** A file of a form: its bytes, or where it lies on the disk. */
 export type GatewayFile = Blob | { path: string; name?: string }
@@ -64,8 +65,7 @@ export interface ProEditOptions {
   resendVideos?: boolean
 }
 
-export interface ProRunOptions extends ProEditOptions {
-  signal?: AbortSignal
+export interface ProRunOptions extends ProEditOptions, Waiting {
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
   onUploadComplete?: () => void
 }

@@ -7,7 +7,7 @@ import {
   type UploadAnalysis,
 } from '@/making/analysis'
 import { type BriefMixSource, nearestAspectId } from '@/making/generation'
-import { runProPipeline } from '@/making/pro'
+import { GATEWAY_BUSY, runProPipeline } from '@/making/pro'
 import type { AutoBrief } from '../../brief'
 import type { Listening } from '../../deps'
 import type { MixReading } from '../../records'
@@ -84,6 +84,7 @@ async function structureOf(
     auto: true,
     clips: 'generated',
     signal,
+    onBusy: () => onEvent({ stage: 'gateway', summary: GATEWAY_BUSY }),
   })
   for await (const { event, data } of events) {
     if (event === 'narration_script') script = data

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { UploadFile } from '@/making/analysis'
 import { cancelError } from '@/making/model'
-import type { ReadRequest } from '@/making/pro/gateway'
+import { GATEWAY_BUSY, type ReadRequest } from '@/making/pro/gateway'
 import { isStop, type RunChat } from '../progress'
 import { askAhead, startEarlyLooks } from './early'
 import { type EdgeLook, startEdgeLook } from './edge'
@@ -69,7 +69,8 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
   const ask = async (seen: object | null): Promise<DirectorMove> => {
     if (signal.aborted) throw cancelError()
     chat.label(timeline ? 'Der Schnitt wird geprüft…' : 'Es wird überlegt, worauf es ankommt…')
-    const answer = await deps.step({ state, look: seen, timeline }, { signal })
+    const onBusy = () => chat.label(GATEWAY_BUSY)
+    const answer = await deps.step({ state, look: seen, timeline }, { signal, onBusy })
     state = answer.state ?? state
     return answer
   }

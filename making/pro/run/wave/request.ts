@@ -1,5 +1,5 @@
 import { replayPlanEvents } from '@/making/chat/saved'
-import { type ProStreamEvent, runProPipeline } from '@/making/pro/gateway'
+import { GATEWAY_BUSY, type ProStreamEvent, runProPipeline } from '@/making/pro/gateway'
 import type { RunChat } from '../progress'
 import type { ProWaveInput } from './types'
 
@@ -41,6 +41,7 @@ export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<
     parentRequestId,
     savedIds: isFollowUp ? null : input.savedIds,
     signal: chat.signal,
+    onBusy: () => chat.label(GATEWAY_BUSY),
     onUploadProgress({ loaded, total }) {
       chat.label(
         loaded < total
