@@ -42,7 +42,11 @@ export const link = {
     of<(url: string, opts?: LinkOptions) => HandlerResult<LoadedLink, { lengthS: number }>>(),
   ),
   cancel: request('link:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
-  urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
+  /** Where a loaded file came from, and the language that it was asked for in. */
+  urlForPath: request(
+    'link:urlForPath',
+    of<(filePath: string) => HandlerResult<{ url: string | null; language?: string }>>(),
+  ),
   /** Removes a loaded file that nobody plays from where it lies. */
   forget: request('link:forget', of<(filePath: string) => HandlerResult>()),
   onProgress: notice('link:progress', of<LinkProgress>()),

@@ -94,7 +94,7 @@ async function load(wish: Wish, listener: Listener<Progress>): Promise<LoadedLin
     await requireOutside(wish.url)
     const file = await findLinkedFile(wish.url, steps.signal)
     const entry = await fillFolder(key, (folder) => fill(folder, wish, file, steps))
-    await addStored(key, entry)
+    await addStored(key, { ...entry, ...(wish.language && { language: wish.language }) })
     return { path: pathOf(key, entry), fileName: entry.fileName, title: entry.title, reused: false }
   }
   return share(key, work, listener)

@@ -3,7 +3,7 @@ import { cancelNamed, onHostEvent, runNamed } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { downloadLink } from './download'
 import { TooLong } from './page'
-import { forgetFile, keepFor, linkOfFile, removeLeftovers } from './store'
+import { forgetFile, keepFor, originOf, removeLeftovers } from './store'
 
 const nameOf = (jobId: string) => `link ${jobId}`
 
@@ -26,7 +26,7 @@ export function registerLinkDownloadHandlers() {
   handle('link:cancel', (_, jobId) => ({ success: true as const, cancelled: cancelNamed(nameOf(jobId)) }))
   handleAnswering('link:urlForPath', async (_, path) => ({
     success: true as const,
-    url: await linkOfFile(path),
+    ...(await originOf(path)),
   }))
   handleAnswering('link:forget', async (_, path) => {
     await forgetFile(path)

@@ -6,7 +6,7 @@ import type { LinkOptions, LinkProgress } from '@/host/bridge'
 import { ffmpegHandler } from '@/host/media'
 import { frameNumber, startVideoSite } from '@/platform/standins/videosite'
 import { downloadLink } from './download'
-import { keepFor, leavers, linkOfFile, removeLeftovers, type StoredLink } from './store'
+import { keepFor, leavers, originOf, removeLeftovers, type StoredLink } from './store'
 
 let folder: string
 let site: Awaited<ReturnType<typeof startVideoSite>>
@@ -42,7 +42,7 @@ test('a page gives the asked stretch, under its title, and keeps its link', asyn
     ['download', 100],
     ['done', 100],
   ])
-  expect(await linkOfFile(loaded.path)).toBe(page())
+  expect(await originOf(loaded.path)).toEqual({ url: page() })
   expect(await readdir(dirname(loaded.path))).toEqual([loaded.fileName])
   expect(await load(page(), { section: { startS: 10.4, endS: 13 } })).toMatchObject({
     path: loaded.path,
@@ -64,7 +64,7 @@ test('a link to a film itself needs no downloader, and its stretches are cut fro
 
 test('a search takes a short film, and only its beginning', async () => {
   const loaded = await load('', { search: 'lissabon' })
-  expect(await linkOfFile(loaded.path)).toBe(page())
+  expect(await originOf(loaded.path)).toEqual({ url: page() })
   expect(await frameNumber(loaded.path, 29.96)).toBe(749)
   await expect(frameNumber(loaded.path, 31)).resolves.toBe(0)
   await expect(load('', { search: 'die ganze geschichte' })).rejects.toThrow('kein kurzes Video')
@@ -78,8 +78,10 @@ test('what is asked for twice at once is loaded once, and goes on while one of b
   const kept = load(page(), options)
   setTimeout(() => stop.abort(new Error('stopped')), 100)
   await expect(given).rejects.toThrow('stopped')
-  expect(await frameNumber((await kept).path, 30)).toBe(750)
+  const { path } = await kept
+  expect(await frameNumber(path, 30)).toBe(750)
   expect(site.asked.length - asked).toBe(1)
+  expect(await originOf(path)).toEqual({ url: page(), language: 'de' })
 })
 
 test('a cancelled download leaves nothing behind', async () => {
@@ -133,5 +135,10 @@ test('a start clears up after a host that was killed', async () => {
   await removeLeftovers()
   const left = await readdir(join(folder, 'link-downloads'))
   expect(left).not.toContain('half.1234')
-  expect(await linkOfFile(path)).toBe(page())
+  expect(await originOf(path)).toEqual({ url: page() })
+
+  for (const name of ['link-downloads.json', 'link-downloads.json.bak'])
+    await rm(join(folder, name), { force: true })
+  await removeLeftovers()
+  expect(await readdir(join(folder, 'link-downloads')), 'also without the list').toEqual(left)
 })

@@ -11,6 +11,8 @@ export interface StoredLink {
   fileName: string
   bytes: number
   usedAt: number
+  /** Its sound was asked for in this one. */
+  language?: string
   /** A project plays the file from here. */
   isKept?: boolean
 }
@@ -24,7 +26,10 @@ const limitBytes = () => (Number(process.env.ZQ_LINK_STORE_GB) || USUAL_LIMIT_GB
 const root = () => join(systemFolder('userData'), 'link-downloads')
 const indexFile = () => join(systemFolder('userData'), 'link-downloads.json')
 
-const readIndex = () => readJsonFile<Index>(indexFile()).catch((): Index => ({}))
+const readIndex = () =>
+  readJsonFile<Index>(indexFile())
+    .catch(() => readJsonFile<Index>(`${indexFile()}.bak`))
+    .catch((): Index => ({}))
 
 /** Changes what is known of the loaded files, one change after the other. */
 const changeIndex = <T>(change: (index: Index) => T | Promise<T>): Promise<T> =>
@@ -71,7 +76,10 @@ export function leavers(index: Index, limit: number, now = Date.now()): string[]
 }
 
 /** Notes a file that now lies in its folder, and makes room for it. */
-export async function addStored(key: string, entry: Pick<StoredLink, 'url' | 'title' | 'fileName'>) {
+export async function addStored(
+  key: string,
+  entry: Pick<StoredLink, 'url' | 'title' | 'fileName' | 'language'>,
+) {
   const { size: bytes } = await stat(pathOf(key, entry))
   await changeIndex(async (index) => {
     index[key] = { ...entry, bytes, usedAt: Date.now(), isKept: index[key]?.isKept }
@@ -86,8 +94,11 @@ export async function addStored(key: string, entry: Pick<StoredLink, 'url' | 'ti
 const ownerOf = (index: Index, path: string) =>
   Object.entries(index).find(([key, entry]) => pathOf(key, entry) === path)?.[1]
 
-export const linkOfFile = async (path: string): Promise<string | null> =>
-  ownerOf(await readIndex(), path)?.url ?? null
+/** Where a file came from, and in which language it was asked for. */
+export async function originOf(path: string): Promise<{ url: string | null; language?: string }> {
+  const { url = null, language } = ownerOf(await readIndex(), path) ?? {}
+  return { url, ...(language && { language }) }
+}
 
 /** A project that plays a loaded file from where it lies must not lose it. */
 export async function keepFor(path: string): Promise<void> {
@@ -109,11 +120,11 @@ export async function forgetFile(path: string): Promise<void> {
   })
 }
 
-/** Half-made downloads of a host that was killed. */
+/** Half-made downloads of a host that was killed. What is whole may be played by a project, known here or not. */
 export async function removeLeftovers(): Promise<void> {
-  const index = await readIndex()
   const there = await readdir(root()).catch(() => [])
-  for (const name of there) if (!index[name]) await rm(join(root(), name), { recursive: true, force: true })
+  for (const name of there)
+    if (name.includes('.')) await rm(join(root(), name), { recursive: true, force: true })
 }
 
 /** Fills a folder beside the entry's place and puts it there once everything in it is whole. */

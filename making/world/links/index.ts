@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { desktop, type LinkOptions } from '@/host/bridge'
+import { desktop, type LinkOptions, type Section } from '@/host/bridge'
 
 /** Loads a video or a part of it; stopped, the download ends too. */
 export async function loadLink(url: string, options: LinkOptions, signal?: AbortSignal) {
@@ -15,4 +15,15 @@ export async function loadLink(url: string, options: LinkOptions, signal?: Abort
   if (!answer.success || !answer.path)
     throw new Error((!answer.success && answer.error) || 'Download fehlgeschlagen')
   return answer
+}
+
+/** Loads a stretch of a video that lies here already, with the same sound. */
+export async function loadStretch(url: string, section: Section, signal?: AbortSignal, path?: string) {
+  const known = path
+    ? await desktop()
+        .link.urlForPath(path)
+        .catch(() => null)
+    : null
+  const language = known?.success ? known.language : undefined
+  return loadLink(url, { section, ...(language && { language }) }, signal)
 }

@@ -1,5 +1,5 @@
 import { type DesktopApi, desktop, type Section } from '@/host/bridge'
-import { loadLink } from '@/making/world/links'
+import { loadStretch } from '@/making/world/links'
 import { persistFileToProject } from '@/making/world/media'
 import type { SharpPiece } from './types'
 
@@ -9,7 +9,8 @@ type Imported = Pick<SharpPiece, 'saved' | 'width' | 'height' | 'fps'> & { durat
 
 /** What sharp pieces are loaded, cut and put in place with. */
 export interface SharpDeps {
-  downloadSection(link: string, section: Section, signal?: AbortSignal): Promise<string>
+  /** With the sound of the file that the project was cut from. */
+  downloadSection(link: string, section: Section, signal?: AbortSignal, file?: string): Promise<string>
   cut(path: string, section: Section): Promise<string>
   /** Width times height of a video; 0 when it is gone. */
   pixelsOf(path: string): Promise<number>
@@ -28,8 +29,8 @@ export function realSharpDeps(): SharpDeps {
     throw new Error('Scharfe Ausschnitte gehen nur in der Desktop-App.')
   const { audioOffset, pictureOffset, deinterlaceIfNeeded } = ffmpegEncodeAPI
   return {
-    downloadSection: async (url, { startS, endS }, signal) =>
-      (await loadLink(url, { section: { startS, endS } }, signal)).path,
+    downloadSection: async (url, { startS, endS }, signal, file) =>
+      (await loadStretch(url, { startS, endS }, signal, file)).path,
     audioOffset,
     pictureOffset,
     deinterlaceIfNeeded,

@@ -47,7 +47,7 @@ export async function fetchSharpPiece(
     let file: string
     if (media.sourceUrl) {
       say?.(`${label} wird in bester Qualität geladen…`)
-      file = await deps.downloadSection(media.sourceUrl, span, signal)
+      file = await deps.downloadSection(media.sourceUrl, span, signal, media.originalPath ?? undefined)
       files.push(file)
       signal?.throwIfAborted()
       say?.(`${label} wird am Ton ausgerichtet…`)

@@ -9,7 +9,7 @@ import {
 } from '@/making/analysis'
 import { cancelError } from '@/making/model'
 import { fetchDirectorStep } from '@/making/pro/gateway'
-import { loadLink } from '@/making/world/links'
+import { loadStretch } from '@/making/world/links'
 import { isStop, type RunChat } from '../progress'
 import type { SourceUrls } from '../sources'
 import { mergeWindowRecord } from './mergeRecords'
@@ -33,14 +33,15 @@ export interface DirectorDeps {
   step: typeof fetchDirectorStep<DirectorMove>
   analyse: typeof analyseForUpload
   durationOf: typeof clipDurationOf
-  loadSection(url: string, section: Section, signal: AbortSignal): Promise<{ path: string }>
+  /** With the sound that the file was loaded with. */
+  loadSection(url: string, section: Section, signal: AbortSignal, file?: string): Promise<{ path: string }>
 }
 
 export const realDeps = (): DirectorDeps => ({
   step: fetchDirectorStep,
   analyse: analyseForUpload,
   durationOf: clipDurationOf,
-  loadSection: (url, section, signal) => loadLink(url, { section }, signal),
+  loadSection: loadStretch,
 })
 
 /** Up to this length a reference is analysed once, in full, and that answers every look at it. */
@@ -111,7 +112,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
       const place = `Stelle ${at + 1}/${wanted.length}`
       chat.patch(id, { statusText: `${title}: ${place} wird scharf geladen…` })
       try {
-        const { path } = await deps.loadSection(url, { startS, endS }, signal)
+        const { path } = await deps.loadSection(url, { startS, endS }, signal, file!.path)
         const { ranges: _, ...order } = move.vdm2 ?? {}
         const { record } = await deps.analyse(
           { path, name: `${file!.name || 'video'} ${startS.toFixed(1)}-${endS.toFixed(1)}` },
