@@ -5,7 +5,13 @@ import { proRunExists } from '@/making/pro/gateway'
 import type { ProFile, ProRunTurn } from '@/making/runs'
 import { soundLanguageOf } from '../preflight'
 import type { RunChat } from '../progress'
-import { fetchInSoundLanguage, followUpFilesOnDisk, resolveSourceUrls, type SourceUrls } from '../sources'
+import {
+  fetchInSoundLanguage,
+  filesInProject,
+  followUpFilesOnDisk,
+  resolveSourceUrls,
+  type SourceUrls,
+} from '../sources'
 import { StepFailure } from './failure'
 
 export interface RunFacts {
@@ -30,7 +36,8 @@ export async function factsOf(turn: ProRunTurn, request: ReadRequest, chat: RunC
   const { parentRequestId, fullAnalysis, director } = turn
   const isFollowUp = parentRequestId !== null
   const urls = await resolveSourceUrls(turn)
-  let [reference, targets] = [turn.proRefFile, turn.proTargetFiles]
+  let reference = turn.proRefFile
+  let targets = isFollowUp ? await filesInProject(turn, urls) : turn.proTargetFiles
   const language = soundLanguageOf(request)
   if (language && !isFollowUp) {
     const loaded = await fetchInSoundLanguage({ reference, targets }, { urls, language, chat })
@@ -51,7 +58,7 @@ export async function factsOf(turn: ProRunTurn, request: ReadRequest, chat: RunC
         throw new StepFailure('pipeline', error, 'Gespeicherter Schnittplan nicht lesbar: ')
       })
     : null
-  const there = isFollowUp ? await followUpFilesOnDisk(turn) : null
+  const there = isFollowUp ? await followUpFilesOnDisk({ ...turn, proTargetFiles: targets }) : null
   const kept = there && !fullAnalysis ? await keptRecordsFor(there.reference, there.targets) : null
   const hasTargets = isFollowUp || targets.length > 0
   const needsLooks = !isFollowUp || (there !== null && !kept?.targets.every(Boolean))

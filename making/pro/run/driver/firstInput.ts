@@ -13,7 +13,7 @@ export async function firstWaveInput(
   { chat, topic, research }: { chat: RunChat; topic: string; research: string },
 ): Promise<ProWaveInput> {
   const { existingProject, uploadNames, parentRequestId, saved } = turn
-  const { isFollowUp, isParentGone, targets, style, replay } = facts
+  const { isFollowUp, isParentGone, reference, targets, style, replay } = facts
   const move = direction?.directed.move
   const asked = (move?.move === 'plan' && move.prompt) || turn.text
   const packed = style?.pack.director_decisions as Record<string, unknown> | undefined
@@ -43,8 +43,8 @@ export async function firstWaveInput(
       decisions: styleDecisions(direction?.directed.state ?? null) ?? packed ?? null,
     },
     runInfo: {
-      referencePath: turn.proRefFile?.path ?? null,
-      targetPaths: turn.proTargetFiles.map(({ path }) => path),
+      referencePath: reference?.path ?? null,
+      targetPaths: targets.map(({ path }) => path),
       uploadNames,
       prompt: turn.text,
     },
