@@ -1,5 +1,10 @@
 import { messageOf } from '@/common/basics'
-import type { ModelCallRequest, ModelCallSuccess, ModelMessage } from '@/common/models'
+import {
+  type ModelCallRequest,
+  type ModelCallSuccess,
+  type ModelMessage,
+  withoutThoughts,
+} from '@/common/models'
 import { cancelError, isCancel } from './cancel'
 import { parseModelJson } from './json'
 import { nextRequestId } from './requestIds'
@@ -28,11 +33,6 @@ interface ModelQuestion<T extends object> extends AttemptListeners {
   validate: (answer: unknown, attempt: number, attempts: number) => Verdict<T> | Promise<Verdict<T>>
   attempts?: number
 }
-
-/** Some servers leave what the model thought to itself in front of its answer. */
-const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
-
-export const withoutThoughts = (answer: string) => answer.replace(THOUGHTS, '')
 
 /** One call within its time limit; gives the answer or raises what went wrong. */
 export async function callModel(

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
-import type { ModelCallAnswer, ModelCallSuccess } from '@/common/models'
-import { stoppable, withCallTimeout, withoutThoughts } from '@/making/model'
+import { type ModelCallAnswer, type ModelCallSuccess, withoutThoughts } from '@/common/models'
+import { stoppable, withCallTimeout } from '@/making/model'
 import { trimAgentConversation } from '../conversation'
 import { buildPlan } from '../plan'
 import { buildAgentSystemPrompt, SCRIPT_SYSTEM_PROMPT } from '../prompt'

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { withoutThoughts } from '@/common/models'
 import { createQwenTransport, parseModelJson, type QwenTransport } from '@/making/model'
 import { folderName } from '@/ui/projects'
 
@@ -60,7 +61,7 @@ export async function askFolderPlan(
     response_format: { type: 'json_object' },
     requestId: `folder_request_${Date.now()}`,
   })
-  const plan = answer.ok ? parseModelJson(answer.fullText) : null
+  const plan = answer.ok ? parseModelJson(withoutThoughts(answer.fullText)) : null
   return isRecord(plan) ? plan : null
 }
 

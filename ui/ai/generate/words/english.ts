@@ -1,4 +1,5 @@
-import { callModel, createQwenTransport, untilStopped, withoutThoughts } from '@/making/model'
+import { withoutThoughts } from '@/common/models'
+import { callModel, createQwenTransport, untilStopped } from '@/making/model'
 
 const LONGEST_WAIT_MS = 30_000
 
