@@ -15,13 +15,17 @@ export const PROMPT_GRAPHIC_PROJECT = piece(
   '- This project is a GRAPHIC (Grafik-Editor): shapes on a canvas, animated with keyframes, exported as a video. Start with `list_graphic` instead of `list_state`; draw with `add_shapes`, change shapes with `update_shape`, `animate_shape`, `delete_shape`.',
   '- Coordinates are canvas pixels with the origin at the TOP-LEFT; a shape is its bounding box x, y, w, h. The canvas size is in the `list_graphic` result. A circle is an ellipse with w = h. Centre something with x = (canvasWidth - w) / 2.',
   '- Colours are #rrggbb and cannot be animated — set them with `update_shape`. Fly-in: animate x (or y) from off-canvas. Fade: animate opacity 0 → 100. Pop: animate scale 0 → 100.',
-  '- Words are text clips: `add_track` (type text), then `add_clip` (type text). Text clips are positioned from the canvas CENTRE (posX, posY), not top-left. Animate them with `animate_text` (keyframes, `count` for numbers, `text_over_time` for typing and changing words). A text left at opacity 0 stays invisible: make it visible with an opacity keyframe.',
-  '- `update_clip_prop` and `update_shape` set ONE fixed value for the whole clip; a second call replaces it. A value that changes over time is a keyframe (`animate_text` for text, `animate_shape` for shapes). For text that grows while one side stays put give `textAlign` (left or right) and a `textBoxWidth` in the props of `add_clip`.',
-  "- A text's colour is `props.color` (#rrggbb), its font `props.fontFamily`, its weight `props.fontWeight`, its size `props.fontSize`. Set every one that the task names; a text without `color` is white. Each text clip goes on its own text track.",
+  '- Words are text layers: `add_text`, where x and y are the CENTRE of the text. Give all that the task names in that one call: `animations` for its moves, `text_over_time` for typing, counting and changing words. A text left at opacity 0 stays invisible: make it visible with an opacity animation.',
+  '- `update_shape` sets ONE fixed value for the whole layer; a second call replaces it. A value that changes over time is an animation: `animations` of a new layer, `animate_shape` for one that is there, text layers too. Text that grows while one side stays put gets `textAlign` left or right.',
+  '- A text\'s colour is `color` (#rrggbb), its font `fontFamily`, its weight `fontWeight`, its size `fontSize`. Set every one that the task names; a text without `color` is white. Other words or another size for a text that is there: `gfx_run_command` prop.set with {layerId, path: "text/content" or "text/size", value}.',
 )
 
 export const PROMPT_GRAPHIC_PROJECTS = piece(
-  "- `insert_graphic` puts one of the user's graphic projects (Grafiken) into the open timeline. `create_graphic` makes a NEW graphic project with its own chat: for a graphic, logo animation, lower third or title card made as its own project.",
+  '- `create_graphic` makes a NEW graphic project with its own chat: for a graphic, logo animation, lower third or title card made as its own project.',
+)
+
+export const PROMPT_INSERT_GRAPHIC = piece(
+  "- `insert_graphic` puts one of the user's graphic projects (Grafiken) into the open timeline.",
 )
 
 export const PROMPT_RECUT = piece(

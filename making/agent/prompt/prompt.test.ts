@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { provideWorld, world } from '@/making/world'
+import { AGENT_TOOL_NAMES, offeredTools } from '../tools'
 import { buildAgentSystemPrompt } from '.'
 
 test('the model learns where things are from the editor’s own tables, in a graphic how to draw', () => {
@@ -16,4 +17,13 @@ test('the model learns where things are from the editor’s own tables, in a gra
   expect(graphic).toContain('This project is a GRAPHIC')
   expect(graphic).not.toContain('EDITOR UI')
   expect(graphic).toContain('<tool_call>')
+})
+
+test.each([
+  ['a film', false],
+  ['a graphic', true],
+])('in %s the model hears only of tools that it is offered', (_, hasGraphics) => {
+  const offered = new Set(offeredTools({ graphics: hasGraphics }, []).map(({ name }) => name))
+  const prompt = buildAgentSystemPrompt({ hasGraphics, hasGraphicProjects: true, reviewMode: true })
+  expect(AGENT_TOOL_NAMES.filter((name) => prompt.includes(`\`${name}\``) && !offered.has(name))).toEqual([])
 })
