@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import type { ChatRunRecord } from '@/making/chat/records'
+import { attachedVideos } from './attached'
 import { chatHistoryNote } from './history'
 import { footageNote, proRunNote, runRecordNote } from './runs'
 import { clipPlanText } from './text'
@@ -91,4 +92,17 @@ test('the history keeps the newest that fits, and what plans and tools came to',
     expect.stringContaining('built project „Reise“ at /p (4 actions applied)'),
     expect.stringContaining('could NOT apply'),
   ])
+})
+
+test.each([
+  ['Noch ein Titel', []],
+  ['/retry', ['a.mp4']],
+  ['weiter', ['a.mp4']],
+])('behind “%s” the request works with %j', (text, names) => {
+  const attachments = [{ slot: 'target', fileName: 'a.mp4', sourcePath: '/v/a.mp4' }]
+  const messages = [
+    { id: '1', role: 'user', text: 'Schneide das', attachments },
+    { id: '2', role: 'user', text, attachments: [] },
+  ] as ChatMessage[]
+  expect(attachedVideos(messages).map(({ fileName }) => fileName)).toEqual(names)
 })
