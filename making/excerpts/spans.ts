@@ -105,7 +105,7 @@ export function repointActions(
 ): EditorAction[] {
   const { duration: given, ...more } = meta ?? {}
   const duration = thousandths(given ?? span.endS - span.startS)
-  const { width, height, fps, thumbnail } = span.media ?? {}
+  const { width, height, fps, thumbnail, masterClipEffects } = span.media ?? {}
   const item = {
     id,
     name,
@@ -116,6 +116,7 @@ export function repointActions(
     height,
     fps,
     thumbnail,
+    masterClipEffects,
     duration,
     source: 'excerpt',
     excerptOf: span.mediaId,
