@@ -62,6 +62,17 @@ test('no two inserts get the same picture, also not the same file from two place
   expect(three!.decision.twice).toBe(false)
 })
 
+test('copies that were loaded in vain leave the project again', async () => {
+  const removed: string[] = []
+  const ddgImages = async () => ['same-1-9', 'same-2-9', 'same-3-9', '8'].map(picture)
+  const removeAsset = async (_: string, id: string) => removed.push(id)
+  const first = saved + 1
+  const picks = await findForSlots([slot, slot], '/s', { ddgImages, askVision, downloadPicture, removeAsset })
+  const loaded = Array.from({ length: saved + 1 - first }, (_, at) => `m${first + at}`)
+  expect([...picks.map(({ media }) => media!.id), ...removed].sort()).toEqual(loaded.sort())
+  expect(removed).toHaveLength(2)
+})
+
 test('other sources are tried unless everything was irrelevant', async () => {
   const outcome = async (names: string[], load: WebSearchDeps['downloadPicture'] = downloadPicture) => {
     const deps = { ddgImages: async () => names.map(picture), askVision, downloadPicture: load }

@@ -32,10 +32,11 @@ export async function takeForSlot(
     return refusalOf(slot, candidate, record, canSee())
   }
   let same: { candidate: ClipCandidate; file: Imported } | null = null
+  /** What was only tried doesn't stay in the project. */
+  const drop = ({ media }: Imported) => void deps.removeAsset?.(projectPath, media.id).catch(() => {})
   const settle = (candidate: ClipCandidate, file: Imported, twice: boolean) => {
     if (file.media.hash) taken.hashes.add(file.media.hash)
-    // What was only tried doesn't stay in the project.
-    if (same && same.file !== file) void deps.removeAsset?.(projectPath, same.file.media.id).catch(() => {})
+    if (same && same.file !== file) drop(same.file)
     const shows = looked.find(({ c }) => c === candidate)?.shows ?? ''
     settleShown(taken, slot, { candidate, shows })
     return takenPick(search, candidate, file, twice)
@@ -58,8 +59,11 @@ export async function takeForSlot(
       const isCopy = Boolean(hash && taken.hashes.has(hash))
       if (!isCopy || !left.some((one) => isUnused(taken, one)))
         return settle(candidate, file, !isNew || isCopy)
-      if (same) tried.push({ c: candidate, error: 'the same picture as another insert' })
-      else same = { candidate, file }
+      if (!same) same = { candidate, file }
+      else {
+        drop(file)
+        tried.push({ c: candidate, error: 'the same picture as another insert' })
+      }
     } catch (error) {
       if (isNew) taken.keys.delete(address)
       if (isCancel(error)) throw error
