@@ -40,6 +40,7 @@ export const listSavedTool = (list = listSaved): RunTool => ({
     },
   },
   touchesLiveTimeline: false,
+  changes: false,
   async run(_, { kind, query }) {
     const items = (await list(typeof kind === 'string' ? (kind as SavedKind) : null)).map(describeItem)
     if (items.length === 0) return { items, note: NOTHING_SAVED }
