@@ -77,6 +77,18 @@ test('a new person registers, confirms the address and signs in, on a machine of
   await page.reload()
   await sees(page, 'Startseite')
 
+  await click(page, '[data-testid="settings-gear-button"]')
+  await click(page, '::-p-xpath(//nav//button[contains(., "Account")])')
+  await press(page, 'Überall abmelden')
+  const password = (await page.waitForSelector('input[type="password"]:focus'))!
+  await page.keyboard.type('falsch')
+  await page.keyboard.press('Enter')
+  await sees(page, 'Das aktuelle Passwort stimmt nicht')
+  await password.click({ count: 3 })
+  await page.keyboard.type('Geheim123')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#login-email')
+
   await running.pop()!.stop()
   const again = await start({ userData })
   await signIn(again.page, 'Geheim123')

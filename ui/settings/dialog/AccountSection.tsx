@@ -9,7 +9,7 @@ type Auth = NonNullable<ReturnType<typeof useAuth>>
 export function AccountSection({ onClose }: { onClose: () => void }) {
   const auth = useAuth()
   const [leaving, setLeaving] = useState(false)
-  const [deleting, setDeleting] = useState(false)
+  const [asked, setAsked] = useState<PasswordQuestion | null>(null)
   if (!auth?.user) return null
   const signOut = async () => {
     setLeaving(true)
@@ -34,16 +34,39 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
       <PasswordForm auth={auth} />
       <SectionTitle>Konto</SectionTitle>
       <SettingRow label="Auf allen Geräten abmelden">
-        <Button variant="secondary" onClick={() => void auth.logoutAllDevices()}>
+        <Button
+          variant="secondary"
+          onClick={() =>
+            setAsked({
+              title: 'Auf allen Geräten abmelden?',
+              text: 'Bestätige es mit deinem Passwort. Danach meldest du dich überall neu an.',
+              confirm: 'Überall abmelden',
+              failed: 'Nicht abgemeldet',
+              run: auth.logoutAllDevices,
+            })
+          }
+        >
           Überall abmelden
         </Button>
       </SettingRow>
       <SettingRow label="Konto löschen" description="Deine Projekte auf diesem Computer bleiben.">
-        <Button variant="danger" onClick={() => setDeleting(true)}>
+        <Button
+          variant="danger"
+          onClick={() =>
+            setAsked({
+              title: 'Konto löschen?',
+              text: 'Das lässt sich nicht zurücknehmen. Bestätige es mit deinem Passwort.',
+              confirm: 'Konto löschen',
+              failed: 'Konto nicht gelöscht',
+              isDanger: true,
+              run: auth.deleteAccount,
+            })
+          }
+        >
           Löschen…
         </Button>
       </SettingRow>
-      {deleting && <DeleteAccountDialog auth={auth} onClose={() => setDeleting(false)} />}
+      {asked && <PasswordDialog {...asked} onClose={() => setAsked(null)} />}
     </>
   )
 }
@@ -157,22 +180,28 @@ function PasswordForm({ auth }: { auth: Auth }) {
   )
 }
 
-function DeleteAccountDialog({ auth, onClose }: { auth: Auth; onClose: () => void }) {
+interface PasswordQuestion {
+  title: string
+  text: string
+  confirm: string
+  /** Said when it fails for a reason that has no words of its own. */
+  failed: string
+  isDanger?: boolean
+  run: (password: string) => Promise<void>
+}
+
+/** What reaches further than this window is confirmed with the password. */
+function PasswordDialog(props: PasswordQuestion & { onClose: () => void }) {
+  const { title, text, confirm, failed, isDanger, run, onClose } = props
   const [password, setPassword] = useState('')
-  const request = useRequest('Konto nicht gelöscht')
+  const request = useRequest(failed)
   return (
-    <Modal
-      variant="plain"
-      title="Konto löschen?"
-      subtitle="Das lässt sich nicht zurücknehmen. Bestätige es mit deinem Passwort."
-      busy={request.busy}
-      onClose={onClose}
-    >
+    <Modal variant="plain" title={title} subtitle={text} busy={request.busy} onClose={onClose}>
       <form
         className="mt-4 flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault()
-          void request.run(() => auth.deleteAccount(password))
+          void request.run(() => run(password))
         }}
       >
         <PasswordField label="Passwort" value={password} onChange={setPassword} />
@@ -181,8 +210,14 @@ function DeleteAccountDialog({ auth, onClose }: { auth: Auth; onClose: () => voi
           <Button variant="ghost" size="md" disabled={request.busy} onClick={onClose}>
             Abbrechen
           </Button>
-          <Button type="submit" size="md" variant="danger" loading={request.busy} disabled={!password}>
-            Konto löschen
+          <Button
+            type="submit"
+            size="md"
+            variant={isDanger ? 'danger' : undefined}
+            loading={request.busy}
+            disabled={!password}
+          >
+            {confirm}
           </Button>
         </div>
       </form>

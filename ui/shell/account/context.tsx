@@ -84,7 +84,7 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
       return answer
     },
     listSessions: () => authService.listSessions(),
-    logoutAllDevices: () => leaveAfter(() => authService.logoutAllDevices()),
+    logoutAllDevices: (password: string) => leaveAfter(() => authService.logoutAllDevices(password)),
     deleteAccount: (password: string) => leaveAfter(() => authService.deleteAccount(password)),
     resendVerification: (email: string) => authService.resendVerification(email),
   }

@@ -296,8 +296,10 @@ class AuthService {
     return { sessions: [] }
   }
 
-  logoutAllDevices(): Promise<void> {
-    return this.logout()
+  /** A password that is set anew, though it is the same, ends the sign-in everywhere. */
+  async logoutAllDevices(password: string): Promise<void> {
+    await this.changePassword(password, password)
+    await this.logout()
   }
 
   async deleteAccount(password: string): Promise<void> {
