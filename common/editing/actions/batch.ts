@@ -8,6 +8,7 @@ import {
   type EditorState,
   emptyTrack,
   inTimeOrder,
+  isOpenTrack,
   type MediaItem,
   selectedClipIdsOf,
   sourceRange,
@@ -17,7 +18,7 @@ import {
 } from '@/common/project'
 import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
 import { pushApart } from '../ops/apart'
-import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
+import { coverClips, filmTrack, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
@@ -103,8 +104,8 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const { placement = 'sequential', clipOverlap = 0, transitionDuration = 0.5 } = payload
   const items = (payload.mediaItems ?? []).filter((item) => !(payload.ignoreAudio && item.type === 'audio'))
   const tracks = {
-    video: state.tracks.find((track) => track.type === 'video' && !track.locked),
-    audio: state.tracks.find(isSoundTrack),
+    video: filmTrack(state),
+    audio: state.tracks.find((track) => isSoundTrack(track) && isOpenTrack(track)),
   }
   const startOf = (kind: 'video' | 'audio') =>
     placement === 'atPlayhead' ? (state.playheadPosition ?? 0) : tracks[kind] ? trackEnd(tracks[kind]) : 0

@@ -5,6 +5,7 @@ import {
   emptyTrack,
   inTimeOrder,
   isMainTrack,
+  isOpenTrack,
   type MediaItem,
   selectedClipIdsOf,
   sourceRange,
@@ -17,7 +18,7 @@ import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { copyClips } from '../ops/copy'
-import { allClips, coverClips, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { allClips, coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { soundsOf } from '../ops/links'
 import { placeClip } from '../ops/place'
 import { overlaps, rippleTrack } from '../ops/ripple'
@@ -67,12 +68,6 @@ function addToolClip(state: EditorState, payload: AddClip): EditorState {
   return addClip({ ...state, tracks: [track, ...state.tracks] }, { ...payload, trackId: track.id })
 }
 
-const isVisualTrack = (track: TimelineTrack) => track.type === 'video' && !track.locked
-
-/** Where a clip goes that names no track: behind the last clip of the main track. */
-const mainVideoTrack = (state: EditorState) =>
-  state.tracks.find((track) => isMainTrack(track) && !track.locked) ?? state.tracks.find(isVisualTrack)
-
 interface AddMedia {
   mediaId: string
   type?: MediaItem['type']
@@ -86,10 +81,9 @@ function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState 
   const type = payload.type ?? medium?.type ?? 'video'
   const duration = payload.duration || medium?.duration || (type === 'image' ? 3 : 5)
   const sound = type === 'audio' ? withFreeSoundTrack(state, state.playheadPosition, duration) : undefined
-  const track = sound ? findTrack(sound.state, sound.trackId) : mainVideoTrack(state)
-  if (!track) return state
-  return addClip(sound?.state ?? state, {
-    trackId: track.id,
+  const track = sound ? undefined : filmTrack(state)
+  return addToolClip(sound?.state ?? state, {
+    trackId: sound?.trackId ?? track?.id,
     clip: {
       id: generateId('clip'),
       type,
@@ -98,7 +92,7 @@ function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState 
       thumbnail: payload.thumbnail ?? medium?.thumbnail,
       url: medium?.url,
       path: medium?.path,
-      start: sound ? state.playheadPosition : trackEnd(track),
+      start: track ? trackEnd(track) : state.playheadPosition,
       duration,
       originalDuration: medium?.duration || duration,
       ...sourceRange(0, duration),
@@ -186,7 +180,9 @@ function trackForCopies(
   const others = state.tracks
     .slice(0, under < 0 ? undefined : under)
     .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
-  const free = [home, ...others].find((track) => track && !track.locked && hasRoomFor(track, copies))
+  const free = [home, ...others].find(
+    (track) => track && (track === home ? !track.locked : isOpenTrack(track)) && hasRoomFor(track, copies),
+  )
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter((track) => track.type === kind).length
   const track = newTrack(kind, `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`)

@@ -42,6 +42,27 @@ describe('a new clip', () => {
     expect(added.compositions[0]!.tracks).toBe(added.tracks)
   })
 
+  test.each(['locked', 'hidden'])('of a film gets a track of its own where the only one is %s', (off) => {
+    const state = project([track('t1', [clip('A', 0, 5)], { [off]: true })], {
+      media: [film],
+      playheadPosition: 3,
+    })
+    const { tracks } = run(state, { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'm' } })
+    expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[3], [0]])
+  })
+
+  test('of many films goes on behind the main track, whatever lies above it', () => {
+    const state = project([track('shape', [clip('A', 0, 5)]), track('t1', [], { isMainTrack: true })])
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload: { mediaItems: [film, film] } })
+    expect(tracks.map(({ clips }) => clips.length)).toEqual([1, 2])
+  })
+
+  test.each([{ muted: true }, { hidden: true }])('of a sound is not laid on a track that is %o', (off) => {
+    const state = project([track('a1', [], { type: 'audio', ...off })])
+    const { tracks } = run(state, { type: 'ADD_TONE_CLIP', payload: {} })
+    expect(tracks.map(({ clips }) => clips.length)).toEqual([0, 1])
+  })
+
   test('pasted, it lies at the playhead, on another track when its own is taken', () => {
     const pasted = run(
       state,

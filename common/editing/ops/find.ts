@@ -3,11 +3,19 @@ import {
   type EditorState,
   type FoundClip,
   findClip,
+  isMainTrack,
+  isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 
 export { type FoundClip, findClip }
+
+/** Where a film goes that names no track: behind the last clip of the main track, or of another one. */
+export function filmTrack({ tracks }: EditorState) {
+  const open = tracks.filter((track) => track.type === 'video' && isOpenTrack(track))
+  return open.find(isMainTrack) ?? open[0]
+}
 
 export const findTrack = (state: EditorState, trackId: string | null | undefined) =>
   state.tracks.find((track) => track.id === trackId)

@@ -3,6 +3,7 @@ import { generateId } from '@/common/basics'
 import {
   type EditorState,
   emptyTrack,
+  isOpenTrack,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -79,7 +80,7 @@ export function withFreeSoundTrack(
     (track) =>
       isSoundTrack(track) &&
       !track.clips.some((clip) => overlaps(clip, start, duration)) &&
-      (!mix || JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)),
+      (mix ? JSON.stringify(mixOf(state, track)) === JSON.stringify(mix) : isOpenTrack(track)),
   )
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter((track) => track.type === 'audio').length
