@@ -25,6 +25,11 @@ test('the waveform lies where the sound is', async () => {
   const again = await cacheManager.generateWaveform(media.folder, 'burst', '/gone')
   expect(again).toMatchObject({ success: true, cached: true, peaks: waveform.peaks })
   expect(await readdir(media.path('cache/waveforms'))).toEqual(['burst.json'])
+
+  const onFullDisk = join(media.folder, 'voll')
+  await mkdir(onFullDisk)
+  await writeFile(join(onFullDisk, 'cache'), '')
+  expect(await cacheManager.generateWaveform(onFullDisk, 'burst', source)).toEqual(waveform)
 })
 
 test('the waveform of a long recording shows its words and pauses', async () => {

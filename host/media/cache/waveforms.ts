@@ -140,7 +140,11 @@ export async function generateWaveform(
     const waveform = { peaks, rms, duration, ...(fine && { fine }) }
     stampPhase('waveform:cache-write', assetUuid)
     // The project may have gone while its sound was read.
-    await save(fileOf(projectPath, assetUuid), assetUuid, waveform)
+    const kept = fileOf(projectPath, assetUuid)
+    // People see it all the same where a disk is full or takes nothing.
+    await save(kept, assetUuid, waveform).catch((error) =>
+      console.warn('[CacheManager] The waveform is not kept:', messageOf(error)),
+    )
     stampPhase('waveform:done', assetUuid)
     return { success: true, cached: false, ...waveform, sampleRate: SAMPLE_RATE, v: VERSION }
   } catch (error) {
