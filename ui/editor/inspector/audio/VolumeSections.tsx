@@ -1,6 +1,6 @@
 import { volumeKeyframesOf } from '@/common/audio'
 import { keyframeValueAt } from '@/common/keyframes'
-import { CheckRow, FixedSection, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { useClipTime } from '../panel/ClipContext'
 import { keyframeAction, planKeyframeToggle } from '../panel/propertyEdit'
@@ -31,7 +31,7 @@ function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
       unit="%"
       defaultValue={defaultValue}
       propertyId={property}
-      keyframes={clip.keyframes}
+      keyframes={keyframesInClip(clip)}
       currentTime={time}
       onGoToKeyframe={goTo}
       onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}

@@ -80,7 +80,7 @@ export function AnimatedParamRow({
             className="size-6!"
           />
           <KeyframeStrip
-            keyframes={keyframes}
+            keyframes={shown}
             time={time}
             duration={duration}
             fps={fps}

@@ -1,5 +1,5 @@
 import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
-import { PropertySlider } from '@/ui/editor/kit'
+import { keyframesInClip, PropertySlider } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from './ClipContext'
 
 interface ClipPropertyRowProps {
@@ -29,7 +29,7 @@ export function ClipPropertyRow({ property, scaleType, ...props }: ClipPropertyR
       propertyId={property}
       propName={property}
       clipId={clip.id}
-      keyframes={clip.keyframes}
+      keyframes={keyframesInClip(clip)}
       currentTime={time}
       expressions={clip.props?.expressions}
       onChange={(value) => editClipProperty(property, value)}

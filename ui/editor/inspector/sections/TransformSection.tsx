@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { clipPropertiesOf } from '@/common/project'
-import { CheckRow, FixedSection, PositionFields } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, keyframesInClip, PositionFields } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { ClipPropertyRow } from '../panel/PropertyRow'
 
@@ -15,7 +15,7 @@ function PositionRow() {
       x={valueAtPlayhead(clip, 'posX', time, 0)}
       y={valueAtPlayhead(clip, 'posY', time, 0)}
       unit=" px"
-      keyframes={clip.keyframes}
+      keyframes={keyframesInClip(clip)}
       currentTime={time}
       onChangeX={(x) => editClipProperty('posX', x)}
       onChangeY={(y) => editClipProperty('posY', y)}

@@ -1,8 +1,17 @@
 import { extentOf } from '@/common/basics'
 import { keyframeNear } from '@/common/editing/effects'
-import type { KeyframeMap } from '@/common/project'
+import { isInClip, type KeyframeMap, type TimelineClip } from '@/common/project'
 
 const BESIDE_SECONDS = 0.01
+
+/** Those that can be gone to; others a cut has left outside, where they still shape the animation. */
+export const keyframesInClip = (clip: Pick<TimelineClip, 'duration' | 'keyframes'>): KeyframeMap =>
+  Object.fromEntries(
+    Object.entries(clip.keyframes ?? {}).map(([property, list]) => [
+      property,
+      list.filter((keyframe) => isInClip(clip, keyframe)),
+    ]),
+  )
 
 const timesOf = (keyframes: KeyframeMap | undefined, property: string | undefined) =>
   ((property && keyframes?.[property]) || []).map(({ time }) => time)

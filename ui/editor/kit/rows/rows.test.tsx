@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { KeyframeMap } from '@/common/project'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
-import { isKeyedAt, neighbourKeyframes } from './keyframes'
+import { isKeyedAt, keyframesInClip, neighbourKeyframes } from './keyframes'
 import { linkExpression } from './links'
 import { matchesSearch } from './search'
 
@@ -12,6 +12,14 @@ test('a keyframe belongs to its picture alone, also where others stand beside it
   expect(neighbourKeyframes(keyframes, 'scale', 31 / 30)).toEqual({ previous: 1, next: 32 / 30 })
   expect(neighbourKeyframes(keyframes, 'scale', 1)).toEqual({ previous: null, next: 32 / 30 })
   expect(isKeyedAt(undefined, 'scale', 1)).toBe(false)
+})
+
+test('nobody is led to the keyframes that a cut has left outside of its pieces', () => {
+  const keyframes = { scale: [-1, 1, 3].map((time) => ({ time, value: time })) } as KeyframeMap
+  expect(neighbourKeyframes(keyframesInClip({ duration: 2, keyframes }), 'scale', 1)).toEqual({
+    previous: null,
+    next: null,
+  })
 })
 
 test('a linked layer is named as text, whatever its title holds', () => {
