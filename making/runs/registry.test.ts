@@ -194,10 +194,15 @@ describe('ending', () => {
     const { io, ctl } = await run.running
     expect(registry.cancelForProject({ projectPath: '/p' })).toBe(1)
     expect([registry.getSnapshot().jobs, ctl.isOrphaned()]).toEqual([[], true])
+    const fresh = start(registry, { chatId: 'chat', userMessage: true })!
+    const written = chats.chats.chat
     io.pushMessage({ id: 'a', role: 'model', text: 'spät' })
+    io.mirrorTo('second')
+    io.rebindChat('other')
     run.end()
     await run.finished
-    expect(chats.chats).toEqual({})
+    expect(chats.chats).toEqual({ chat: written })
+    fresh.end()
   })
 
   test('a runner that fails says why; its job goes when its chat comes into view', async () => {

@@ -65,7 +65,8 @@ export function createRunWriter(options: WriterOptions) {
       if (message) write({ ...message, ...fields } as ChatMessage)
     },
     rebind(next: string): boolean {
-      if (!next || next === chatId) return false
+      // In the place of a deleted chat there may be a new one.
+      if (!next || next === chatId || isOrphaned()) return false
       flush()
       try {
         storage.moveChatMessages(chatId, next, RUN_WRITE_TOKEN)
@@ -76,7 +77,7 @@ export function createRunWriter(options: WriterOptions) {
       return true
     },
     mirror(next: string): void {
-      if (!next || next === chatId) return
+      if (!next || next === chatId || isOrphaned()) return
       mirrorId = next
       try {
         storage.upsertChatMessages(next, [...seedMessages, ...own.values()], RUN_WRITE_TOKEN)

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { trimAgentConversation } from '@/making/agent'
 import type { ChatModeId } from '@/making/chat/modes'
-import { RUN_KEY, writeText } from '@/making/chat/storage'
+import { RUN_KEY, subscribeChatRemoval, writeText } from '@/making/chat/storage'
 import type { ChatRunRecord, PendingAutoRef } from './types'
 
 export const RUN_INTERRUPTED_TEXT = 'Durch den Neustart der App unterbrochen'
@@ -19,6 +19,7 @@ let storage: KeyValues | null = pageStorage
 export const setChatRunStorage = (next: KeyValues | null): void => void (storage = next)
 
 const records = new Map<string, ChatRunRecord>()
+subscribeChatRemoval((chatId) => void records.delete(chatId))
 let runs = 0
 
 const quietly = <T>(work: () => T): T | null => {

@@ -116,11 +116,13 @@ export async function runBackgroundStandard(
   const refusal = result.kind === 'final' && !result.hasActed ? report.refusal() : ''
   const hasFailed = saveError !== null || result.kind !== 'final' || isStuck(result) || refusal !== ''
   const error = saveError ?? (result.kind === 'error' ? result.error : refusal || null)
-  finishChatRun(chatId, {
-    status: isAborted ? 'stopped' : hasFailed ? 'error' : 'done',
-    conversation: conversationAfter(result, { instruction, earlier: conversation, isReviewed: reviewMode }),
-    error,
-  })
+  // In the place of a deleted chat there may be a new one.
+  if (!ctl.isOrphaned())
+    finishChatRun(chatId, {
+      status: isAborted ? 'stopped' : hasFailed ? 'error' : 'done',
+      conversation: conversationAfter(result, { instruction, earlier: conversation, isReviewed: reviewMode }),
+      error,
+    })
   return {
     outcome: isAborted ? 'cancelled' : hasFailed ? 'error' : 'done',
     error: isAborted || !hasFailed ? null : (error ?? 'Das lokale Modell ist hängen geblieben.'),

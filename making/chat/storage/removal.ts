@@ -21,11 +21,17 @@ export function releaseKeptStylePacks(chatId: string): void {
   if (ids.size > 0) void globalThis.desktopApi?.library?.pendingDelete([...ids]).catch(() => {})
 }
 
+const listeners = new Set<(chatId: string) => void>()
+
+/** Whoever remembers something of a chat forgets it with the chat: a new one in its place begins anew. */
+export const subscribeChatRemoval = (listener: (chatId: string) => void): void => void listeners.add(listener)
+
 function removeAll(chatIds: readonly string[]): void {
   const gone = new Set(chatIds)
   for (const chatId of gone) {
     releaseKeptStylePacks(chatId)
     dropChatData(chatId)
+    for (const listener of listeners) listener(chatId)
   }
   storeList(storedList().filter(({ id }) => !gone.has(id)))
   if (gone.has(activeChatId() ?? '')) setActiveChatId(null)

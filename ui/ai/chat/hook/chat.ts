@@ -169,9 +169,10 @@ export function createChat(inputs: () => AIChatInputs) {
     },
     deleteChat(chatId: string) {
       if (!chatId) return
+      // What waits there must be gone before the chat is free for it.
+      deleteStoredChat(chatId)
       const run = runRegistry.activeRunForChat(chatId)
       if (run) runRegistry.cancel(run.id, { orphan: true })
-      deleteStoredChat(chatId)
       refreshChatList()
       if (chatId !== state.get().chatId) return
       if (isPinned()) patch({ messages: [] })

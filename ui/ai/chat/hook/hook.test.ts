@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { buildPlan, rememberPlan } from '@/making/agent'
+import { getChatRun, startChatRun } from '@/making/chat/records'
 import { applyPlanOnDisk } from '@/making/chat/standard'
 import {
   loadChatMessages,
@@ -72,6 +73,20 @@ test('requests wait for the one that runs and come in their order', async () => 
   await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei']), { timeout: 60_000 })
   end()
   await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei', 'drei']), { timeout: 60_000 })
+  end()
+})
+
+test('a deleted chat takes along what waits in it, and the next request there begins anew', async () => {
+  const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
+  void sendPrompt('eins')
+  await vi.waitFor(() => expect(asked).toEqual(['eins']), { timeout: 60_000 })
+  startChatRun({ chatId: pinnedChatId, mode: 'standard', prompt: 'eins' })
+  await sendPrompt('zwei')
+  chat.deleteChat(pinnedChatId)
+  expect(getChatRun(pinnedChatId)).toBeNull()
+  void sendPrompt('drei')
+  await vi.waitFor(() => expect(asked).toEqual(['eins', 'drei']), { timeout: 60_000 })
+  end()
   end()
 })
 

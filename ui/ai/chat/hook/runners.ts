@@ -17,11 +17,12 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
     result = { outcome: run.ctl.isCancelled() ? 'cancelled' : 'error', error: messageOf(error) }
     throw error
   } finally {
-    // It may have gone on in the chat of its own project.
-    finishChatRun(result?.chatId ?? chatId, {
-      status: ENDED[result?.outcome ?? 'done'],
-      error: result?.error ?? null,
-    })
+    // It may have gone on in the chat of its own project; in the place of a deleted chat there may be a new one.
+    if (!run.ctl.isOrphaned())
+      finishChatRun(result?.chatId ?? chatId, {
+        status: ENDED[result?.outcome ?? 'done'],
+        error: result?.error ?? null,
+      })
   }
   return result
 }

@@ -90,10 +90,11 @@ export function keepChatsWithProjects(): void {
     isWorkingIn: runRegistry.hasActiveRunIn,
     onDeleted({ id, path }) {
       const chat = snapshotProjectChat(id)
-      const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
       packChat(path, chat)
+      // What waits there must be gone before the chat is free for it.
       deleteProjectChat(id)
       deleteChatsForProjectPath(path)
+      const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
       return { stoppedRuns, restore: () => void restoreProjectChat(chat) }
     },
   })

@@ -1,6 +1,10 @@
+import { subscribeChatRemoval } from '@/making/chat/storage'
 import { createChatQueue } from './queue'
 
 export type { QueuedChatMessage, SendOptions } from './queue'
+
+const queue = createChatQueue()
+subscribeChatRemoval(queue.dropQueuedChatMessages)
 
 export const {
   subscribeChatQueue,
@@ -14,4 +18,4 @@ export const {
   moveQueuedChatMessages,
   cancelQueuedChatMessage,
   releaseChatQueueOwner,
-} = createChatQueue()
+} = queue

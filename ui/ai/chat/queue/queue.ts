@@ -136,6 +136,10 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       if (queue.some(({ chatId }) => chatId === from))
         change(queue.map((message) => (message.chatId === from ? { ...message, chatId: to } : message)))
     },
+    dropQueuedChatMessages(chatId: string): void {
+      if (queue.some((message) => message.chatId === chatId))
+        change(queue.filter((message) => message.chatId !== chatId))
+    },
     cancelQueuedChatMessage(id: string): void {
       if (queue.some((message) => message.id === id)) change(queue.filter((message) => message.id !== id))
     },
