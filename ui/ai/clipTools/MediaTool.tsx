@@ -44,7 +44,7 @@ const NO_CHOICE = createStore<unknown>(null)
 async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
-  const { url, name, marker } = await tool.work(task)
+  const { url, name, marker } = await tool.work({ ...task, project })
   throwIfCancelled()
   if (!url) throw new Error('Kein Ergebnis erhalten.')
   setPhase('Speichern')

@@ -32,6 +32,28 @@ it.each([
   expect(sounds.at(-1)!.clips.find(({ mediaId }) => mediaId === 's')?.start).toBe(5)
 })
 
+it.each([
+  ['a part of its source', { inPoint: 1, duration: 2 }, 0, { duration: 2, inPoint: 1, outPoint: 3 }],
+  [
+    'it twice as fast',
+    { inPoint: 1, duration: 1, speed: { rate: 2 } },
+    0,
+    { duration: 1, inPoint: 1, outPoint: 3 },
+  ],
+  ['more than the sound has', { inPoint: 1, duration: 9 }, 0, { duration: 3, inPoint: 1, outPoint: 4 }],
+  [
+    'more than the sound was made for',
+    { inPoint: 59, duration: 5 },
+    60,
+    { start: 6, duration: 4, inPoint: 0 },
+  ],
+  ['what the sound was made for', { inPoint: 60, duration: 4 }, 60, { duration: 4, inPoint: 0, outPoint: 4 }],
+])('a sound stays with the picture of a clip that plays %s', (_, film, begins, placed) => {
+  const project = projectWith()
+  placeBeside(project, 's', { ...clip('film', 5), ...film }, begins)
+  expect(project.state().tracks.flatMap(({ clips }) => clips)).toMatchObject([{ start: 5, ...placed }])
+})
+
 it('what was painted green comes with its key, and silent', () => {
   const project = projectWith()
   addAIResultToTrack(project, 'f', { effect: 'ultraKey' })

@@ -1,7 +1,15 @@
 import { generateId } from '@/common/basics'
 import type { EditorAction, OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
-import { clipEnd, emptyTrack, findClip, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  emptyTrack,
+  findClip,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 
 /** What a tool remembers of its last result, with the clip. */
@@ -15,6 +23,8 @@ export interface AiResultMarker {
   audioMediaId?: string
   duration?: number
   voiceId?: string
+  /** The second of the clip's source with which a sound begins that was made for it; its first when absent. */
+  begins?: number
   /** What its clips need to look right, such as a key for a green background. */
   effect?: string
 }
@@ -98,14 +108,31 @@ export function addAIResultToTrack(
   )
 }
 
+/** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. */
+function soundFor(film: TimelineClip, item: MediaItem, begins: number): TimelineClip {
+  const sound = clipOfMedium(item, film.start)
+  const played = sourceRangeOf(film)
+  const from = Math.max(0, played.in - begins)
+  const to = Math.min(played.out - begins, item.duration || Infinity)
+  if (to <= from) return sound
+  const pace = film.duration / (played.out - played.in)
+  return {
+    ...sound,
+    start: film.start + (from + begins - played.in) * pace,
+    duration: (to - from) * pace,
+    ...(film.speed && { speed: film.speed }),
+    ...sourceRange(from, to),
+  }
+}
+
 /** Lays a sound under the clip that it was made for, on the first track with room there. */
-export function placeBeside(project: OpenProject, mediaId: string, { start }: TimelineClip): void {
+export function placeBeside(project: OpenProject, mediaId: string, film: TimelineClip, begins = 0): void {
   const { media, tracks } = project.state()
   const item = media.find(({ id }) => id === mediaId)
   if (!item) return
-  const clip = clipOfMedium(item, start)
+  const clip = soundFor(film, item, begins)
   const sounds = tracks.filter(({ type }) => type === 'audio')
-  const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= start
+  const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
   const free = sounds.find((track) => !track.locked && !track.isMainAudioTrack && track.clips.every(isFree))
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })

@@ -1,5 +1,6 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { base64Of, filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
@@ -44,6 +45,24 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
   if (!address) throw new Error('Dieser Clip hat keine Quelldatei.')
   const blob = await read(address, 'Quelldatei konnte nicht geladen werden.')
   return new File([blob], media?.name || clip?.title || 'media', { type: blob.type })
+}
+
+/** The part of a film that a clip shows, for models: the whole one may be hours long. `from` is its first second. */
+export async function loadShownPart(clip: TimelineClip, media: MediaItem | null) {
+  const address = clipSourceAddress(clip, media)
+  const path = filePathOf(address)
+  const part = clipWindow(clip, media?.duration)
+  if (!part || path === address) {
+    const file = await loadClipSourceFile(clip, media)
+    return { base64: await base64Of(file), mimeType: file.type, from: 0 }
+  }
+  const cut = await desktop().ffmpegEncodeAPI.extractVideoClip(path, {
+    startS: part.start,
+    endS: part.end,
+    inline: true,
+  })
+  if (!cut.success || !cut.base64) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
+  return { base64: cut.base64, mimeType: cut.mimeType ?? 'video/mp4', from: part.start }
 }
 
 const UNREADABLE = 'Audio konnte nicht geladen werden.'

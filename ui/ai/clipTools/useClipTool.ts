@@ -63,7 +63,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
-      if (isBeside) placeBeside(project, marker.mediaId, clip)
+      if (isBeside) placeBeside(project, marker.mediaId, clip, marker.begins)
       else addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect })
     },
   }

@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate'
 import { useEffect, useState } from 'react'
-import { base64Of } from '@/common/media'
+import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
 import {
   addAIResultToMediaLibrary,
@@ -13,7 +13,7 @@ import { ElevenLabsClient } from '@/making/voices'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadClipSourceFile, typeByName } from '../source'
+import { loadAudioSource, loadShownPart, typeByName } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSource } from './picture'
 
@@ -41,14 +41,16 @@ export const foley: MediaTool = {
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
-    const file = await loadClipSourceFile(clip, media)
+    const { from, ...film } = await loadShownPart(clip, media)
     throwIfCancelled()
     setPhase('Geräusche entstehen')
-    const { url } = await generateFoley(
-      { base64: await base64Of(file), mimeType: file.type },
-      { seconds: clip.duration, signal, onProgress: setProgress },
-    )
-    return { url, name: `${media?.name ?? clip.title ?? 'Clip'} (Geräusche)` }
+    const { url } = await generateFoley(film, {
+      seconds: playedSourceLength(clip),
+      signal,
+      onProgress: setProgress,
+    })
+    const name = `${media?.name ?? clip.title ?? 'Clip'} (Geräusche)`
+    return { url, name, marker: { begins: from } }
   },
 }
 
