@@ -9,6 +9,7 @@ const COMMANDS: Record<string, (env: CommandEnvironment, command: ChatCommand) =
   revert: revertLastRun,
   continue: continueLastRun,
   retry: retryLastRun,
+  style: ({ io }) => io.pushNotice('Gespeicherte Schnittstile gibt es nur für Filme.'),
 }
 
 /** Carries out a line that is meant for the chat itself; all that comes of it is told there. */

@@ -42,6 +42,17 @@ test('a new chat’s request makes its project; one from outside opens it too', 
   expect(place.openProject).toHaveBeenCalledWith('/neu')
 })
 
+test('a film that is ordered in a graphic’s chat gets a project of its own', async () => {
+  upsertProjectChatEntry({ projectId: PROJECT, projectPath: '/grafik' })
+  const place = surroundings()
+  const projects = [{ id: PROJECT, name: 'Logo', path: '/grafik', projectType: 'graphic' as const }]
+  const fromChatId = `project_chat_${PROJECT}`
+  for (const mode of ['auto', 'standard'] as const)
+    await startRunForPrompt({ prompt: 'Wale', mode, fromChatId }, { ...place, projects })
+  const paths = place.registry.startRun.mock.calls.map((call) => (call as unknown[])[0])
+  expect(paths).toMatchObject([{ projectPath: '/neu' }, { projectPath: '/grafik' }])
+})
+
 test('a project that can’t be made is told, and nothing runs', async () => {
   const place = surroundings(vi.fn(() => Promise.reject(new Error('Platte voll'))))
   const result = await startRunForPrompt({ prompt: 'Wale' }, place)

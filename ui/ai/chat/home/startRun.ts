@@ -29,7 +29,7 @@ export interface RunRequest {
 }
 
 interface Surroundings {
-  projects: readonly { id: string; name: string; path: string | null }[]
+  projects: readonly { id: string; name: string; path: string | null; projectType?: 'video' | 'graphic' }[]
   openProject: (path: string) => void
   notifyError: (message: string) => void
   registry?: Pick<RunRegistry, 'startRun' | 'requestOpen'>
@@ -133,10 +133,16 @@ export async function startRunForPrompt(
     chatList: loadChatList(),
     projects,
   })
-  if (target.kind === 'existing' && projectType !== 'graphic') {
-    const projectName = projects.find(({ id }) => id === projectId)?.name
-    return start({ chatId: target.chatId, projectId, projectPath: target.projectPath, projectName })
-  }
+  const own = projects.find(({ id }) => id === projectId)
+  // A film of a graphic's chat gets a project of its own: the graphic has no timeline that would show it.
+  const isFilmOfGraphic = own?.projectType === 'graphic' && (film !== null || (isPro && !!attachments))
+  if (target.kind === 'existing' && projectType !== 'graphic' && !isFilmOfGraphic)
+    return start({
+      chatId: target.chatId,
+      projectId,
+      projectPath: target.projectPath,
+      projectName: own?.name,
+    })
 
   let project: Awaited<ReturnType<typeof create>>
   try {

@@ -81,7 +81,9 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
       return describeResume(manifest as AutoVideoManifest)
     },
     undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
-    openStylePicker: () => chat.patch({ stylePickerWanted: true }),
+    openStylePicker: inputs.agent?.state().graphicDocument
+      ? undefined
+      : () => chat.patch({ stylePickerWanted: true }),
     async runPro({ prompt, attachments }) {
       try {
         const { finished } = await startProRun({

@@ -1,19 +1,23 @@
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatModeId, sendModeFor } from '@/making/chat/modes'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
-import type { AIChatState } from './types'
+import type { AIChatInputs, AIChatState } from './types'
 
 type Sending = Pick<AIChatState, 'aiVideos' | 'chatType'>
 
 /** The way that a request goes with these videos. */
-export const modeFor = (
+export function modeFor(
   { aiVideos, chatType }: Sending,
   attachments: readonly Pick<StoredAttachment, 'slot'>[],
-): ChatModeId =>
-  sendModeFor({
+  agent: AIChatInputs['agent'],
+): ChatModeId {
+  // Films have no place in an open graphic.
+  if (agent?.state().graphicDocument) return 'standard'
+  return sendModeFor({
     aiVideos,
     chatType,
     hasReference: attachments.some(({ slot }) => slot === 'reference'),
     hasTargets: attachments.some(({ slot }) => slot === 'target'),
     isProOffered: gatewayBaseUrl() !== '',
   }).mode
+}

@@ -57,7 +57,7 @@ export function createSender(
 
   /** A chat that makes or has made a film keeps its switch on: who wants that changed wants no other film. */
   function modeOf(text: string, attachments: Videos): ChatModeId {
-    const mode = modeFor(state.get(), attachments)
+    const mode = modeFor(state.get(), attachments, inputs().agent)
     const isMade = (message: ChatMessage) =>
       message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
     if (mode !== 'auto' || attachments.length > 0) return mode
@@ -147,7 +147,7 @@ export function createSender(
     }
     patch({ error: null })
     const { chatId } = state.get()
-    const isForFilm = !command && modeFor(state.get(), attachments) === 'auto'
+    const isForFilm = !command && modeFor(state.get(), attachments, inputs().agent) === 'auto'
     if (isForFilm && runRegistry.activeRunForChat(chatId)?.review)
       return tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
     if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {

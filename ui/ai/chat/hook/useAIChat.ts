@@ -36,7 +36,10 @@ function createOperations(inputs: () => AIChatInputs) {
     get: () => chat.state.get().attachments,
     set: (next) => chat.patch({ attachments: next }),
     isForPc: remote.isUsed,
-    areUploaded: () => modeFor(chat.state.get(), storedAttachments(chat.state.get().attachments)) === 'pro',
+    areUploaded() {
+      const { attachments, ...now } = chat.state.get()
+      return modeFor(now, storedAttachments(attachments), inputs().agent) === 'pro'
+    },
   })
   return {
     chat,
@@ -130,7 +133,7 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
 
   const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
   const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
-  const mode = modeFor(state, storedAttachments(state.attachments))
+  const mode = modeFor(state, storedAttachments(state.attachments), agent)
   return {
     ...state,
     ...operations,

@@ -50,13 +50,13 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
 }
 
 const Told = ({ text, isError = false }: { text: string; isError?: boolean }) => (
-  <p role="alert" className={cx('flex items-start gap-2 px-1 text-xs', isError && 'text-error')}>
+  <p role="alert" className={cx('flex flex-wrap items-start gap-2 px-1 text-xs', isError && 'text-error')}>
     <Icon
       name={isError ? 'error' : 'info'}
       size={16}
       className={cx('shrink-0', !isError && 'text-warning')}
     />
-    <span className="select-text wrap-anywhere">{text}</span>
+    <span className="flex-1 basis-40 select-text wrap-anywhere">{text}</span>
     <SettingsLink message={text} />
   </p>
 )
@@ -102,11 +102,11 @@ export function AIChatSection(props: AIChatSectionProps) {
     clearReturnedPrompt()
   }, [clearReturnedPrompt])
 
-  const [linksLoading, setLinksLoading] = useState(0)
+  const [links, setLinks] = useState({ linksLoading: 0, linksFailed: 0 })
   const { reference, targets } = chat.attachments
   const attached = {
     signature: [reference?.id, ...targets.map(({ id }) => id)],
-    linksLoading,
+    ...links,
     hasReference: reference !== null,
     hasTargets: targets.length > 0,
   }
@@ -196,7 +196,15 @@ export function AIChatSection(props: AIChatSectionProps) {
           key={chat.visit}
           chatId={chat.chatId}
           attached={attached}
-          attachments={<AttachmentRow chat={chat} onLinksLoading={setLinksLoading} />}
+          subject={props.isGraphic ? 'deine Grafik' : undefined}
+          attachments={
+            !props.isGraphic && (
+              <AttachmentRow
+                chat={chat}
+                onLinks={(linksLoading, linksFailed) => setLinks({ linksLoading, linksFailed })}
+              />
+            )
+          }
           isStreaming={busy}
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={preparedRequest === null ? chat.stopStreaming : undefined}
@@ -204,7 +212,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}
           onRedo={props.onRedo}
-          footer={<ModeRow chat={chat} busy={busy} />}
+          footer={<ModeRow chat={chat} busy={busy} isGraphic={props.isGraphic} />}
         />
       </div>
     </section>

@@ -17,11 +17,11 @@ const itemOf = ({ path, ...attachment }: ChatAttachment): AttachmentSlotItem => 
 
 interface AttachmentRowProps {
   chat: AIChat
-  onLinksLoading: (count: number) => void
+  onLinks: (loading: number, failed: number) => void
 }
 
 /** Videos that go along with the next request: one to follow, and those to work with. */
-export function AttachmentRow({ chat, onLinksLoading }: AttachmentRowProps) {
+export function AttachmentRow({ chat, onLinks }: AttachmentRowProps) {
   const { reference, targets } = chat.attachments
   const filled = (attachment: ChatAttachment) => ({
     compact: true,
@@ -66,7 +66,7 @@ export function AttachmentRow({ chat, onLinksLoading }: AttachmentRowProps) {
           openRequested={chat.stylePickerWanted}
           onOpenHandled={chat.consumeStylePicker}
         />
-        <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinksLoading} />
+        <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinks} />
       </div>
     </div>
   )

@@ -17,6 +17,8 @@ export interface ChatInputProps {
   isStreaming: boolean
   /** Missing while there is nothing to stop yet. */
   onStop?: () => void
+  /** What the chat is about, for the empty field. */
+  subject?: string
   seedText?: string
   onSeedConsumed?: () => void
   /** With nothing written these keys mean the project. */
@@ -51,6 +53,7 @@ function useUnsent(chatId: string, text: string) {
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
+  const { subject = 'dein Video' } = props
   const [text, setText] = useState(() => unsent.get(chatId) ?? '')
   useUnsent(chatId, text)
   useEffect(() => noteWritten(chatId, text), [chatId, text])
@@ -119,7 +122,7 @@ export function ChatInput(props: ChatInputProps) {
         aria-label="Prompt"
         aria-controls={commands.chosen && listId}
         aria-activedescendant={commands.chosen && `${listId}-${commands.chosen.name}`}
-        placeholder={busy ? 'Nächste Anweisung schreiben — sie kommt danach dran…' : 'Beschreibe dein Video…'}
+        placeholder={busy ? 'Nächste Anweisung schreiben — sie kommt danach dran…' : `Beschreibe ${subject}…`}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={onKeyDown}

@@ -11,8 +11,8 @@ interface LinkLoaderProps {
     onProgress: (progress: LinkProgress) => void,
     options: LinkOptions,
   ): Promise<LinkAnswer>
-  /** How many links are on their way. */
-  onBusyChange: (count: number) => void
+  /** How many links are on their way, and how many have failed since the chat was opened. */
+  onBusyChange: (loading: number, failed: number) => void
 }
 
 /** Links and what became of them; they load one after the other. */
@@ -23,17 +23,18 @@ function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
     setItems((all) => all.map((item) => (item.id === id ? { ...item, ...fields } : item)))
   const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
 
+  const [failures, setFailures] = useState(0)
   const busy = items.filter(({ error }) => error === null).length
   const tell = useRef(onBusyChange)
   tell.current = onBusyChange
-  useEffect(() => tell.current(busy), [busy])
+  useEffect(() => tell.current(busy, failures), [busy, failures])
   const latest = useRef(items)
   latest.current = items
   // Its videos were meant for the chat that is left.
   useEffect(
     () => () => {
       for (const { stop } of latest.current) stop.abort()
-      tell.current(0)
+      tell.current(0, 0)
     },
     [],
   )
@@ -48,6 +49,7 @@ function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
     )
     if (answer.ok || signal.aborted) return remove(item.id)
     change(item.id, { status: '', error: answer.error || 'Fehler', isLong: answer.isLong })
+    setFailures((count) => count + 1)
   }
 
   return {
@@ -104,6 +106,7 @@ export function LinkLoader(props: LinkLoaderProps) {
   const links = useLinks(props)
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)
+  const hasFailed = links.items.some(({ error }) => error !== null)
   const take = (slot: Slot) => {
     const taken = slot === 'reference' ? urls.slice(0, 1) : urls
     links.add(slot, taken)
@@ -120,7 +123,15 @@ export function LinkLoader(props: LinkLoaderProps) {
         title="Video über einen Link laden (TikTok, Instagram, YouTube, …)"
         onClick={() => setOpen(!isOpen)}
       >
-        {links.busy > 0 ? <Spinner inline size={14} tone="current" /> : <Icon name="link" size={16} />}
+        {links.busy > 0 ? (
+          <Spinner inline size={14} tone="current" />
+        ) : (
+          <Icon
+            name={hasFailed ? 'error' : 'link'}
+            size={16}
+            className={hasFailed ? 'text-error' : undefined}
+          />
+        )}
         {links.busy > 0 ? `Link (${links.busy})` : 'Link'}
       </Button>
       <PopoverSurface popover={popover} className="flex w-90 flex-col gap-2 p-3">

@@ -5,6 +5,8 @@ export interface Attached {
   signature: readonly unknown[]
   /** Videos on their way from a link. */
   linksLoading: number
+  /** How many never came. */
+  linksFailed?: number
   hasReference: boolean
   hasTargets: boolean
 }
@@ -23,6 +25,7 @@ interface Deferred {
   chatId: string
   text: string
   signature: readonly unknown[]
+  failed: number
 }
 
 interface DeferredSendOptions {
@@ -34,13 +37,16 @@ interface DeferredSendOptions {
 
 /** Holds a message back until its video is there. It belongs to the chat that it was written in. */
 export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOptions) {
+  const { linksFailed = 0 } = attached
   const [waiting, setWaiting] = useState<Deferred | null>(null)
   const latest = useRef(send)
   latest.current = send
   const isOfOther = waiting !== null && waiting.chatId !== chatId
   const isOver = waiting !== null && !isOfOther && attached.linksLoading === 0
-  // Its link has failed: what to do with the message is the user's to say.
-  const isLost = isOver && isSame(attached.signature, waiting.signature)
+  // One of its links has failed: what to do with the message is the user's to say.
+  const isLost =
+    waiting !== null &&
+    (linksFailed > waiting.failed || (isOver && isSame(attached.signature, waiting.signature)))
   const isDue = isOver && !isLost && !busy
   useEffect(() => {
     if (isOfOther || isLost) setWaiting(null)
@@ -50,7 +56,7 @@ export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOp
   }, [isDue, isOfOther, isLost, waiting])
   return {
     isWaiting: waiting !== null && !isOfOther,
-    defer: (text: string) => setWaiting({ chatId, text, signature: attached.signature }),
+    defer: (text: string) => setWaiting({ chatId, text, signature: attached.signature, failed: linksFailed }),
     withdraw: () => setWaiting(null),
   }
 }
