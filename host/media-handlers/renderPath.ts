@@ -1,3 +1,5 @@
+import { constants } from 'node:fs'
+import { access, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fitFileName } from '@/common/names'
 import { ensureFolder, messageOf } from '@/host/ground'
@@ -19,17 +21,25 @@ export function renderName(name: unknown, now = new Date()): string {
   return `${time}_${/^\.{0,2}$/.test(base) ? UNNAMED : fitFileName(base, '', MOST_BYTES)}.mp4`
 }
 
+async function folderOf(projectPath: string): Promise<string> {
+  const project = validatePath(projectPath)
+  // Made anew, it would stand where the disk of the project belongs.
+  await stat(project)
+  const folder = join(project, 'Renders')
+  await ensureFolder(folder)
+  await access(folder, constants.W_OK)
+  return folder
+}
+
 export function registerRenderPathHandler() {
   handleAnswering('export:renderPath', async (_, name, projectPath) => {
-    let folder = systemFolder('downloads')
-    if (projectPath) {
-      try {
-        folder = join(validatePath(projectPath), 'Renders')
-      } catch (error) {
-        // A render in the wrong folder beats no render.
-        console.warn('[IPC] Render goes to the downloads folder:', projectPath, messageOf(error))
-      }
-    }
+    const inProject = projectPath
+      ? await folderOf(projectPath).catch((error) =>
+          // A render in the wrong folder beats no render.
+          console.warn('[IPC] Render goes to the downloads folder:', projectPath, messageOf(error)),
+        )
+      : null
+    const folder = inProject || systemFolder('downloads')
     await ensureFolder(folder)
     return { success: true as const, path: join(folder, renderName(name)) }
   })
