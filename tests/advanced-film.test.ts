@@ -4,7 +4,7 @@ import { ADVERT } from '@/platform/standins/llm/samples'
 import { startWeb } from '@/platform/standins/web'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { type Studio, savedFilm, savedRun, startStudio } from './films'
+import { type Studio, savedFilm, savedRun, startStudio, untilFilm } from './films'
 import { click, ffmpeg, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('advanced-film')
@@ -57,7 +57,7 @@ test('an advanced film shows everybody as their sheet has them', async () => {
       page,
       `::-p-xpath(//section[contains(@aria-label, "${step}")]//button[.="Freigeben" and not(@disabled)])`,
     )
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
 
   const { references, assets, storyboard } = savedRun(folder)
   const mia = references.packs.mia!

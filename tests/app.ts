@@ -100,7 +100,12 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       })
     })
     const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
-    const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    const browser = await puppeteer.connect({
+      browserURL: `http://127.0.0.1:${port}`,
+      defaultViewport: null,
+      // Each test has its own limits; this one would end the longest of them early.
+      protocolTimeout: 0,
+    })
     // A window that has just opened may not be listed yet.
     const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: PATIENCE })
     const page = await window.page()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { clipsOf, type Studio, savedFilm, spokenIn, startStudio } from './films'
+import { clipsOf, type Studio, savedFilm, spokenIn, startStudio, untilFilm } from './films'
 import { click, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('auto-film')
@@ -26,7 +26,7 @@ test('one sentence on the home page becomes a film on the timeline; a clip that 
   studio.generation.troubles.push({ takesMs: 0 }, 'stands')
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
   await say(app, ADVERT.brief.prompt)
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
   const film = savedFilm(folder)
   const clips = clipsOf(film)
   for (const [index, { start }] of clips.slice(1).entries())
@@ -52,7 +52,7 @@ test('killed in the middle of its clips, a run goes on with the one it was at, a
   const { page } = app
   await say(app, '/continue')
   await page.waitForSelector('text/Lauf fortsetzen (2 von 6 Clips fertig) …')
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
   // The interrupted one once more, and the three after it.
   expect(seeds()).toHaveLength(before + 3 + 4)
   expect(await page.$$('text/Kostenlos — läuft ohne Rückfrage.')).toHaveLength(1)
@@ -70,7 +70,7 @@ test('when its engine fails, another one goes on behind the last finished clip',
   troubles.length = 0
   const [before, asked, spoken] = [seeds().length, studio.llm.requests.length, spokenIn(folder).length]
   await click(app.page, 'button ::-p-text(weitermachen)')
-  await app.page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
   expect(seeds()).toHaveLength(before + 4)
   // The script and its recordings are the same.
   expect(studio.llm.requests).toHaveLength(asked)

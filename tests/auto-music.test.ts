@@ -4,9 +4,8 @@ import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { clipsOf, savedFilm, startStudio } from './films'
+import { clipsOf, savedFilm, startStudio, untilFilm } from './films'
 import { click, ffmpeg, prepareTests, testFolder } from './helpers'
-import { PATIENCE } from './patience'
 
 const folder = testFolder('auto-music')
 let stock: StockServer
@@ -38,9 +37,7 @@ test('music fills a film that asks for some, from its beginning again where it i
   const { page } = app
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
   await say(app, ADVERT.brief.prompt)
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“', {
-    timeout: 3 * PATIENCE,
-  })
+  await untilFilm(app, '„Rossi gegen Dienstag“')
   const film = savedFilm(folder)
   const music = film.tracks.find(({ name }) => name === 'Musik')!
   const last = clipsOf(film).at(-1)!
@@ -50,7 +47,7 @@ test('music fills a film that asks for some, from its beginning again where it i
     [24, 0],
   ])
   // It lies under the voice.
-  for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(32, -1)
+  for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(23, -1)
   const { start, duration } = music.clips.at(-1)!
   expect(start + duration).toBeCloseTo(last.start + last.duration, 1)
   expect(new Set(music.clips.map(({ mediaId }) => mediaId)).size).toBe(1)

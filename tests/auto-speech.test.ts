@@ -2,9 +2,8 @@ import { expect, test } from 'vitest'
 import { ZEBRA } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { type Studio, savedFilm, savedRun, spokenIn, startStudio } from './films'
+import { type Studio, savedFilm, savedRun, spokenIn, startStudio, untilFilm } from './films'
 import { click, prepareTests, testFolder } from './helpers'
-import { PATIENCE } from './patience'
 
 const folder = testFolder('auto-speech')
 let studio: Studio
@@ -26,7 +25,7 @@ test('a free voice reads the film; killed in the middle, it goes on with the lin
   const asked = spokenIn(folder).length
   app = await startChat(folder, studio.env)
   await say(app, '/continue')
-  await app.page.waitForSelector('text/In der Timeline:', { timeout: 3 * PATIENCE })
+  await untilFilm(app, '')
   // What was recorded is neither spoken nor paid again.
   const again = spokenIn(folder).slice(asked)
   expect(again.filter((text) => kept.some(([known]) => known === text))).toEqual([])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat, untilIdle } from './chat'
-import { clipsOf, type Studio, savedFilm, startStudio } from './films'
+import { clipsOf, type Studio, savedFilm, startStudio, untilFilm } from './films'
 import { prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('clip-again')
@@ -26,7 +26,7 @@ const prompts = () => studio.generation.seen.graphs.map((graph) => JSON.stringif
 test('a film is made of one request, and one of its clips again, twice, while all others stay', async () => {
   const { page } = app
   await say(app, 'Dreh mir einen kurzen Werbespot über Rossi')
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
   await untilIdle(app)
 
   for (const wish of ['ein roter Schal', 'ein blauer Schal']) {

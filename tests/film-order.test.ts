@@ -4,7 +4,7 @@ import type { runRegistry } from '@/making/runs'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { projectIn, type Studio, savedFilm, startStudio } from './films'
+import { projectIn, type Studio, savedFilm, startStudio, untilFilm } from './films'
 import { button, click, ffmpeg, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('film-order')
@@ -72,7 +72,7 @@ test('a film is made while it asks; the answers are in it', async () => {
   }
   await page.waitForSelector(`${questions} [aria-valuetext="50 % von links, 32 % von oben"]`)
   await click(page, button('Übernehmen'))
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips')
+  await untilFilm(app)
 
   const caption = savedFilm(folder)
     .tracks.flatMap(({ clips }) => clips)

@@ -6,7 +6,7 @@ import type { ChatRequest } from '@/platform/standins/llm'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { attach, say, startChat } from './chat'
-import { type Studio, startStudio } from './films'
+import { type Studio, startStudio, untilFilm } from './films'
 import { click, ffmpeg, foldersIn, prepareChain, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
@@ -103,7 +103,7 @@ test('a film follows the look, the rhythm, the people and the things of a refere
   await click(page, 'button[aria-label="Bild oder Video hochladen"]')
   await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
   await order()
-  await page.waitForSelector('text/In der Timeline: „Rossi gegen Dienstag“', { timeout: 3 * PATIENCE })
+  await untilFilm(app, '„Rossi gegen Dienstag“')
   await click(page, 'button ::-p-text(Referenz wird gelesen)')
   await page.waitForSelector('text/Gegenstände der Vorlage: brass lantern (the old man).')
   await page.waitForSelector('text/Palette: rust, teal')

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { type Studio, spokenIn, startStudio } from './films'
+import { type Studio, spokenIn, startStudio, untilFilm } from './films'
 import { click, prepareChain, testFolder } from './helpers'
+import { PATIENCE } from './patience'
 
 const folder = testFolder('film-review')
 let studio: Studio
@@ -50,17 +51,16 @@ const inCard = (stage: string, round: number, path = '') =>
 /** Shortly after a card has come, its buttons take no click. */
 const press = (stage: string, round: number, text: string) =>
   click(app.page, inCard(stage, round, `//button[.="${text}" and not(@disabled)]`))
-const DONE = 'text/In der Timeline: „Rossi gegen Dienstag“ — 6 Clips'
 
 test('while the user looks at what a film will show, another one is made', async () => {
   const { page } = app
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
   await order('Advanced AI')
-  await page.waitForSelector(inCard(SHEETS, 1))
+  await page.waitForSelector(inCard(SHEETS, 1), { timeout: 3 * PATIENCE })
   await click(page, 'button ::-p-text(Neuer Chat)')
   await click(page, 'button[role=switch][aria-checked=false] ::-p-text(KI-Videos)')
   await order('Auto Edit')
-  await page.waitForSelector(DONE)
+  await untilFilm(app)
 })
 
 test('another voice costs one request for a voice and no picture, another sentence one recording', async () => {
@@ -89,5 +89,5 @@ test('another voice costs one request for a voice and no picture, another senten
   expect(spokenIn(folder).slice(said + 1)).toEqual([BETTER])
   expect(studio.generation.seen.graphs).toHaveLength(drawn)
   await press(SCRIPT, 2, 'Freigeben')
-  await page.waitForSelector(DONE)
+  await untilFilm(app)
 })

@@ -5,7 +5,9 @@ import type { AutoVideoManifest } from '@/making/auto'
 import { startGeneration } from '@/platform/standins/generation'
 import { type ChatRequest, type ScriptedAnswer, startLlm } from '@/platform/standins/llm'
 import { type ScriptSample, sampleAnswer } from '@/platform/standins/llm/samples'
+import type { RunningApp } from './app'
 import { foldersIn, VOICE_ENV } from './helpers'
+import { PATIENCE } from './patience'
 
 interface StudioOptions {
   /** Answers before the script does. */
@@ -41,6 +43,10 @@ export async function startStudio(folder: string, sample: ScriptSample, options:
 export type Studio = Awaited<ReturnType<typeof startStudio>>
 
 const read = (...path: string[]) => JSON.parse(readFileSync(join(...path), 'utf8'))
+
+/** Until the film stands on the timeline: on a busy machine its clips take minutes. */
+export const untilFilm = ({ page }: RunningApp, title = '„Rossi gegen Dienstag“ — 6 Clips') =>
+  page.waitForSelector(`text/In der Timeline: ${title}`, { timeout: 3 * PATIENCE })
 
 /** The folder of the only project. */
 export function projectIn(folder: string): string {
