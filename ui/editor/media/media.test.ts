@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
-import { project } from '@/common/editing/testing'
+import { clip, project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, SmartBin } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
@@ -9,8 +9,10 @@ import { formatListDuration, formatListFps } from './cards/texts'
 import { mediaUsageCounts } from './cards/usage'
 import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
+import { addInSight } from './inSight'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
+import { emojiClip, stickerClipActions } from './stickers/place'
 
 const item = (id: string, more: Partial<MediaItem> = {}) =>
   ({ id, name: `${id}.mp4`, type: 'video', ...more }) as MediaItem
@@ -44,6 +46,17 @@ test('sizes and lengths read as people write them', () => {
   expect([3725, 59.6, 0, undefined].map(formatListDuration)).toEqual(['1:02:05', '1:00', '—', '—'])
   const rates = [29.97, '30000/1001', '25/0', undefined] as number[]
   expect(rates.map((fps) => formatListFps(item('a', { fps })))).toEqual(['29.97', '29.97', '—', '—'])
+})
+
+test('a clip that lands far from the playhead is shown', () => {
+  const history = createEditorHistory(project([track('s', [clip('a', 0, 60)], { type: 'sticker' })]))
+  const bringIntoView = vi.fn()
+  const editor = { ...history, getState: history.getState, zoom: { bringIntoView } }
+  addInSight(
+    editor as unknown as EditorContextValue,
+    stickerClipActions(history.getState(), emojiClip('⭐'), 5),
+  )
+  expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(60)
 })
 
 test('a smart bin finds imports by their name, whatever their file is called', () => {

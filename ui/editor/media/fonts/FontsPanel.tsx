@@ -9,6 +9,7 @@ import {
 } from '@/ui/shell/fonts'
 import { cx, Spinner } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
+import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { StarButton } from '../library/StarButton'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
@@ -67,7 +68,7 @@ const FontCard = memo(function FontCard({
 
 /** Fonts as titles that can be laid on the timeline. */
 export function FontsPanel() {
-  const { apply, getState, playhead } = useEditor()
+  const editor = useEditor()
   const [fonts, setFonts] = useState<readonly FontLibraryEntry[]>(FONT_LIBRARY)
   const [category, setCategory] = useState('all')
   const [search, setSearch] = useState('')
@@ -96,9 +97,9 @@ export function FontsPanel() {
   const add = useCallback(
     ({ name, weights }: FontLibraryEntry) => {
       void loadFont(name, weights)
-      apply(fontTitleActions(getState(), name, playhead.getEditTime()))
+      addInSight(editor, fontTitleActions(editor.getState(), name, editor.playhead.getEditTime()))
     },
-    [apply, getState, playhead, loadFont],
+    [editor, loadFont],
   )
   const star = useCallback(({ name }: FontLibraryEntry) => {
     FavoritesManager.toggleFavorite(name, KIND)

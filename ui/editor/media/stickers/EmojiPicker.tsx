@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
+import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { StarButton } from '../library/StarButton'
 import { useStoredList } from '../library/storedList'
@@ -16,7 +17,7 @@ const CATEGORIES = [
 
 /** Emoji as stickers over the film. */
 export function EmojiPicker() {
-  const { apply, getState, playhead } = useEditor()
+  const editor = useEditor()
   const [category, setCategory] = useState('emoji-smileys')
   const [search, setSearch] = useState('')
   const favorites = useStoredList<string>('emoji_favorites', String)
@@ -52,7 +53,8 @@ export function EmojiPicker() {
               aria-label={emoji}
               onClick={() => {
                 lastUsed.use(emoji)
-                apply(stickerClipActions(getState(), emojiClip(emoji), playhead.getEditTime()))
+                const time = editor.playhead.getEditTime()
+                addInSight(editor, stickerClipActions(editor.getState(), emojiClip(emoji), time))
               }}
               className="block aspect-square w-full rounded-lg p-2 hover:bg-text/8"
             >

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
+import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { useRestedText } from '../library/pages'
 import { GifTile, STICKER_GRID } from './GifTile'
@@ -41,7 +42,7 @@ function OwnTile({ sticker, onSelect }: { sticker: OwnSticker; onSelect: () => v
 
 /** Our own stickers, and moving ones of a service. */
 export function StickerLibrary() {
-  const { apply, getState, playhead } = useEditor()
+  const editor = useEditor()
   const giphy = useGiphy('StickerLibrary', 'stickerLib')
   const { hasKey, lookForKey, pages, favorites, lastUsed, importing, add } = giphy
   const [category, setCategory] = useState('own')
@@ -86,9 +87,10 @@ export function StickerLibrary() {
           <OwnTile
             key={sticker.id}
             sticker={sticker}
-            onSelect={() =>
-              apply(stickerClipActions(getState(), ownStickerClip(sticker), playhead.getEditTime()))
-            }
+            onSelect={() => {
+              const time = editor.playhead.getEditTime()
+              addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
+            }}
           />
         ))}
         {!needsKey &&

@@ -5,6 +5,7 @@ import type { MediaItem } from '@/common/project'
 import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
+import { addInSight } from '../inSight'
 
 interface Order {
   item: StockItem
@@ -16,7 +17,8 @@ interface Order {
 
 /** Brings hits into the project; says which ones are on their way. */
 export function useStockImport(tag: string) {
-  const { apply, view } = useEditor()
+  const editor = useEditor()
+  const { view } = editor
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [error, setError] = useState<string | null>(null)
   const run = async ({ item, more, place }: Order) => {
@@ -28,7 +30,7 @@ export function useStockImport(tag: string) {
       const medium = mediaItemOfStock(await importStockAsset(item, projectPath), more)
       // The user may have opened another project meanwhile.
       if (view.get().currentProjectPath !== projectPath) return
-      apply([{ type: 'ADD_MEDIA', payload: medium }, ...(place?.(medium) ?? [])])
+      addInSight(editor, [{ type: 'ADD_MEDIA', payload: medium }, ...(place?.(medium) ?? [])])
     } catch (failure) {
       console.error(`[${tag}] Download error:`, failure)
       const text = `Download fehlgeschlagen: ${messageOf(failure)}`
