@@ -227,6 +227,8 @@ export interface StageLogEntry {
 export interface AutoVideoManifest {
   version: 1
   runId: string
+  /** Where the project lay when this was saved. */
+  projectPath?: string
   createdAt: string
   updatedAt: string
   /** Any but "done" can be continued. */

@@ -44,6 +44,22 @@ test('the unfinished run that was saved last is found, whatever else lies there'
   expect(await findUnfinishedManifest(null, P)).toBeNull()
 })
 
+test.each(['noted', 'unknown'])(
+  'after its project was moved, a run finds what it has made (former place %s)',
+  async (place) => {
+    const { fs, files } = filesInMemory()
+    const [old, now] = ['/filme/wale', '/filme/serie/wale']
+    const made = (folder: string) => `${folder}/assets/media/a.mp4`
+    const shots = { s1: clip('m1', made(old)) }
+    await saveManifest(fs, old, run('r', { assets: { shots, lines: {}, sfx: {} } }))
+    const { projectPath, ...saved } = JSON.parse(files[manifestPath(old, 'r')] as string)
+    files[manifestPath(now, 'r')] = JSON.stringify({ ...saved, ...(place === 'noted' && { projectPath }) })
+    files[made(now)] = ''
+    const manifest = (await findUnfinishedManifest(fs, now))!
+    expect((await reusableAssets(fs, manifest)).shots.s1).toMatchObject({ path: made(now), url: made(now) })
+  },
+)
+
 test('a clip leads to its run by its medium, when shots of two runs have one name', async () => {
   const { fs } = filesInMemory()
   const holding = (runId: string, mediaId: string) =>

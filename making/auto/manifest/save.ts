@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
+import { inNewPlace, withSlashes } from '@/common/media'
 import type { Storyboard } from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
-import type { AutoVideoManifest, ReferenceStyle } from '../records'
+import type { AutoVideoManifest, ReferenceStyle, StoredFile } from '../records'
 import { manifestDir, manifestPath, type RunStateFs } from './files'
 
 const MANIFEST_VERSION = 1
@@ -55,7 +56,7 @@ export async function saveManifest(
 ): Promise<boolean> {
   if (!fs || !projectPath) return false
   const path = manifestPath(projectPath, manifest.runId)
-  const saved = { ...manifest, updatedAt: new Date().toISOString() }
+  const saved = { ...manifest, projectPath, updatedAt: new Date().toISOString() }
   try {
     await fs.mkdir(manifestDir(projectPath))
     await fs.writeFile(path, JSON.stringify(saved, null, 2))
@@ -75,6 +76,14 @@ function whole(manifest: AutoVideoManifest, runId: string): AutoVideoManifest {
   return { ...empty, ...manifest, brief, assets: { ...empty.assets, ...manifest.assets } }
 }
 
+/** Earlier versions did not note it: what a run has made lies in its project. */
+const formerFolder = ({ projectPath, assets }: AutoVideoManifest) =>
+  projectPath ??
+  [assets.shots, assets.lines, assets.sfx]
+    .flatMap((made) => Object.values<StoredFile>(made))
+    .map(({ path }) => /^(.+)\/assets\//.exec(withSlashes(path ?? ''))?.[1])
+    .find(Boolean)
+
 export async function loadManifest(
   fs: RunStateFs | null,
   projectPath: string | null,
@@ -87,7 +96,10 @@ export async function loadManifest(
     const last = unwritten.get(path)
     if (last) return last
     const manifest = JSON.parse(new TextDecoder().decode((await fs.readFile(path)) ?? undefined))
-    return manifest?.version === MANIFEST_VERSION ? whole(manifest, runId) : null
+    if (manifest?.version !== MANIFEST_VERSION) return null
+    const known = whole(manifest, runId)
+    // What was paid for must be found again after the project was moved.
+    return inNewPlace(known, formerFolder(known) ?? projectPath, projectPath)
   } catch (error) {
     console.error('[autovideo] could not read run manifest:', messageOf(error))
     return null

@@ -19,6 +19,7 @@ export {
   upsertChatMessages,
 } from './messages'
 export { finishChatMigration, isChatMigrationDone, migrateLegacyProjectChat } from './migrate'
+export { followMovedProjects } from './moved'
 export { keysOfPage, OPEN_TURN_KEY, RUN_KEY, writeText } from './page'
 export * from './removal'
 export {

@@ -49,9 +49,8 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
   if (plan.action === 'pro') return continuePro(plan, env)
   const path = env.projectPath ?? agent?.path
   if (!path) return io.pushNotice(NO_PROJECT)
-  return plan.action === 'auto'
-    ? continueAuto(plan, env, plan.projectPath ?? path)
-    : continueStandard(plan, env)
+  // The project may have been moved since the run began.
+  return plan.action === 'auto' ? continueAuto(plan, env, path) : continueStandard(plan, env)
 }
 
 /** "/continue": what was interrupted, also when it was an automatic video long ago. */

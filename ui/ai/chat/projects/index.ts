@@ -2,6 +2,7 @@ import {
   deleteChatsForProjectPath,
   deleteProjectChat,
   finishChatMigration,
+  followMovedProjects,
   isChatMigrationDone,
   keysOfPage,
   migrateLegacyProjectChat,
@@ -80,7 +81,9 @@ export function keepChatsWithProjects(): void {
     onListed(entries) {
       const local = entries.filter((entry) => !entry.cloudOnly)
       if (local.length > 0) migrate(local)
-      upsertProjectChatEntries(local.map(chatOf))
+      const places = local.map(chatOf)
+      followMovedProjects(places)
+      upsertProjectChatEntries(places)
       pruneLooseChats()
       pruneProjectChats(entries.map(({ id }) => id))
     },

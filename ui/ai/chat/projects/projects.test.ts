@@ -1,9 +1,15 @@
 import { expect, test, vi } from 'vitest'
-import { projectChatId, snapshotProjectChat, upsertChatMessages } from '@/making/chat/storage'
+import type { ChatMessage } from '@/making/chat/messages'
+import {
+  loadChatMessages,
+  projectChatId,
+  snapshotProjectChat,
+  upsertChatMessages,
+} from '@/making/chat/storage'
 import { deleteProjects, loadProjects } from '@/ui/projects'
 import { keepChatsWithProjects } from '.'
 
-test('the chat of a deleted project comes back with it from the trash', async () => {
+test('the chat of a deleted project comes back with it from the trash, and follows it into another folder', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const kept = new Map<string, string>()
   const storage = {
@@ -29,11 +35,12 @@ test('the chat of a deleted project comes back with it from the trash', async ()
     },
   })
   const id = '11111111-2222-4333-8444-555555555555'
+  const chatId = projectChatId(id)!
   const film = { id, name: 'Film', path: '/p/Film', thumbnail: 'data:', projectType: 'video' }
   projects = [film]
   keepChatsWithProjects()
   await loadProjects()
-  upsertChatMessages(projectChatId(id)!, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
+  upsertChatMessages(chatId, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
   const chat = snapshotProjectChat(id)
   expect(chat?.raw).toContain('Mach es kürzer')
 
@@ -44,4 +51,13 @@ test('the chat of a deleted project comes back with it from the trash', async ()
   projects = [film]
   await loadProjects()
   await expect.poll(() => snapshotProjectChat(id)?.raw).toBe(chat!.raw)
+
+  const made = { id: 'v', role: 'pro_video', outputPath: '/p/Film/a.mp4', localProject: { path: '/p/Film' } }
+  upsertChatMessages(chatId, [made as ChatMessage], 'run')
+  projects = [{ ...film, path: '/p/Serie/Film' }]
+  await loadProjects()
+  expect(loadChatMessages(chatId).at(-1), 'in another folder, its films are found there').toMatchObject({
+    outputPath: '/p/Serie/Film/a.mp4',
+    localProject: { path: '/p/Serie/Film' },
+  })
 })

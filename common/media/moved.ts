@@ -1,0 +1,25 @@
+import { filePathOf, toLocalMediaUrl, withSlashes } from './address'
+
+/**
+ * A record that names files of a folder, once that lies elsewhere: absolute paths end when a project is moved, restored
+ * or copied. What names none of them stays the same.
+ */
+export function inNewPlace<Saved>(saved: Saved, formerFolder: string, folder: string): Saved {
+  const [from, to] = [withSlashes(formerFolder), withSlashes(folder)]
+  if (from === to) return saved
+  const moved = (text: string): string => {
+    const file = withSlashes(filePathOf(text))
+    if (file !== from && !file.startsWith(`${from}/`)) return text
+    const path = to + file.slice(from.length)
+    return text.startsWith('local-media:') ? toLocalMediaUrl(path)! : path
+  }
+  const walk = (value: unknown): unknown => {
+    if (typeof value === 'string') return moved(value)
+    if (typeof value !== 'object' || value === null) return value
+    const old = Object.entries(value)
+    const inner = old.map(([key, entry]): [string, unknown] => [key, walk(entry)])
+    if (inner.every(([, entry], index) => entry === old[index]![1])) return value
+    return Array.isArray(value) ? inner.map(([, entry]) => entry) : Object.fromEntries(inner)
+  }
+  return walk(saved) as Saved
+}
