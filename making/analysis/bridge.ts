@@ -12,13 +12,6 @@ export function analysisBridge(): Bridge {
 }
 
 export async function readAnalysisRecord(jsonPath: string): Promise<Vdm2Record> {
-  const bytes = refused(await analysisBridge().readRecord({ jsonPath }))
+  const bytes = await analysisBridge().readRecord({ jsonPath })
   return JSON.parse(new TextDecoder().decode(bytes)) as Vdm2Record
-}
-
-/** A refused path is answered as a record of its own. */
-export function refused<Answer>(answer: Answer): Answer {
-  const { success, error } = (answer ?? {}) as { success?: boolean; error?: string }
-  if (success === false) throw new Error(error)
-  return answer
 }

@@ -1,6 +1,6 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { analysisBridge, readAnalysisRecord, refused } from '@/making/analysis/bridge'
+import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
 import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from '@/making/analysis/presets'
 
 export interface AnalysisEvent {
@@ -86,7 +86,7 @@ async function runJob<T>(
   try {
     const running = run(jobId)
     if (signal?.aborted) cancel()
-    return refused(await running)
+    return await running
   } finally {
     signal?.removeEventListener('abort', cancel)
     for (const unhook of hooks) unhook()

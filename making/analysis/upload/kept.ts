@@ -1,7 +1,7 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
-import { analysisBridge, refused } from '../bridge'
+import { analysisBridge } from '../bridge'
 import { buildProseReport } from '../prose'
 import { recordRejectionReason } from './check'
 import { fileKey, pathOf } from './file'
@@ -9,7 +9,7 @@ import { indexedRecord, indexRecord } from './recordIndex'
 import type { UploadAnalysis, UploadFile } from './types'
 
 export const readBytes = async (jsonPath: string): Promise<Uint8Array<ArrayBuffer>> =>
-  new Uint8Array(refused(await analysisBridge().readRecord({ jsonPath })))
+  new Uint8Array(await analysisBridge().readRecord({ jsonPath }))
 
 /** The report for whoever plans from the record; null when it can't be written. */
 export function proseOf(record: Vdm2Record): Blob | null {

@@ -3,6 +3,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
+  isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
   type TrackType,
@@ -103,9 +104,7 @@ export function onTrack(
     !isNew &&
     tracks.find(
       (track) =>
-        track.type === type &&
-        !(track.isMainAudioTrack || track.locked || track.muted || track.hidden) &&
-        track.clips.length === 0,
+        track.type === type && isOpenTrack(track) && !track.isMainAudioTrack && track.clips.length === 0,
     )
   const track: TimelineTrack = free || {
     id: generateId(`track_${type}`),
