@@ -12,18 +12,23 @@ const opacity = (value: number): EditorAction => ({
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 /** An editor whose journal is kept in memory, with the host's part in a save. */
-function open() {
+function open({ takes = 0 } = {}) {
+  const now = performance.now.bind(performance)
+  let spent = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + spent)
   let text: string | null = null
   let writes = 0
   const timelineAPI = {
     readJournal: async () => ({ success: true, journal: null }),
     writeJournal: async (_: string, work: Uint8Array | null) => {
       writes++
+      spent += takes
       text = work && new TextDecoder().decode(work)
       return { success: true }
     },
@@ -58,7 +63,7 @@ function open() {
     const work = text && JSON.parse(text)
     return work && { steps: work.entries.length, opacity: work.timeline.tracks[0].clips[0].props.opacity }
   }
-  return { history, edit, startSave, kept, close }
+  return { history, edit, startSave, kept, close, writes: () => writes }
 }
 
 test.each([
@@ -107,4 +112,16 @@ test('work that the save on leaving could not write is there at the next start',
   vi.advanceTimersByTime(1000)
   close()
   expect(kept()).toEqual({ steps: 1, opacity: 80 })
+})
+
+test('a project that takes long to write is written now and then while edits go on, and soon after the last', () => {
+  const { edit, kept, writes } = open({ takes: 100 })
+  for (let step = 0; step < 12; step++) edit(step)
+  expect(writes()).toBeLessThan(7)
+  vi.advanceTimersByTime(3000)
+  expect(kept()).toEqual({ steps: 12, opacity: 11 })
+  const before = writes()
+  edit(50)
+  vi.advanceTimersByTime(500)
+  expect(writes()).toBe(before + 1)
 })

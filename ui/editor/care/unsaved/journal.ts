@@ -7,8 +7,12 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { workText } from './workText'
 
 const WRITE_AFTER_MS = 400
-/** Down to each clip of `timeline`. */
+/** Writing a large project holds up the page: while edits go on, it gets one part in this many of the time. */
+const SHARE = 20
+const LATEST_MS = 3000
+/** Down to each clip of `timeline`, or to each layer of a graphic. */
 const WORK_DEPTH = 5
+const GRAPHIC_DEPTH = 8
 
 /** What an application that ended unexpectedly left behind, while its user is asked about it. */
 export const foundWork = createStore<UnsavedWork | null>(null)
@@ -28,11 +32,18 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   const folder = editor.view.get().currentProjectPath
   if (!api || !folder) return () => {}
   const { getState, subscribe, view, setShowCrashRecovery } = editor
-  const write = (work: UnsavedWork | null) =>
-    api.timelineAPI
-      .writeJournal(folder, work && new TextEncoder().encode(workText(work, WORK_DEPTH)))
+  /** When the next writing would take too much of the page's time no more. */
+  let rested = 0
+  const write = (work: UnsavedWork | null) => {
+    const begun = performance.now()
+    const depth = getState().graphicDocument ? GRAPHIC_DEPTH : WORK_DEPTH
+    void api.timelineAPI
+      .writeJournal(folder, work && new TextEncoder().encode(workText(work, depth)))
       .then((answer) => answer.success || console.warn('[Journal] Not written:', answer.error))
       .catch((error) => console.warn('[Journal] Not written:', error))
+    const ended = performance.now()
+    rested = ended + Math.min(LATEST_MS, SHARE * (ended - begun))
+  }
 
   let saved: SavedWork = { state: getState(), takenAt: Date.now() }
   /** What the journal holds, by the work and its latest step. */
@@ -58,7 +69,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     if (foundWork.get()) return
     const steps = unsavedSteps()
     if (steps.length === 0) {
-      if (kept) void write(null)
+      if (kept) write(null)
       kept = null
       return
     }
@@ -67,10 +78,10 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     if (kept?.step === step && isSameWork(kept.state, state)) return
     kept = { state, step }
     const entries = steps.map(({ timestamp, actionLabel }) => ({ timestamp, label: actionLabel }))
-    void write({ entries, timeline: timelineStateOf(state) })
+    write({ entries, timeline: timelineStateOf(state) })
   }
   const unsubscribe = subscribe(() => {
-    timer ??= setTimeout(record, WRITE_AFTER_MS)
+    timer ??= setTimeout(record, Math.max(WRITE_AFTER_MS, rested - performance.now()))
   })
   savers.set(folder, (work) => {
     saved = work
@@ -89,7 +100,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     clearTimeout(timer)
     savers.delete(folder)
     // Whatever is left is removed by the save on leaving, and stays when that fails.
-    if (kept && unsavedSteps().length === 0) void write(null)
+    if (kept && unsavedSteps().length === 0) write(null)
     foundWork.set(null)
   }
 }
