@@ -193,6 +193,7 @@ test.each([
   ['a free one of that name', [track({})], 't2'],
   ['one with room', [track({}, [50, 9])], 't2'],
   ['a new one beside what the user has laid there', [track({}, [5, 9])], 't7'],
+  ['none that nobody hears', [track({ muted: true })], 't7'],
   ['none that carries the sound of the film', [track({ isMainAudioTrack: true })], 't7'],
   ['a new one with another name where that is taken', [track({ id: 't7', type: 'video' })], 'audio_music_7'],
 ] as const)('music goes onto %s', async (_, tracks, trackId) => {

@@ -1,5 +1,11 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isOpenTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
 const USUAL_NAME = 'Music'
 const NEW_ID = 't7'
@@ -34,7 +40,9 @@ export function musicTrack(
         gone.has(there.id) ||
         clips.every((clip) => clip.start >= clipEnd(there) || clipEnd(clip) <= there.start),
     )
-  const free = named.find(hasRoom)
+  // Whoever has muted the bed of before wants the new one muted too.
+  const isHeard = (track: TimelineTrack) => isOpenTrack(track) || track.clips.some(({ id }) => gone.has(id))
+  const free = named.find((track) => isHeard(track) && hasRoom(track))
   if (free) return { trackId: free.id, actions: removing }
   const id = tracks.some((track) => track.id === NEW_ID) ? `audio_music_${now}` : NEW_ID
   const flags = { muted: false, locked: false, hidden: false, gauge: 100 }
