@@ -5,6 +5,7 @@ import { addEpisodeToSeries, askForEpisodeRecord, loadSeriesBible, saveSeriesBib
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import type { Packs } from './details'
+import { keepSheets } from './sheets'
 
 const textIn = (spine: Record<string, unknown> | null, member: string): string[] => {
   const value = spine?.[member]
@@ -16,9 +17,10 @@ export async function addEpisode(
   run: AutoVideoManifest,
   packs: Packs | null,
   transport: QwenTransport | null,
-  { fs, libraryPath, tell }: AutoDeps,
+  deps: AutoDeps,
   { throwIfStopped }: StepControl,
 ): Promise<string[]> {
+  const { fs, libraryPath, tell } = deps
   const { series, brief, runId, designedVoices = {}, voices = {}, world, references, referenceFaces } = run
   const storyboard = run.storyboard!
   if (!series) return []
@@ -38,7 +40,8 @@ export async function addEpisode(
     storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
     record,
     world,
-    packs: packs && Object.keys(packs).length > 0 ? packs : references.packs,
+    packs:
+      packs && Object.keys(packs).length > 0 ? packs : await keepSheets(references.packs, series.id, deps),
     voices: mergeDesignedVoices(designedVoices as VoiceCast, voices),
     referenceFaces,
   })

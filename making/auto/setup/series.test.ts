@@ -4,16 +4,22 @@ import { loadSeriesBible, type Storyboard, storyboardFromModel } from '@/making/
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import type { AutoPhaseEvent } from '../events'
-import { createManifest } from '../manifest'
+import { createManifest, loadReferenceImage } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest } from '../records'
 import { chronicle } from '../steps/chronicle'
 import { series } from '../steps/series'
 
-const { fs } = filesInMemory()
+const { fs, files } = filesInMemory()
 
 /** A film that was written at once, and its place among the series. */
-async function makeEpisode(runId: string, prompt: string, title: string, more: Partial<AutoBrief> = {}) {
+async function makeEpisode(
+  runId: string,
+  prompt: string,
+  title: string,
+  more: Partial<AutoBrief> = {},
+  drawn: Partial<AutoVideoManifest> = {},
+) {
   const brief = { ...DEFAULT_AUTO_BRIEF, videoTypeId: 'series', prompt, ...more }
   const events: AutoPhaseEvent[] = []
   const write = {
@@ -28,7 +34,7 @@ async function makeEpisode(runId: string, prompt: string, title: string, more: P
   }
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [series, write, chronicle],
-    state: createManifest({ runId, brief }),
+    state: { ...createManifest({ runId, brief }), ...drawn },
     world: {
       fs,
       libraryPath: '/data',
@@ -68,6 +74,16 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
     [1, 'Die Bäckerei'],
     [2, 'Der Ofen'],
   ])
+})
+
+test('a series knows how its people look after the project of its first film has gone', async () => {
+  files['/film/anna.png'] = 'drawn'
+  const drawn = { references: { packs: { anna: { master: { path: '/film/anna.png' } } }, stills: {} } }
+  const { state } = await makeEpisode('r4', 'Anna zieht in den Leuchtturm', 'Der Leuchtturm', {}, drawn)
+  delete files['/film/anna.png']
+  const bible = await loadSeriesBible(fs, '/data', state.brief.seriesId)
+  const picture = await loadReferenceImage(fs, bible!.packs.anna!.master!.path)
+  expect(atob(picture!.base64)).toBe('drawn')
 })
 
 test('who asks for a part of nothing gets the first one', async () => {
