@@ -4,8 +4,8 @@ import type { StepControl } from '@/making/runs'
 import { addEpisodeToSeries, askForEpisodeRecord, loadSeriesBible, saveSeriesBible } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
+import { keepBeside } from './beside'
 import type { Packs } from './details'
-import { keepSheets } from './sheets'
 
 const textIn = (spine: Record<string, unknown> | null, member: string): string[] => {
   const value = spine?.[member]
@@ -33,6 +33,15 @@ export async function addEpisode(
     openThreads: textIn(storyboard.spine, 'hook'),
     planted: textIn(storyboard.spine, 'planted'),
   }
+  const isInFolder = packs !== null && Object.keys(packs).length > 0
+  const lasting = await keepBeside(
+    series.id,
+    {
+      packs: isInFolder ? packs : references.packs,
+      voices: mergeDesignedVoices(designedVoices as VoiceCast, voices),
+    },
+    deps,
+  )
   // Another run may have added one since this one began.
   const latest = (await loadSeriesBible(fs, libraryPath, series.id)) ?? series
   const after = addEpisodeToSeries(latest, {
@@ -40,9 +49,7 @@ export async function addEpisode(
     storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
     record,
     world,
-    packs:
-      packs && Object.keys(packs).length > 0 ? packs : await keepSheets(references.packs, series.id, deps),
-    voices: mergeDesignedVoices(designedVoices as VoiceCast, voices),
+    ...lasting,
     referenceFaces,
   })
   const isSaved = await saveSeriesBible(fs, libraryPath, after)

@@ -18,7 +18,7 @@ async function makeEpisode(
   prompt: string,
   title: string,
   more: Partial<AutoBrief> = {},
-  drawn: Partial<AutoVideoManifest> = {},
+  made: Partial<AutoVideoManifest> = {},
 ) {
   const brief = { ...DEFAULT_AUTO_BRIEF, videoTypeId: 'series', prompt, ...more }
   const events: AutoPhaseEvent[] = []
@@ -34,7 +34,7 @@ async function makeEpisode(
   }
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [series, write, chronicle],
-    state: { ...createManifest({ runId, brief }), ...drawn },
+    state: { ...createManifest({ runId, brief }), ...made },
     world: {
       fs,
       libraryPath: '/data',
@@ -76,14 +76,20 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
   ])
 })
 
-test('a series knows how its people look after the project of its first film has gone', async () => {
+test('a series knows how its people look and speak after the project of its first film has gone', async () => {
   files['/film/anna.png'] = 'drawn'
-  const drawn = { references: { packs: { anna: { master: { path: '/film/anna.png' } } }, stills: {} } }
-  const { state } = await makeEpisode('r4', 'Anna zieht in den Leuchtturm', 'Der Leuchtturm', {}, drawn)
-  delete files['/film/anna.png']
+  files['/film/anna.wav'] = 'spoken'
+  const made = {
+    references: { packs: { anna: { master: { path: '/film/anna.png' } } }, stills: {} },
+    voices: { anna: { voiceId: 'a', provider: 'chatterbox', refAudio: '/film/anna.wav' } },
+  }
+  const { state } = await makeEpisode('r4', 'Anna zieht in den Leuchtturm', 'Der Leuchtturm', {}, made)
+  for (const path of ['/film/anna.png', '/film/anna.wav']) delete files[path]
   const bible = await loadSeriesBible(fs, '/data', state.brief.seriesId)
   const picture = await loadReferenceImage(fs, bible!.packs.anna!.master!.path)
   expect(atob(picture!.base64)).toBe('drawn')
+  const { refAudio } = bible!.voices.anna as { refAudio: string }
+  expect(new TextDecoder().decode((await fs.readFile(refAudio))!)).toBe('spoken')
 })
 
 test('who asks for a part of nothing gets the first one', async () => {
