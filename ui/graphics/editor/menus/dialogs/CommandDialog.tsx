@@ -26,7 +26,7 @@ export function CommandDialog(props: CommandDialogProps) {
     onClose()
   }
   return (
-    <Modal title={title} subtitle={subtitle} width={340} onClose={onClose}>
+    <Modal title={title} width={340} onClose={onClose}>
       <form
         className="flex flex-col gap-3"
         onSubmit={(event) => {
@@ -34,6 +34,7 @@ export function CommandDialog(props: CommandDialogProps) {
           if (verdict === true) confirm()
         }}
       >
+        <p className="-mt-2 text-muted text-xs">{subtitle}</p>
         {children}
         {verdict !== true && <ErrorBanner error={verdict} />}
         <DialogActions
