@@ -103,7 +103,7 @@ export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]
   const units = unitsOf(job)
   const films = job.films.map((id) => queue.find((film) => film.id === id))
   const failed = films.find((film) => film?.status === 'error')
-  const warnings = films.flatMap((film) => film?.result?.warnings ?? [])
+  const warnings = [...new Set(films.flatMap((film) => film?.result?.warnings ?? []))]
   // A film that was taken off the list is not coming any more.
   const percent = films.reduce((sum, film) => sum + (film?.percent ?? 100), 0) / units.length
   const isEnded = films.length === units.length && films.every((film) => !film || !isUnfinished(film))
