@@ -1,5 +1,6 @@
 import type { Transcript } from '@/common/captions'
 import { formatApiError } from '@/making/world/services'
+import { orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
 import { cloudService } from './service'
 
@@ -51,6 +52,26 @@ export async function uploadToAssemblyAI(audio: Blob): Promise<string> {
   return answer.body.upload_url
 }
 
+const bodyOf = (options: TranscribeOptions) => ({
+  speech_models: options.speechModels ?? ['universal-2'],
+  language_code: options.language ?? 'de',
+  speaker_labels: options.speakers !== false,
+  auto_chapters: options.chapters ?? false,
+  content_safety: options.moderation ?? false,
+  iab_categories: options.topics ?? false,
+  sentiment_analysis: options.sentiment ?? false,
+  entity_detection: options.entities ?? false,
+  auto_highlights: options.highlights ?? false,
+  summarization: options.summary ?? false,
+  summary_type: options.summaryType ?? 'bullets',
+})
+
+/** All of it counts: a mix in which one word was cut differs nowhere else. */
+async function soundMark(audio: Blob | string): Promise<string> {
+  if (typeof audio === 'string') return audio
+  return new Uint8Array(await crypto.subtle.digest('SHA-256', await audio.arrayBuffer())).join('.')
+}
+
 /** Writes down what is said in a sound, with the time of each word. */
 export async function transcribeWithAssemblyAI(
   audio: Blob | string,
@@ -58,34 +79,26 @@ export async function transcribeWithAssemblyAI(
 ): Promise<SpeechTranscript> {
   assemblyai.requireKey()
   const { signal } = options
-  const address = typeof audio === 'string' ? audio : await uploadToAssemblyAI(audio)
-  signal?.throwIfAborted()
-  const asked = await assemblyai.post<SpeechTranscript>('/transcript', {
-    audio_url: address,
-    speech_models: options.speechModels ?? ['universal-2'],
-    language_code: options.language ?? 'de',
-    speaker_labels: options.speakers !== false,
-    auto_chapters: options.chapters ?? false,
-    content_safety: options.moderation ?? false,
-    iab_categories: options.topics ?? false,
-    sentiment_analysis: options.sentiment ?? false,
-    entity_detection: options.entities ?? false,
-    auto_highlights: options.highlights ?? false,
-    summarization: options.summary ?? false,
-    summary_type: options.summaryType ?? 'bullets',
-  })
-  if (asked.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI transcribe', asked), asked)
-
-  return pollJob({
-    everyMs: POLL_EVERY_MS,
-    looks: LEAST_POLLS + Math.ceil(((options.duration ?? 0) * 1000) / POLL_EVERY_MS),
-    async look() {
-      signal?.throwIfAborted()
-      const answer = await assemblyai.request<SpeechTranscript>(`/transcript/${asked.body.id}`)
-      if (answer.status !== 200) throw assemblyai.fail(`AssemblyAI poll error (${answer.status})`, answer)
-      if (answer.body.status === 'error') throw assemblyai.fail(`AssemblyAI: ${answer.body.error}`, answer)
-      return answer.body.status === 'completed' ? answer.body : undefined
-    },
-    timedOut: () => assemblyai.fail('AssemblyAI transcription timeout'),
-  })
+  const body = bodyOf(options)
+  async function order() {
+    const address = typeof audio === 'string' ? audio : await uploadToAssemblyAI(audio)
+    signal?.throwIfAborted()
+    const asked = await assemblyai.post<SpeechTranscript>('/transcript', { audio_url: address, ...body })
+    if (asked.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI transcribe', asked), asked)
+    return asked.body.id
+  }
+  const wait = (id: string) =>
+    pollJob({
+      everyMs: POLL_EVERY_MS,
+      looks: LEAST_POLLS + Math.ceil(((options.duration ?? 0) * 1000) / POLL_EVERY_MS),
+      async look() {
+        signal?.throwIfAborted()
+        const answer = await assemblyai.request<SpeechTranscript>(`/transcript/${id}`)
+        if (answer.status !== 200) throw assemblyai.fail(`AssemblyAI poll error (${answer.status})`, answer)
+        if (answer.body.status === 'error') throw assemblyai.fail(`AssemblyAI: ${answer.body.error}`, answer)
+        return answer.body.status === 'completed' ? answer.body : undefined
+      },
+      timedOut: () => assemblyai.fail('AssemblyAI transcription timeout'),
+    })
+  return orderedOnce({ request: ['assemblyai', await soundMark(audio), body], order, wait })
 }

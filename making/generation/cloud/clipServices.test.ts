@@ -1,4 +1,5 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { stubPageStorage } from '@/making/chat/storage/testing'
 
 const host = vi.hoisted(() => ({
   answers: [] as object[],
@@ -15,6 +16,7 @@ vi.mock('@/making/world/proxy', () => ({
     return { headers: {}, body: {}, status: 200, ...host.answers.shift() }
   },
 }))
+const { transcribeWithAssemblyAI } = await import('./assemblyai')
 const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, compressVideo } = await import(
   './cloudinary'
 )
@@ -131,4 +133,23 @@ it.each([
   const fields = host.asked[0]!.formDataFields as { field: string; value: string }[]
   expect(fields.find(({ field }) => field === 'creativity')?.value).toBe(sent)
   vi.unstubAllGlobals()
+})
+
+it('what is said in a sound is paid for once, also when its writer was stopped in between', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  stubPageStorage()
+  const sound = new Blob(['Guten Tag'])
+  const stop = new AbortController()
+  host.answers.push({ body: { upload_url: 'https://sound' } }, { body: { id: 't1' } })
+  const first = transcribeWithAssemblyAI(sound, { signal: stop.signal })
+  const stopped = expect(first).rejects.toMatchObject({ name: 'AbortError' })
+  await vi.waitFor(() => expect(host.asked.length).toBeGreaterThan(1))
+  stop.abort()
+  await stopped
+
+  host.asked.length = 0
+  host.answers.push({ body: { id: 't1', status: 'completed', words: [] } })
+  expect(await transcribeWithAssemblyAI(sound)).toMatchObject({ id: 't1', status: 'completed' })
+  expect(host.asked.map(({ url }) => String(url).split('/v2')[1])).toEqual(['/transcript/t1'])
 })
