@@ -7,8 +7,10 @@ import { basename, dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DIALOG_PATH } from '@/common/dialogs'
 import { Dialogs } from './dialogs'
+import { chooseForField } from './fileChooser'
 import { freePath } from './fileDialogs'
 import type { ShellWindow } from './types'
+import type { OwnWindow } from './window'
 
 /** Dialogs in windows of their own, and how such a window asks. */
 async function openDialogs(home: string) {
@@ -61,4 +63,17 @@ test('a proposed name never stands for a file that is there, in whatever folder 
   expect(await ask('content')).toMatchObject({ start: folder, name: 'clip (2).mp4' })
   await ask('answer')
   expect(await chosen).toBeNull()
+})
+
+test('a file field that is pressed twice asks once', async () => {
+  const answers = { object: { objectId: 'field' }, result: { value: { accept: 'video/*', folder: false } } }
+  const window = { session: { send: async () => answers, trySend: async () => {} } } as unknown as OwnWindow
+  const openFile = vi.fn(async () => ['/a.mp4'])
+  const dialogs = { openFile } as unknown as Dialogs
+  const press = () =>
+    chooseForField(window, { backendNodeId: 1, mode: 'selectSingle', frameId: 'page' }, dialogs)
+  await Promise.all([press(), press()])
+  expect(openFile).toHaveBeenCalledTimes(1)
+  await press()
+  expect(openFile).toHaveBeenCalledTimes(2)
 })

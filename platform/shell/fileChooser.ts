@@ -4,8 +4,24 @@ import type { Dialogs } from './dialogs'
 import { filtersOfField } from './fileDialogs'
 import type { OwnWindow } from './window'
 
-/** Answers a file field of a page with our own dialog. */
+const choosing = new WeakSet<object>()
+
+/** Answers a file field of a page with our own dialog; a second press before it is there opens no second one. */
 export async function chooseForField(
+  window: OwnWindow,
+  event: Protocol.Page.FileChooserOpenedEvent,
+  dialogs: Dialogs,
+) {
+  if (choosing.has(window)) return
+  choosing.add(window)
+  try {
+    await choose(window, event, dialogs)
+  } finally {
+    choosing.delete(window)
+  }
+}
+
+async function choose(
   window: OwnWindow,
   { backendNodeId, mode }: Protocol.Page.FileChooserOpenedEvent,
   dialogs: Dialogs,
