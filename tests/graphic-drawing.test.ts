@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { findProperty, type GraphicDocument } from '@/common/graphics'
+import { type BezierPath, findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -292,6 +292,43 @@ test('a box is what was dragged, also beside a turned layer, and a key asks for 
   await page.waitForSelector('text/Vorkomposition')
   await page.keyboard.press('Delete')
   await layerCount(1)
+})
+
+test('a point set on a moving path is there at all of its times, also at those between frames', async () => {
+  const { page } = app
+  const way = { layerId: 'way', path: 'contents/sh_way_g/items/sh_way_s/path' }
+  await page.evaluate((way) => {
+    const { items } = graphicWorkbench!.getState().graphicDocument as GraphicDocument
+    const { id: compId, comp } = items[0]!
+    const run = (id: string, params: object) =>
+      graphicWorkbench!.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    for (const { id } of comp.layers) run('layer.delete', { layerIds: [id] })
+    const still = [0, 0].map(() => [0, 0])
+    const line = (y: number) => ({
+      vertices: [-300, 300].map((x) => [x, y]),
+      inTangents: still,
+      outTangents: still,
+      closed: false,
+    })
+    const stroke = { color: '#ffffff', width: 20, opacity: 100 }
+    const shape = { type: 'path', ...line(0) }
+    run('layer.new.shape', { layerId: way.layerId, shape, size: [600, 0], position: [960, 540], stroke })
+    run('prop.toggleAnimated', { ...way, t: 0 })
+    run('prop.set', { ...way, value: line(200), t: comp.duration / 30 })
+    run('comp.settings', { fps: { num: 25, den: 1 } })
+  }, way)
+  await layerCount(1)
+  await page.keyboard.press('v')
+  await page.mouse.click(...(await at(900, 540)), { count: 2 })
+  await page.waitForSelector('[data-path-edit]')
+  await page.keyboard.down('Control')
+  await tap(1000, 540)
+  await page.keyboard.up('Control')
+  const points = async () => {
+    const { keys } = findProperty((await layers())[0]!, way.path)!
+    return keys.map(({ v }) => (v as BezierPath).vertices.length)
+  }
+  await expect.poll(points).toEqual([3, 3])
 })
 
 test('thin lines of a large composition are all seen in a small viewport', async () => {
