@@ -11,7 +11,8 @@ export function inNewPlace<Saved>(saved: Saved, formerFolder: string, folder: st
     const file = withSlashes(filePathOf(text))
     if (file !== from && !file.startsWith(`${from}/`)) return text
     const path = to + file.slice(from.length)
-    return text.startsWith('local-media:') ? toLocalMediaUrl(path)! : path
+    if (text.startsWith('local-media:')) return toLocalMediaUrl(path)!
+    return file === text ? path : path.replaceAll('/', '\\')
   }
   const walk = (value: unknown): unknown => {
     if (typeof value === 'string') return moved(value)

@@ -11,6 +11,8 @@ interface ProjectCompanion {
   onListed?(entries: readonly HomeProjectEntry[]): void
   onCreated?(entry: HomeProjectEntry): void
   onRenamed?(renamed: ProjectRenamed): void
+  /** Of a project, or of a folder with all of its projects. */
+  onMoved?(from: string, to: string): void
   /** Something writes into a project in this folder and would lose it by a move. */
   isWorkingIn?(folder: string): boolean
   /** Stops and removes at once; `restore` takes that back while the deletion can be undone. */

@@ -3,6 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
+import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
 
 interface FolderState {
@@ -14,6 +15,7 @@ interface FolderState {
 const store = createStore<FolderState>({ folders: [], error: '', loaded: false })
 const merge = (fields: Partial<FolderState>) => store.set({ ...store.get(), ...fields })
 
+const ONLY_IN_APP = 'Ordner gibt es nur in der Desktop-App.'
 const api = () => globalThis.desktopApi?.projectAPI
 
 async function reload(): Promise<ListedProjectFolder[]> {
@@ -30,21 +32,34 @@ async function act<Answer extends { success: boolean; error?: string }>(
   work: Promise<Answer> | undefined,
 ): Promise<Answer | Failure> {
   merge({ error: '' })
-  const answer = await (work ?? Promise.reject(new Error('Ordner gibt es nur in der Desktop-App.'))).catch(
-    (error) => ({ success: false as const, error: messageOf(error) }),
-  )
+  const answer = await (work ?? Promise.reject(new Error(ONLY_IN_APP))).catch((error) => ({
+    success: false as const,
+    error: messageOf(error),
+  }))
   if (!answer.success) merge({ error: answer.error || 'Aktion fehlgeschlagen' })
   await reload()
   return answer
 }
 
 const BUSY = 'Hier entsteht gerade ein Video. Warte, bis es fertig ist, oder stoppe den Lauf.'
+const GETS_MEDIA = 'Für dieses Projekt entsteht gerade etwas. Warte, bis es fertig ist.'
 
-/** A run would go on writing into the place that its project has left. */
-const whenIdle = <Answer>(folder: string, work: () => Promise<Answer> | undefined) =>
-  projectCompanions().some((companion) => companion.isWorkingIn?.(folder))
-    ? Promise.reject<Answer>(new Error(BUSY))
-    : work()
+/** Moves what lies in a folder. A run would go on writing into the place that its project has left. */
+async function move<Answer extends { success: boolean }>(
+  folder: string,
+  work: () => Promise<Answer> | undefined,
+  placeIn: (answer: Extract<Answer, { success: true }>) => string,
+): Promise<Answer> {
+  if (projectCompanions().some((companion) => companion.isWorkingIn?.(folder))) throw new Error(BUSY)
+  if (isAtWorkIn(folder)) throw new Error(GETS_MEDIA)
+  const answer = await work()
+  if (!answer) throw new Error(ONLY_IN_APP)
+  if (answer.success) {
+    const place = placeIn(answer as Extract<Answer, { success: true }>)
+    if (place !== folder) for (const companion of projectCompanions()) companion.onMoved?.(folder, place)
+  }
+  return answer
+}
 
 export const projectFolders = {
   reload,
@@ -53,11 +68,29 @@ export const projectFolders = {
   create: (name: string, options?: { kind?: 'series' | 'style' }) =>
     act(api()?.folders.create(name, options)),
   rename: (folderPath: string, name: string) =>
-    act(whenIdle(folderPath, () => api()?.folders.rename(folderPath, name))),
+    act(
+      move(
+        folderPath,
+        () => api()?.folders.rename(folderPath, name),
+        ({ folder }) => folder.path,
+      ),
+    ),
   remove: (folderPath: string, options?: { force?: boolean }) =>
-    act(whenIdle(folderPath, () => api()?.folders.delete(folderPath, options))),
+    act(
+      move(
+        folderPath,
+        () => api()?.folders.delete(folderPath, options),
+        () => folderPath,
+      ),
+    ),
   moveProject: (projectPath: string, folderPath: string | null) =>
-    act(whenIdle(projectPath, () => api()?.moveToFolder(projectPath, folderPath))),
+    act(
+      move(
+        projectPath,
+        () => api()?.moveToFolder(projectPath, folderPath),
+        (answer) => answer.projectPath,
+      ),
+    ),
 }
 
 export function useProjectFolders() {

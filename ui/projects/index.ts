@@ -1,4 +1,5 @@
 export { create as enterProject } from './actions'
+export { whileAtWork } from './atWork'
 export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudCopies'
 export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'

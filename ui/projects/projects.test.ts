@@ -7,7 +7,10 @@ import {
   uniqueProjectName,
 } from '@/common/names'
 import type { EditorState } from '@/common/project'
+import { whileAtWork } from './atWork'
+import { registerProjectCompanion } from './companions'
 import { deleteProjects } from './deletion'
+import { projectFolders } from './folders'
 import { keyNames } from './localKeys'
 import { visibleEntries } from './tombstones'
 import { addAutoSaveVersion, autoSaveVersions } from './versions'
@@ -120,4 +123,21 @@ it('keeps the newest versions that fit', () => {
   expect(versions[0]).toMatchObject({ clipCount: 1, trackCount: 1 })
   values.set('other', 'x'.repeat(20_000))
   expect(() => addAutoSaveVersion('/p/Film', state)).toThrow('Quota')
+})
+
+it('a project is moved once nothing is made for it any more, and what hangs on it hears where it lies', async () => {
+  const move = vi.fn(async () => ({ success: true, projectPath: '/p/Serie/Film' }))
+  const folders = { list: async () => ({ success: true, folders: [] }) }
+  vi.stubGlobal('desktopApi', { projectAPI: { folders, moveToFolder: move } })
+  const onMoved = vi.fn()
+  registerProjectCompanion({ onMoved })
+  let finish = () => {}
+  const work = whileAtWork('/p/Film', () => new Promise<void>((resolve) => (finish = resolve)))
+  const ask = () => projectFolders.moveProject('/p/Film', '/p/Serie')
+  expect(await ask()).toMatchObject({ success: false, error: expect.stringContaining('entsteht gerade') })
+  finish()
+  await work
+  expect(await ask()).toMatchObject({ success: true })
+  expect(move).toHaveBeenCalledOnce()
+  expect(onMoved.mock.calls).toEqual([['/p/Film', '/p/Serie/Film']])
 })

@@ -1,1 +1,2 @@
 export { keepIn } from './jobs/keep'
+export { followMovedProject } from './jobs/orders'

@@ -10,6 +10,7 @@ import {
   eventWords,
   readAnalysisRecord,
 } from '@/making/analysis'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { noteFindings } from './knowledge'
 
@@ -63,7 +64,12 @@ function tellEnd({ id, name }: MediaItem, error?: string) {
 }
 
 /** Goes on when the dialog closes; what an earlier analysis found is not measured again. */
-export async function startAnalysis(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
+export const startAnalysis = (item: MediaItem, projectPath: string | null, preset: AnalysisPreset) =>
+  projectPath
+    ? whileAtWork(projectPath, () => analyse(item, projectPath, preset))
+    : analyse(item, null, preset)
+
+async function analyse(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
   const before = runs.get(id) ?? IDLE

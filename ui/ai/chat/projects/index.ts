@@ -91,6 +91,8 @@ export function keepChatsWithProjects(): void {
     onRenamed: ({ projectId, projectPath, name }) =>
       upsertProjectChatEntries([{ projectId, projectPath, projectName: name }]),
     isWorkingIn: runRegistry.hasActiveRunIn,
+    onMoved: (from, to) =>
+      void import('@/ui/ai/generate').then(({ followMovedProject }) => followMovedProject(from, to)),
     onDeleted({ id, path }) {
       const chat = snapshotProjectChat(id)
       packChat(path, chat)

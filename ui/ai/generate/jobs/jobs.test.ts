@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServiceError } from '@/making/world/services'
 import type { GenerationResult, RunnerInput } from '../types'
-import { noteOrder, openOrders } from './orders'
+import { followMovedProject, noteOrder, openOrders } from './orders'
 import { dropJob, generationJobs, resumeOrders, startJob } from './run'
 
 const stubs = vi.hoisted(() => ({
@@ -116,4 +116,17 @@ it('what was ordered before the application was closed arrives, once', async () 
   expect(stubs.resumed).toHaveLength(1)
   expect(stubs.kept).toEqual([['/projects/Meer', 'https://service/old.mp4', 'video', 'Boot']])
   expect(openOrders()).toEqual([running])
+})
+
+it('what a project has ordered is fetched into the folder that it was moved to', async () => {
+  const order = {
+    service: 'runway',
+    job: { id: '7' },
+    toolId: 'ki-video',
+    type: 'video',
+    title: 'Boot',
+  } as const
+  noteOrder({ ...order, projectPath: '/projects/Meer', request: 'r', at: Date.now() })
+  followMovedProject('/projects/Meer', '/projects/Urlaub/Meer')
+  expect(openOrders()).toMatchObject([{ job: { id: '7' }, projectPath: '/projects/Urlaub/Meer' }])
 })

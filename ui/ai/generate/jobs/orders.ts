@@ -1,3 +1,4 @@
+import { inNewPlace } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 
 /** A job that an outside service works on, and that it can be asked about again. */
@@ -37,3 +38,6 @@ const isSame = (one: Order, other: Order) => one.at === other.at && one.toolId =
 
 export const noteOrder = (order: Order) => write([...openOrders(), order])
 export const forgetOrder = (order: Order) => write(openOrders().filter((one) => !isSame(one, order)))
+
+/** What a project has ordered finds it in its new folder. */
+export const followMovedProject = (from: string, to: string) => write(inNewPlace(openOrders(), from, to))

@@ -3,6 +3,7 @@ import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import { initKeyStatus } from '@/making/world/proxy'
 import { explainFailure, isUnderWay } from '@/making/world/services'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { runnerForTool } from '../runners'
 import type { GenerationResult, OnRunnerProgress, RunnerInput } from '../types'
@@ -64,7 +65,10 @@ const STILL_THERE =
   'Die Bestellung läuft weiter: Sende sie unverändert noch einmal, dann wird sie abgeholt und nicht neu bezahlt.'
 
 /** Works, and brings the result to the project; answers whether it need not be asked for again. */
-async function carryOut(
+const carryOut = (place: Place, work: Work, isOrdered: () => boolean): Promise<boolean> =>
+  whileAtWork(place.projectPath, () => makeFor(place, work, isOrdered))
+
+async function makeFor(
   { toolId, projectPath, title }: Place,
   work: Work,
   isOrdered: () => boolean,

@@ -3,6 +3,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import { keepIn } from '@/ui/ai/generate'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { failedLines } from './scriptOf'
 import { speakText } from './speakText'
@@ -15,12 +16,15 @@ const change = (part: Partial<ReturnType<typeof speaking.get>>) =>
 let running: AbortController | null = null
 export const stopSpeaking = () => running?.abort()
 
+type Speech = Pick<Parameters<typeof speakText>[0], 'text' | 'language' | 'narrator'>
+
 /** Has a text spoken into the media of the project that is open now. */
-export async function speakIntoProject(
-  job: Pick<Parameters<typeof speakText>[0], 'text' | 'language' | 'narrator'>,
-) {
+export async function speakIntoProject(job: Speech) {
   const projectPath = currentProject.get()?.path
-  if (!projectPath || running) return
+  if (projectPath && !running) await whileAtWork(projectPath, () => speakInto(projectPath, job))
+}
+
+async function speakInto(projectPath: string, job: Speech) {
   const { signal } = (running = new AbortController())
   change({ share: 0, error: null })
   try {
