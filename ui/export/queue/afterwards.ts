@@ -9,31 +9,45 @@ import { exportQueue, followExportQueue } from './store'
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = { gif: 'image/gif', zip: 'application/zip' }
 
-async function follow({ id, outputPath, result }: ExportQueueJob, editor: EditorContextValue) {
-  const job = renderJobs.get().find(({ films }) => films?.includes(id))
-  if (!job?.afterwards) return
-  const { importsResult, opensFolder, projectPath } = job.afterwards
-  const extension = outputPath.split('.').at(-1)!
+/** Ids of films that have come into their project. */
+const imported = new Set<string>()
+
+const jobOf = ({ id }: ExportQueueJob) => renderJobs.get().find(({ films }) => films?.includes(id))
+
+async function importFilm(film: ExportQueueJob, editor: EditorContextValue) {
+  const { id, outputPath: path, result } = film
+  const { importsResult, projectPath } = jobOf(film)?.afterwards ?? {}
+  const extension = path.split('.').at(-1)!
   const type = MEDIA_TYPES[extension] ?? `video/${extension}`
-  if (importsResult && type !== MEDIA_TYPES.zip && editor.view.get().currentProjectPath === projectPath)
-    await importSources(
-      [{ name: fileNameOf(outputPath), type, size: result!.bytes, path: outputPath }],
-      editor,
-    )
-  const isLast = job.films!.length === unitsOf(job).length && job.films!.at(-1) === id
-  if (opensFolder && isLast) await desktop().shell.openFolderOf(outputPath)
+  if (!importsResult || type === MEDIA_TYPES.zip || imported.has(id)) return
+  if (editor.view.get().currentProjectPath !== projectPath) return
+  imported.add(id)
+  await importSources([{ name: fileNameOf(path), type, size: result!.bytes, path }], editor)
 }
 
-/** Does what people wished for after their films, as long as a project is open. */
+async function openFolder(film: ExportQueueJob) {
+  const job = jobOf(film)
+  if (!job?.afterwards?.opensFolder) return
+  const isLast = job.films!.length === unitsOf(job).length && job.films!.at(-1) === film.id
+  if (isLast) await desktop().shell.openFolderOf(film.outputPath)
+}
+
+/**
+ * Does what people wished for after their films, as long as a project is open. What was finished while its project was
+ * closed comes into it now.
+ */
 export function followRenderedFilms(editor: EditorContextValue): () => void {
   void followExportQueue()
-  const seen = new Set(exportQueue.get().map(({ id, status }) => `${id} ${status}`))
+  const finished = () => exportQueue.get().filter(({ status }) => status === 'complete')
+  const tell = (error: Error) => globalToast.error(error.message)
+  const seen = new Set(finished().map(({ id }) => id))
+  for (const film of finished()) importFilm(film, editor).catch(tell)
   return exportQueue.subscribe(() => {
-    for (const job of exportQueue.get()) {
-      const key = `${job.id} ${job.status}`
-      if (job.status !== 'complete' || seen.has(key)) continue
-      seen.add(key)
-      follow(job, editor).catch((error: Error) => globalToast.error(error.message))
+    for (const film of finished().filter(({ id }) => !seen.has(id))) {
+      seen.add(film.id)
+      importFilm(film, editor)
+        .then(() => openFolder(film))
+        .catch(tell)
     }
   })
 }

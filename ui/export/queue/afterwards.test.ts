@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+const importSources = vi.hoisted(() => vi.fn(async () => []))
+const error = vi.hoisted(() => vi.fn())
+vi.mock('@/ui/shell/toast', () => ({ globalToast: { error } }))
+vi.mock('@/ui/editor/media', () => ({ importSources }))
+vi.mock('./store', async () => {
+  const { createStore } = await import('@/common/store')
+  return { exportQueue: createStore([]), followExportQueue: async () => {} }
+})
+const { followRenderedFilms } = await import('./afterwards')
+const { addJob, changeJob, renderJobs } = await import('./jobs')
+const { BUILTIN_OUTPUT_MODULES } = await import('./modules')
+const { exportQueue } = await import('./store')
+
+const open = (currentProjectPath: string) =>
+  followRenderedFilms({ view: { get: () => ({ currentProjectPath }) } } as unknown as EditorContextValue)
+
+test('a film that is finished while its project is closed comes into it later, once', async () => {
+  const afterwards = { importsResult: true, opensFolder: false, projectPath: '/Meer' }
+  addJob({
+    preset: BUILTIN_OUTPUT_MODULES[0]!,
+    renderPasses: ['beauty'],
+    compositionId: null,
+    compositionName: '',
+    timeRange: null,
+  })
+  changeJob(renderJobs.get()[0]!.id, () => ({ films: ['f'], afterwards }))
+  const close = open('/Berg')
+  const film = { id: 'f', outputPath: '/r/Film.mp4', status: 'complete', result: { bytes: 5 } }
+  exportQueue.set([film, { ...film, id: 'of the export dialog' }] as never)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(error).not.toHaveBeenCalled()
+  expect(importSources).not.toHaveBeenCalled()
+  close()
+  for (const project of ['/Meer', '/Meer']) open(project)()
+  expect(importSources.mock.calls).toEqual([
+    [[{ name: 'Film.mp4', type: 'video/mp4', size: 5, path: '/r/Film.mp4' }], expect.anything()],
+  ])
+})
