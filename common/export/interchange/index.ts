@@ -1,5 +1,6 @@
 export { exportEDL } from './edl'
 export { exportFCPXML } from './fcpxml'
+export { documentGaps } from './gaps'
 export { exportOMF } from './omf'
 export { exportOTIO } from './otio'
 export { soundsApart, stretchOf, tracksInFilm } from './prepare'

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import {
+  documentGaps,
   exportEDL,
   exportFCPXML,
   exportOMF,
@@ -187,6 +188,21 @@ test('sound goes out in samples, with its levels and its real file', () => {
     '<FadeIn duration="48000" curve="equal-power" />',
   ])
     expect(text).toContain(line)
+})
+
+test('what other programs will miss is told', () => {
+  const inside = clip('Vorspann', 20, 2, { type: 'precomp' })
+  const project = projectOf()
+  project.tracks = project.tracks.map((one) =>
+    one.id === 't1' ? { ...one, clips: [...one.clips, inside] } : one,
+  )
+  const nested = 'Was in Kompositionen liegt, fehlt in der Datei: Vorspann.'
+  expect(documentGaps('edl', project)).toEqual([
+    'Eine EDL-Liste hat nur eine Bildspur. Es fehlen: Titel.',
+    nested,
+  ])
+  expect(documentGaps('fcpxml', project)).toEqual([nested])
+  expect(documentGaps('otio', projectOf())).toEqual([])
 })
 
 test('media from the web keep their address', () => {

@@ -1,5 +1,5 @@
 import { findFormat } from '@/common/export'
-import { stretchOf, tracksInFilm } from '@/common/export/interchange'
+import { documentGaps, stretchOf, tracksInFilm } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
 import { renderRangeOf } from '../exportPayload'
@@ -45,8 +45,12 @@ const projectOf = ({ state, settings, size }: FilmOrder) => ({
 const timelineAs =
   (name: 'exportEDL' | 'exportFCPXML' | 'exportOMF' | 'exportOTIO'): Write =>
   async (order) => {
-    const written = (await import('@/common/export/interchange'))[name](projectOf(order))
-    return { content: typeof written === 'string' ? written : JSON.stringify(written, null, 2), warnings: [] }
+    const project = projectOf(order)
+    const written = (await import('@/common/export/interchange'))[name](project)
+    return {
+      content: typeof written === 'string' ? written : JSON.stringify(written, null, 2),
+      warnings: documentGaps(order.settings.format, project),
+    }
   }
 
 /** Formats that hold shapes, texts or the places of clips instead of pictures. */
@@ -55,7 +59,11 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   edl: timelineAs('exportEDL'),
   fcpxml: timelineAs('exportFCPXML'),
   omf: timelineAs('exportOMF'),
-  adm: async (order) => ({ content: (await import('../admMix')).admText(projectOf(order)), warnings: [] }),
+  async adm(order) {
+    const project = projectOf(order)
+    const content = (await import('../admMix')).admText(project)
+    return { content, warnings: documentGaps('adm', project) }
+  },
   async lottie(order) {
     const { exportCompositionToLottie } = await import('@/common/graphics/lottie')
     const { json, warnings } = exportCompositionToLottie(drawingOf(order))
