@@ -101,6 +101,8 @@ function drawShape(
     ...(stroke && { stroke: { color: stroke.color, width: stroke.width, opacity: 100 } }),
   })
   const t = setTiming(runner, layerId, spec.start, spec.duration)
+  const line = shapeHandleTargets(runner.layer(layerId)).stroke
+  if (line && stroke?.lineCap) runner.set(layerId, `${line}/cap`, stroke.lineCap, t)
   runner.set(layerId, 'transform/rotation', spec.rotation, t)
   runner.set(layerId, 'transform/opacity', spec.opacity, t)
   const mode = blendModeOf(request, label, warnings)

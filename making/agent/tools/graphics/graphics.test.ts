@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
-import { asGraphicDocument, layerPropertyAt, layerValueAt } from '@/common/graphics'
+import { asGraphicDocument, layerPropertyAt, layerValueAt, leavesOf } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { callTool } from '../../testing'
@@ -89,7 +89,7 @@ describe('in a graphic', () => {
       start: 8,
       duration: 4,
       gradient: { type: 'radial', stops: ['red', 'blue'] },
-      stroke: { color: 'white', width: 6 },
+      stroke: { color: 'white', width: 6, lineCap: 'round' },
       shadow: { blur: 20 },
       blend: 'Multiplizieren',
       animations: [
@@ -108,6 +108,8 @@ describe('in a graphic', () => {
     })
     expect(JSON.stringify(told!.contents)).toContain('"kind":"gfill"')
     expect(layerNamed(state, 'Box').blendMode).toBe('multiply')
+    const caps = leavesOf(layerNamed(state, 'Box').root).filter(({ matchName }) => matchName === 'cap')
+    expect(caps.map(({ value }) => value)).toEqual(['round'])
   })
 
   test('a picture is found by its file name', async () => {
