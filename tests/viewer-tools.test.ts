@@ -227,6 +227,29 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   expect(still.y).toBeLessThan(after.y - 30)
 })
 
+test('what was painted over is cut out of the film in all of its pictures', async () => {
+  await save()
+  const film = saved()
+    .tracks.flatMap(({ clips }: TimelineTrack) => clips)
+    .find(({ type }: TimelineClip) => type === 'video') as TimelineClip
+  await choose(film.id, 'Mit dem Pinsel ausschneiden')
+  await app.page.waitForSelector('[data-testid=roto-tool]')
+  await drag(wallAt({ x: -200, y: 0 }, 0), wallAt({ x: 200, y: 0 }, 0))
+  await app.page.waitForSelector('[data-testid=roto-tool] polygon')
+  await app.page.locator('button::-p-text(Ausschneiden)').click()
+  await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true, timeout: 120_000 })
+  const masks = (await clipNow(film.id)).bezierMasks!
+  expect(masks.map(({ id }) => id)).toEqual([expect.stringMatching(/^roto-/)])
+  const paths = masks[0]!.keyframes!.vertices!
+  expect(paths).toHaveLength(30 * SECONDS)
+  const middle = ({ vertices }: (typeof paths)[number]) =>
+    vertices.reduce((sum, { x }) => sum + x * 19.2, 0) / vertices.length
+  const misses = paths.map((path, frame) => middle(path) - wallAt({ x: 0, y: 0 }, frame / 30).x)
+  expect(Math.max(...misses.map(Math.abs))).toBeLessThan(40)
+  await pressKeys(app.page, 'Control+KeyZ')
+  expect((await clipNow(film.id)).bezierMasks ?? []).toEqual([])
+})
+
 test('what was circled is gone from a copy of the film, which the clip plays now', async () => {
   await save()
   const film = saved()

@@ -53,3 +53,23 @@ export interface FocusPlace {
   x: number
   y: number
 }
+
+/** Strokes over a thing and over what doesn't belong to it; percent of the picture. */
+export interface PaintedThing {
+  inside: Point[][]
+  outside: Point[][]
+  /** Half the width of the brush, in percent of the picture's width. */
+  reach: number
+}
+
+/** The outline of a thing from picture to picture, always of as many points; percent of the picture. */
+export interface ThingTrack {
+  fps: number
+  /** Source seconds of the first picture. */
+  start: number
+  places: {
+    outline: Point[]
+    /** 0 where it was not found again. */
+    confidence: number
+  }[]
+}

@@ -28,6 +28,7 @@ export type ToolMode =
   | 'liquify'
   | 'fill'
   | 'writeOn'
+  | 'roto'
 
 export type TrimEdge = 'start' | 'end'
 export type SafeArea = 'actionSafe' | 'titleSafe' | 'ruleOfThirds' | 'centerCross'

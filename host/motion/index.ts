@@ -1,5 +1,6 @@
 import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
+import { cutOut } from './cutOut'
 import { faceFocus } from './faces'
 import { fillHole } from './fill'
 import { motionFocus } from './focus'
@@ -12,6 +13,7 @@ export function registerMotionHandlers() {
   handleJob('motion:point', pointTrack)
   handleJob('motion:plane', planeTrack)
   handleJob('motion:fill', fillHole)
+  handleJob('motion:cutOut', cutOut)
   handleJob('motion:focus', ({ on, ...stretch }, job) =>
     (on === 'face' ? faceFocus : motionFocus)(stretch, job),
   )

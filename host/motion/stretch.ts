@@ -25,13 +25,13 @@ interface MeasuredStretch {
 const WIDEST = 960
 const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
-/** Whole pictures of a film, small enough to be looked at quickly. */
-export async function openStretch({ path, start, end }: Stretch): Promise<MeasuredStretch> {
+/** Whole pictures of a film, small enough to be looked at quickly; `longest` is the most that a side of them has. */
+export async function openStretch({ path, start, end }: Stretch, longest?: number): Promise<MeasuredStretch> {
   const { width, height, fps, isVFR } = factsOf(await probe(path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const frame = Math.max(0, Math.floor(start * fps + 0.001))
   const count = Math.max(1, Math.ceil(end * fps - 0.001) - frame)
-  const scale = Math.min(1, WIDEST / width)
+  const scale = Math.min(1, longest ? longest / Math.max(width, height) : WIDEST / width)
   const small = { width: even(width * scale), height: even(height * scale) }
   // Half a picture early, so that rounding leaves out none.
   const { seek, picture } = await readFrom(path, (frame - 0.5) / fps)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { EditorState, EffectInstance, MediaItem, TimelineClip } from '@/common/project'
 import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
@@ -170,4 +170,18 @@ test('tables of colour looks stay as long as a clip has them, also one that was 
   const codesOf = ({ lutTables = {} }: EditorState) => Object.values(lutTables).map(({ codes }) => codes)
   expect(codesOf(later)).toEqual(['old', 'new'])
   expect(codesOf(run({ ...later, clipboard: null }, apply('B', 'newer')))).not.toContain('old')
+})
+
+test('a new cut-out takes the place of the one before, for effects too', () => {
+  const mask = (id: string) => ({ id, name: id, vertices: [] })
+  const effectInstances = [{ instanceId: 'e', maskIds: ['roto-1', 'own'] }] as EffectInstance[]
+  const state = project([
+    track('v1', [clip('A', 0, 5, { bezierMasks: [mask('roto-1'), mask('own')], effectInstances })]),
+  ])
+  const cut = clipOf(
+    run(state, { type: 'SET_ROTO_MASK', payload: { clipId: 'A', mask: mask('roto-2') } }),
+    'A',
+  )
+  expect(cut.bezierMasks?.map(({ id }) => id)).toEqual(['own', 'roto-2'])
+  expect(cut.effectInstances?.[0]?.maskIds).toEqual(['own', 'roto-2'])
 })

@@ -87,6 +87,19 @@ const withoutMask = (effects: EffectInstance[], maskId: string) =>
       : effect,
   )
 
+const isRoto = (id: string) => id.startsWith('roto-')
+
+/** The roto brush goes on with the clip's last mask; a new try takes the place of the one before, for effects too. */
+function withRotoMask(clip: TimelineClip, mask: BezierMask): TimelineClip {
+  const others = (clip.bezierMasks ?? []).filter(({ id }) => !isRoto(id))
+  const effectInstances = clip.effectInstances?.map((effect) =>
+    effect.maskIds?.some(isRoto)
+      ? { ...effect, maskIds: [...effect.maskIds.filter((id) => !isRoto(id)), mask.id] }
+      : effect,
+  )
+  return { ...clip, bezierMasks: [...others, mask], ...(effectInstances && { effectInstances }) }
+}
+
 interface PinTarget {
   clipId: string
   pinId: string
@@ -133,12 +146,8 @@ export const maskActions = {
     changeMask(state, payload, (mask) => withPath(mask, payload.time, payload.vertices)),
   ),
   LINK_MASK_TO_TRACKER: step(linkToTracker),
-  /** The roto brush goes on with the clip's last mask; a new try replaces the one before. */
   SET_ROTO_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
-    updateClipById(state, clipId, (clip) => ({
-      ...clip,
-      bezierMasks: [...(clip.bezierMasks ?? []).filter((other) => !other.id.startsWith('roto-')), mask],
-    })),
+    updateClipById(state, clipId, (clip) => withRotoMask(clip, mask)),
   ),
 
   ADD_PAINT_STROKE: step((state, { clipId, stroke }: { clipId: string; stroke: PaintStroke }) =>

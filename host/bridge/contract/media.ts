@@ -6,7 +6,14 @@ import type {
   WysiwygExportResult,
 } from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
-import type { CameraMotion, FocusPlace, PlaneTrack, PointTrack } from '@/common/motion'
+import type {
+  CameraMotion,
+  FocusPlace,
+  PaintedThing,
+  PlaneTrack,
+  PointTrack,
+  ThingTrack,
+} from '@/common/motion'
 import type { ExportTimelinePayload, Point, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { job, notice, of, request } from '../kinds'
@@ -202,6 +209,15 @@ export const motion = {
       input: { path: string; start: number; end: number; from: number; hole: Point[]; output: string }
       progress: number
       result: { start: number; seconds: number }
+    }>(),
+  ),
+  /** The outline of a thing that was painted over in the picture at `from`, in every picture of the stretch. */
+  cutOut: job(
+    'motion:cutOut',
+    of<{
+      input: { path: string; start: number; end: number; from: number } & PaintedThing
+      progress: number
+      result: ThingTrack
     }>(),
   ),
   /** Where most of the picture moves, or where the face is that matters, over the time of the stretch. */

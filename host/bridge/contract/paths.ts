@@ -71,6 +71,7 @@ export const PATH_ARGUMENTS = {
   'motion:focus': ['1.path'],
   'motion:plane': ['1.path'],
   'motion:fill': ['1.path', '1.output'],
+  'motion:cutOut': ['1.path'],
   'multicam:soundOffsets': ['1[].path'],
   'multicam:timecodes': ['0[]'],
 

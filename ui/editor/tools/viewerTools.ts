@@ -79,6 +79,13 @@ export const VIEWER_TOOLS: readonly ViewerTool[] = [
     start: (editor, clip) => takeUp(editor, clip, 'fill'),
   },
   {
+    id: 'roto',
+    label: 'Mit dem Pinsel ausschneiden',
+    icon: 'gesture_select',
+    takes: ({ type }) => type === 'video',
+    start: (editor, clip) => takeUp(editor, clip, 'roto'),
+  },
+  {
     id: 'writeOn',
     label: 'Strich, der sich schreibt',
     icon: 'draw',

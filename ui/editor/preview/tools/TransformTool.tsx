@@ -25,7 +25,9 @@ interface TransformToolProps extends CanvasView {
 
 /** Other tools have the pointer then. */
 const isPutAway = (state: EditorState) =>
-  ['text', 'pen', 'track', 'puppet', 'paint', 'liquify', 'fill', 'writeOn'].includes(state.toolMode) ||
+  ['text', 'pen', 'track', 'puppet', 'paint', 'liquify', 'fill', 'writeOn', 'roto'].includes(
+    state.toolMode,
+  ) ||
   Boolean(state.textEditingClipId || state.cropEditingClipId || state.hslQualifierPicking) ||
   Boolean(state.planarTrackingActive || state.motionSketchActive || state.textPathEditingActive)
 

@@ -9,6 +9,7 @@ import { PuppetTool } from './handwork/PuppetTool'
 import { LiquifyTool } from './liquify/LiquifyTool'
 import { MaskTools } from './masks'
 import { PlaneTool } from './plane/PlaneTool'
+import { RotoTool } from './roto/RotoTool'
 import { TransformTool } from './TransformTool'
 import { TextPathTool } from './textPath/TextPathTool'
 import { TrackTool } from './tracking/TrackTool'
@@ -28,6 +29,7 @@ export const ViewerTools = ({ tracks, ...tool }: HandToolProps & { tracks: reado
     <LiquifyTool {...tool} />
     <WriteOnTool {...tool} />
     <FillTool {...tool} />
+    <RotoTool {...tool} />
     <PlaneTool {...tool} />
     <TextPathTool {...tool} />
   </>

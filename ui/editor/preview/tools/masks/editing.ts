@@ -38,7 +38,7 @@ export const outlineEdit = (
 
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
   id: `mask-${Date.now()}`,
-  name: `Mask ${(clip.bezierMasks?.length ?? 0) + 1}`,
+  name: `Maske ${(clip.bezierMasks?.length ?? 0) + 1}`,
   vertices,
   closed: true,
   mode: 'add',

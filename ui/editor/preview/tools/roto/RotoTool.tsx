@@ -1,0 +1,201 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { PaintedThing, ThingTrack } from '@/common/motion'
+import type { Point } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { useEditor } from '@/ui/editor/state'
+import { Button, SegmentedControl } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { pointOnCanvas } from '../CanvasDrawing'
+import {
+  HandSurface,
+  type HandToolProps,
+  iconOptions,
+  useWorkedClip,
+  type WorkedClip,
+} from '../handwork/HandTool'
+import { pathOf } from '../tracking/source'
+import { sourceTimeAt } from '../tracking/sourcePlace'
+import { maskOf, momentsOf } from './maskOf'
+
+type Side = 'inside' | 'outside'
+
+const SIDES = [
+  { value: 'inside', icon: 'add', title: 'Gehört dazu' },
+  { value: 'outside', icon: 'remove', title: 'Gehört nicht dazu (Alt)' },
+] as const
+
+/** Half the width of the brush, in percent of the picture's width. */
+const REACH = 1
+/** More of the pictures than this are told of. */
+const LOST = 0.05
+
+/** Cuts out what is painted over: once, and in all pictures of the clip. */
+export function RotoTool(props: HandToolProps) {
+  const worked = useWorkedClip('roto', props)
+  return worked?.clip.type === 'video' ? <RotoSurface key={worked.clip.id} {...props} {...worked} /> : null
+}
+
+const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
+
+function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & WorkedClip) {
+  const { apply, dispatch, getState } = useEditor()
+  const frame = useRef<SVGSVGElement>(null)
+  const running = useRef<AbortController | null>(null)
+  const stroke = useRef<{ side: Side; points: Point[] } | null>(null)
+  const [side, setSide] = useState<Side>('inside')
+  const [drawn, setDrawn] = useState<{ side: Side; points: Point[] } | null>(null)
+  const [thing, setThing] = useState(NOTHING)
+  const [outline, setOutline] = useState<Point[] | null>(null)
+  const [work, setWork] = useState<'looks' | number | null>(null)
+  const from = sourceTimeAt(clip, time)
+
+  const stop = () => {
+    running.current?.abort()
+    setWork(null)
+  }
+  // Strokes mean the picture that they were painted on.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another picture
+  useEffect(() => {
+    setThing(NOTHING)
+    setOutline(null)
+    return () => running.current?.abort()
+  }, [from])
+  const leave = () => {
+    stop()
+    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  }
+
+  /** The thing in the pictures that lie between two times of the source. */
+  async function find(
+    painted: PaintedThing,
+    [start, end]: [number, number],
+    onProgress: (percent: number) => void,
+  ): Promise<ThingTrack | null> {
+    running.current?.abort()
+    const { signal } = (running.current = new AbortController())
+    try {
+      return await desktop().motion.cutOut(
+        { path: pathOf(clip), start, end, from, ...painted },
+        { signal, onProgress },
+      )
+    } catch (error) {
+      if (signal.aborted) return null
+      console.warn('[RotoBrush] Failed:', error)
+      globalToast.error(`Es konnte nichts ausgeschnitten werden: ${(error as Error).message}`)
+      setWork(null)
+      return null
+    }
+  }
+  const picture = 1 / (clip.mediaItem?.fps || 30)
+
+  async function look(painted: PaintedThing) {
+    setThing(painted)
+    if (!painted.inside.length) return
+    setWork('looks')
+    const found = await find(painted, [from, from + picture / 2], () => {})
+    if (!found) return
+    setOutline(found.places[0]!.outline)
+    setWork(null)
+  }
+
+  async function cutOut() {
+    const { fps } = getState()
+    const times = momentsOf(clip, fps).map((moment) => sourceTimeAt(clip, moment))
+    setWork(0)
+    const range: [number, number] = [Math.min(...times), Math.max(...times) + picture / 2]
+    const track = await find(thing, range, setWork)
+    if (!track) return
+    const mask = maskOf(clip, { time, track, canvas, fps })
+    apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
+    const lost = track.places.filter(({ confidence }) => !confidence).length / track.places.length
+    if (lost > LOST)
+      globalToast.warning(
+        `In ${Math.round(100 * lost)} % der Bilder war es nicht wiederzufinden. Prüfe dort die Maske.`,
+      )
+    else globalToast.success('Ausgeschnitten. Die Maske liegt im Inspector unter „Gezeichnete Masken“.')
+    leave()
+  }
+
+  const placeAt = (event: PointerEvent): Point => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
+  }
+  const drop = () => {
+    stroke.current = null
+    setDrawn(null)
+  }
+  const wayOf = (points: readonly Point[]) =>
+    points
+      .map(space.toCanvas)
+      .map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`)
+      .join(' ')
+
+  const isCutting = typeof work === 'number'
+  const hint = isCutting
+    ? `Wird ausgeschnitten … ${Math.round(work)} %`
+    : work
+      ? 'Wird erkannt …'
+      : outline
+        ? 'Fehlt etwas? Male weiter. Was nicht dazugehört, nimmst du mit Alt weg.'
+        : 'Male über das, was ausgeschnitten werden soll'
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="roto-tool"
+      className={isCutting ? 'cursor-progress' : 'cursor-crosshair'}
+      hint={hint}
+      onLeave={leave}
+      doneLabel="Abbrechen"
+      onPointerDown={(event) => {
+        if (event.button !== 0 || isCutting) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        stroke.current = { side: event.altKey ? 'outside' : side, points: [placeAt(event)] }
+        setDrawn({ ...stroke.current })
+      }}
+      onPointerMove={(event) => {
+        if (!stroke.current) return
+        stroke.current.points.push(placeAt(event))
+        setDrawn({ ...stroke.current })
+      }}
+      onPointerUp={() => {
+        const painted = stroke.current
+        drop()
+        if (painted) void look({ ...thing, [painted.side]: [...thing[painted.side], painted.points] })
+      }}
+      onPointerCancel={drop}
+      controls={
+        <>
+          <SegmentedControl
+            ariaLabel="Pinsel"
+            value={side}
+            options={iconOptions(SIDES)}
+            onChange={(value) => setSide(value as Side)}
+          />
+          <Button size="xs" disabled={!outline || work !== null} onClick={() => void cutOut()}>
+            Ausschneiden
+          </Button>
+        </>
+      }
+    >
+      {outline && (
+        <polygon
+          points={wayOf(outline)}
+          className="fill-accent/25 stroke-accent"
+          strokeWidth={2 / scale}
+          strokeLinejoin="round"
+        />
+      )}
+      {drawn && (
+        <polyline
+          points={wayOf(drawn.points.length > 1 ? drawn.points : [drawn.points[0]!, drawn.points[0]!])}
+          className={drawn.side === 'inside' ? 'fill-none stroke-accent' : 'fill-none stroke-error'}
+          strokeOpacity={0.7}
+          strokeWidth={(2 * REACH * space.width) / 100}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+        />
+      )}
+    </HandSurface>
+  )
+}

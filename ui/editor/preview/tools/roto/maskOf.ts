@@ -1,0 +1,54 @@
+import type { ThingTrack } from '@/common/motion'
+import type { BezierMask, MaskVertex, Point } from '@/common/project'
+import { type ActiveClip, frameIndexAt } from '@/common/timeline'
+import { placeInFrame, sourceTimeAt } from '../tracking/sourcePlace'
+
+interface Canvas {
+  width: number
+  height: number
+}
+
+const percent = (value: number) => Math.round(value * 100) / 100
+
+/** An outline in a film's picture as the path of a mask, which lies in the clip's own frame. */
+const pathIn = (clip: ActiveClip, moment: number, outline: readonly Point[], canvas: Canvas): MaskVertex[] =>
+  outline.map((place) => {
+    const { x, y } = placeInFrame(clip, moment, place, canvas)
+    return { x: percent(50 + (100 * x) / canvas.width), y: percent(50 + (100 * y) / canvas.height) }
+  })
+
+/** Timeline seconds of a clip's pictures. */
+export const momentsOf = ({ start, duration }: ActiveClip, fps: number): number[] =>
+  Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => start + i / fps)
+
+/** The mask that cuts a thing out of a clip in all of its pictures. */
+export function maskOf(
+  clip: ActiveClip,
+  { time, track, canvas, fps }: { time: number; track: ThingTrack; canvas: Canvas; fps: number },
+): BezierMask {
+  const { places } = track
+  const pathAt = (moment: number) => {
+    const index = frameIndexAt(sourceTimeAt(clip, moment) - track.start, track.fps)
+    const { outline } = places[Math.min(places.length - 1, Math.max(0, index))]!
+    return pathIn(clip, moment, outline, canvas)
+  }
+  return {
+    id: `roto-${Date.now()}`,
+    name: 'Ausgeschnitten',
+    vertices: pathAt(time),
+    closed: true,
+    mode: 'add',
+    opacity: 100,
+    feather: 2,
+    expansion: 0,
+    inverted: false,
+    locked: false,
+    rotoBezier: true,
+    keyframes: {
+      vertices: momentsOf(clip, fps).map((moment) => ({
+        time: moment - clip.start,
+        vertices: pathAt(moment),
+      })),
+    },
+  }
+}
