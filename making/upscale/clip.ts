@@ -152,6 +152,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   }
   if (media?.fps) item.fps = media.fps
   if (media?.thumbnail) item.thumbnail = media.thumbnail
+  if (media?.masterClipEffects) item.masterClipEffects = media.masterClipEffects
   return [
     { type: 'ADD_MEDIA', payload: item },
     {

@@ -1,4 +1,5 @@
 import { isRecord, thousandths } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { UpscaleDeps } from './deps'
 import { fileOf, spanOf, upscaleNeed } from './need'
@@ -65,10 +66,17 @@ export function geometryKey(
   return `${[x, y, w, h].join(',')}>${outW}x${outH}`
 }
 
+/** They lie in the project, which may have been moved since they were noted. */
+const placeIn = (projectPath: string, path: string) => {
+  const at = path.lastIndexOf('/assets/')
+  return at < 0 ? path : withSlashes(projectPath) + path.slice(at)
+}
+
 /** The results of this project, as far as they can be read. */
 export async function readEarlier(deps: UpscaleDeps, projectPath: string): Promise<UpscaleIndexEntry[]> {
   const entries = await deps.readIndex(projectPath).catch(() => [])
-  return Array.isArray(entries) ? (entries.filter(isRecord) as unknown as UpscaleIndexEntry[]) : []
+  const known = Array.isArray(entries) ? (entries.filter(isRecord) as unknown as UpscaleIndexEntry[]) : []
+  return known.map((entry) => ({ ...entry, path: placeIn(projectPath, withSlashes(entry.path ?? '')) }))
 }
 
 /** One that covers this stretch of this film and still is there. */

@@ -200,6 +200,19 @@ it('uses an earlier result of the same film, never one of another film with its 
   expect((await run()).done[0]).not.toHaveProperty('reused')
 })
 
+it('finds its results after the project was moved, and keeps the look of the medium', async () => {
+  const { deps, files } = depsWith({
+    persist: async () => ({ id: 'a', path: '/alt/film/assets/a.mp4', url: 'local-media://a' }),
+  })
+  const masterClipEffects = [{ instanceId: 'e', effectId: 'sepia' }] as MediaItem['masterClipEffects']
+  const media = { ...mediumOf(1280, 720), masterClipEffects }
+  const run = (projectPath: string) => upscaleTimeline(timelineOf([clipOf()], [media]), { projectPath, deps })
+  const { actions } = await run('/alt/film')
+  expect(actions[0]).toMatchObject({ type: 'ADD_MEDIA', payload: { masterClipEffects } })
+  files.set('/neu/film/assets/a.mp4', { size: 1, mtimeMs: 1 })
+  expect((await run('/neu/film')).done).toMatchObject([{ reused: true }])
+})
+
 it('goes on after a clip that failed, and ends at once when it is stopped', async () => {
   const media = mediumOf(1280, 720)
   const clips = [clipOf({ id: 'bad', duration: 0 }), clipOf({ id: 'good', start: 20 })]

@@ -47,11 +47,12 @@ function windowIn(clip: TimelineClip, seconds: number) {
 
 /** Every piece of the old clip shows the new one, each at its place and as long as before. */
 function swapClips(
-  { tracks }: Pick<EditorState, 'tracks'>,
+  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
   mediaId: string,
   { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,
   name: string,
 ): EditorAction[] {
+  const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
   const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
   const item: MediaItem = {
     id,
@@ -62,6 +63,7 @@ function swapClips(
     ...(thumbnail && { thumbnail }),
     duration: durationS,
     source: 'ai-generated',
+    ...(masterClipEffects && { masterClipEffects }),
   }
   return [
     { type: 'ADD_MEDIA', payload: item },
