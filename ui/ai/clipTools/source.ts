@@ -1,4 +1,4 @@
-import { base64Of, filePathOf, toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -47,46 +47,70 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
   return new File([blob], media?.name || clip?.title || 'media', { type: blob.type })
 }
 
-/** The part of a film that a clip shows, for models: the whole one may be hours long. `from` is its first second. */
-export async function loadShownPart(clip: TimelineClip, media: MediaItem | null) {
-  const address = clipSourceAddress(clip, media)
+const WHOLE_WITHIN_S = 0.5
+
+/** The stretch that a clip plays, when that is only a part of a file on this computer. */
+function partOf(clip: TimelineClip, media: MediaItem | null) {
+  const address = clipSourceAddress(clip, media) ?? ''
   const path = filePathOf(address)
-  const part = clipWindow(clip, media?.duration)
-  if (!part || path === address) {
-    const file = await loadClipSourceFile(clip, media)
-    return { base64: await base64Of(file), mimeType: file.type, from: 0 }
+  const length = media?.duration ?? 0
+  const part = clipWindow(clip, length)
+  if (!part || path === address) return null
+  const isWhole = part.start < WHOLE_WITHIN_S && length > 0 && part.end > length - WHOLE_WITHIN_S
+  return isWhole ? null : { path, ...part }
+}
+
+async function readTemp(path: string, failure: string): Promise<Blob> {
+  try {
+    return await read(toLocalMediaUrl(path)!, failure)
+  } finally {
+    await desktop()
+      .fs.deleteTemp(path)
+      .catch(() => {})
   }
-  const cut = await desktop().ffmpegEncodeAPI.extractVideoClip(path, {
-    startS: part.start,
-    endS: part.end,
-    inline: true,
-  })
-  if (!cut.success || !cut.base64) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
-  return { base64: cut.base64, mimeType: cut.mimeType ?? 'video/mp4', from: part.start }
+}
+
+const NO_PART = 'Der Ausschnitt dieses Clips konnte nicht gelesen werden.'
+
+/**
+ * What a clip shows of its film, for services: the whole one may be hours long, and each second costs. `from` is its
+ * first second.
+ */
+export async function loadShownPart(clip: TimelineClip, media: MediaItem | null) {
+  const part = partOf(clip, media)
+  if (!part) return { file: await loadClipSourceFile(clip, media), from: 0 }
+  const { path, start: startS, end: endS } = part
+  const cut = await desktop().ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
+  if (!cut.success || !cut.path) throw new Error(NO_PART)
+  const film = await readTemp(cut.path, NO_PART)
+  return { file: new File([film], media?.name || clip.title || 'media', { type: 'video/mp4' }), from: startS }
 }
 
 const UNREADABLE = 'Audio konnte nicht geladen werden.'
 const SOUND = { sampleRate: 44_100, channels: 2 }
 
-/** A film's sound alone, from its first moment on: a small part of the file. */
-async function soundOfFilm(filePath: string, duration: number): Promise<Blob> {
-  const { ffmpegEncodeAPI, fs } = desktop()
-  const span = { filePath, startTime: 0, sourceIn: 0, duration }
-  const cut = await ffmpegEncodeAPI.extractTimelineAudio([span], SOUND)
+/** The sound alone of a stretch of a file: a small part of it. */
+async function soundOf(filePath: string, sourceIn: number, duration: number): Promise<Blob> {
+  const span = { filePath, startTime: 0, sourceIn, duration }
+  const cut = await desktop().ffmpegEncodeAPI.extractTimelineAudio([span], SOUND)
   if (!cut.success) throw new Error(cut.error || UNREADABLE)
-  try {
-    return await read(toLocalMediaUrl(cut.path)!, UNREADABLE)
-  } finally {
-    await fs.deleteTemp(cut.path).catch(() => {})
-  }
+  return readTemp(cut.path, UNREADABLE)
 }
 
-/** What is heard of a clip. */
+/** The sound of a clip's whole source. */
 export async function loadAudioSource(clip: Source | null, media?: Medium): Promise<Blob> {
   const address = clipSourceAddress(clip, media)
   if (!address) throw new Error('Keine Audio-Quelle gefunden.')
   const path = filePathOf(address)
   const isFilm = typeByName(path)?.startsWith('video/') && path !== address
-  if (isFilm && media?.duration) return soundOfFilm(path, media.duration)
+  if (isFilm && media?.duration) return soundOf(path, 0, media.duration)
   return read(address, UNREADABLE)
+}
+
+/** What is heard of a clip, for services that are paid by length. `from` is its first second. */
+export async function loadHeardPart(clip: TimelineClip, media: MediaItem | null) {
+  const part = partOf(clip, media)
+  return part
+    ? { recording: await soundOf(part.path, part.start, part.end - part.start), from: part.start }
+    : { recording: await loadAudioSource(clip, media), from: 0 }
 }

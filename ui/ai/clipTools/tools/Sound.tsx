@@ -8,7 +8,7 @@ import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { markerAction } from '../results'
-import { loadAudioSource } from '../source'
+import { loadAudioSource, loadHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSource } from './picture'
 
@@ -124,7 +124,8 @@ const DEFAULT_NAME = 'Geklonte Stimme'
 async function cloneClipVoice({ project, clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
-  const recording = await loadAudioSource(clip, media)
+  // Others may speak in the rest of the recording.
+  const { recording } = await loadHeardPart(clip, media)
   throwIfCancelled()
   setPhase('Stimme klonen')
   setProgress(50)

@@ -7,7 +7,7 @@ import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
 import type { MediaTool } from '../MediaTool'
-import { clipSourceAddress, loadClipSourceFile } from '../source'
+import { clipSourceAddress, loadClipSourceFile, loadShownPart } from '../source'
 
 export const needsKey = (service: string, label: string): string | null =>
   hasKey(service) ? null : `${label}-API-Key fehlt (Einstellungen)`
@@ -86,7 +86,7 @@ export const backgroundRemoval: MediaTool = {
   Leading: RotoChoice,
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
-    const file = await loadClipSourceFile(clip, media)
+    const { file } = await loadShownPart(clip, media)
     throwIfCancelled()
     setPhase('Hintergrund entfernen')
     const { runwayTools } = await loadCloud()
@@ -123,7 +123,7 @@ export const objectRemoval: MediaTool = {
       placeholder: 'das parkende Auto',
     })
     setPhase('Lade Video')
-    const file = await loadClipSourceFile(clip, media)
+    const { file } = await loadShownPart(clip, media)
     throwIfCancelled()
     setPhase('Entfernen')
     const { runwayTools } = await loadCloud()

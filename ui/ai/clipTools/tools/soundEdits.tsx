@@ -1,5 +1,6 @@
 import { unzipSync } from 'fflate'
 import { useEffect, useState } from 'react'
+import { base64Of } from '@/common/media'
 import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
 import {
@@ -13,7 +14,7 @@ import { ElevenLabsClient } from '@/making/voices'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadShownPart, typeByName } from '../source'
+import { loadAudioSource, loadHeardPart, loadShownPart, typeByName } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSource } from './picture'
 
@@ -41,9 +42,10 @@ export const foley: MediaTool = {
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
-    const { from, ...film } = await loadShownPart(clip, media)
+    const { file, from } = await loadShownPart(clip, media)
     throwIfCancelled()
     setPhase('Geräusche entstehen')
+    const film = { base64: await base64Of(file), mimeType: file.type }
     const { url } = await generateFoley(film, {
       seconds: playedSourceLength(clip),
       signal,
@@ -100,13 +102,17 @@ export const voiceSwap: MediaTool = {
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     const { id, name } = newVoice.get()!
     setPhase('Lade Audio')
-    const recording = await loadAudioSource(clip, media)
+    const { recording, from } = await loadHeardPart(clip, media)
     throwIfCancelled()
     setPhase('Stimme tauschen')
     setProgress(40)
     const modelId = 'eleven_multilingual_sts_v2'
     const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId })
-    return { url: URL.createObjectURL(spoken), name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})` }
+    return {
+      url: URL.createObjectURL(spoken),
+      name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})`,
+      marker: { begins: from },
+    }
   },
 }
 
@@ -128,7 +134,7 @@ export const dubbing: MediaTool = {
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     const target = language.get()
     setPhase('Lade Audio')
-    const recording = await loadAudioSource(clip, media)
+    const { recording, from } = await loadHeardPart(clip, media)
     throwIfCancelled()
     setPhase('Übersetzen')
     setProgress(20)
@@ -161,7 +167,11 @@ export const dubbing: MediaTool = {
           },
         }),
     })
-    return { url: URL.createObjectURL(dubbed), name: `${name} (${germanName(target)})` }
+    return {
+      url: URL.createObjectURL(dubbed),
+      name: `${name} (${germanName(target)})`,
+      marker: { begins: from },
+    }
   },
 }
 

@@ -7,7 +7,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadClipSourceFile } from '../source'
+import { loadAudioSource, loadClipSourceFile, loadShownPart } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSource } from './picture'
 
@@ -67,7 +67,10 @@ export const lipSync: MediaTool = {
     const audio = project.state().media.find(({ id }) => id === chosenAudio.get())
     if (!audio) throw new Error('Audio nicht gefunden.')
     setPhase('Lade Dateien')
-    const [video, voice] = await Promise.all([loadClipSourceFile(clip, media), loadAudioSource(null, audio)])
+    const [{ file: video }, voice] = await Promise.all([
+      loadShownPart(clip, media),
+      loadAudioSource(null, audio),
+    ])
     throwIfCancelled()
     const { sync } = await loadCloud()
     const { url } = await sync.lipSyncVideo(video, voice, { signal }, (percent) => {

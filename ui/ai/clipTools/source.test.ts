@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { loadHeardPart, loadShownPart } from './source'
+
+const film: MediaItem = {
+  id: 'm',
+  name: 'Interview.mov',
+  type: 'video',
+  path: '/interview.mov',
+  duration: 3600,
+}
+const clip = (inPoint: number, duration: number) =>
+  ({ id: 'c', type: 'video', mediaId: 'm', title: '', start: 0, inPoint, duration }) as TimelineClip
+
+const deleted: string[] = []
+beforeEach(() => {
+  deleted.length = 0
+  const cutPart = async (_: string, { startS, endS }: { startS: number; endS: number }) => ({
+    success: true,
+    path: `/tmp/film-${startS}-${endS}.mp4`,
+  })
+  const cutSound = async ([span]: { sourceIn: number; duration: number }[]) => ({
+    success: true,
+    path: `/tmp/sound-${span!.sourceIn}-${span!.duration}.wav`,
+  })
+  vi.stubGlobal('desktopApi', {
+    ffmpegEncodeAPI: { extractVideoClip: cutPart, extractTimelineAudio: cutSound },
+    fs: { deleteTemp: async (path: string) => deleted.push(path) },
+  })
+  vi.stubGlobal('fetch', async (address: string) => new Response(decodeURIComponent(address)))
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it.each([
+  ['a moment of a long film', 600, 6, 'local-media:///tmp/film-600-606.mp4', 600],
+  ['all of it', 0, 3600, 'local-media:///interview.mov', 0],
+])('a service gets what the clip shows: %s', async (_, inPoint, duration, address, from) => {
+  const shown = await loadShownPart(clip(inPoint, duration), film)
+  expect([await shown.file.text(), shown.file.name, shown.from]).toEqual([address, 'Interview.mov', from])
+  expect(deleted).toHaveLength(from ? 1 : 0)
+})
+
+it('and hears what the clip plays', async () => {
+  const { recording, from } = await loadHeardPart(clip(600, 6), film)
+  expect([await recording.text(), from]).toEqual(['local-media:///tmp/sound-600-6.wav', 600])
+  expect(deleted).toEqual(['/tmp/sound-600-6.wav'])
+})
