@@ -155,3 +155,11 @@ test('a shape that changes its form keeps doing so', () => {
   const { clips, lostFeatures } = graphicAsClips(work.doc)!
   expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
 })
+
+test('a gradient stays one', () => {
+  const work = new Desk()
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'rect' }, size: [100, 80] })
+    .run('shape.item.add', { layerIds: ['A'], kind: 'gfill', parentPath: 'contents/sh_A_g' })
+  const { clips, lostFeatures } = graphicAsClips(work.doc)!
+  expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
+})

@@ -138,9 +138,10 @@ function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
   switch (layer.kind) {
     case 'shape': {
       const contents = contentsOf(withMigratedContents(layer))
-      if (contents && leavesOf(contents).some(isChanging)) return asGraphicClip(layer, context)
-      const { looks, lost } = shapeLooks(layer, context.span.start)
-      return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost }
+      const isMoving = contents !== null && leavesOf(contents).some(isChanging)
+      const looks = isMoving ? null : shapeLooks(layer, context.span.start)
+      if (!looks) return asGraphicClip(layer, context)
+      return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost: [] }
     }
     case 'text': {
       const { props, lost } = textLook(layer, context.span.start)

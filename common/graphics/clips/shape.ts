@@ -52,20 +52,18 @@ const sizeOfMatrix = ([a, b, , d, e]: Mat3) => Math.sqrt(Math.abs(a * e - b * d)
 const isVisible = (draw: ShapeDraw) =>
   opacityOf(draw) > 0 && (draw.paint.type === 'fill' || draw.paint.width > 0) && draw.paths.length > 0
 
-/** How a shape layer looks at one moment, as the properties of shape clips, the lowest first. */
-export function shapeLooks(
-  layer: GraphicLayer,
-  t: number,
-): { looks: Record<string, unknown>[]; lost: string[] } {
+/**
+ * How a shape layer looks at one moment, as the properties of shape clips, the lowest first; null for gradients and
+ * merged paths, which clips have in another way or not at all.
+ */
+export function shapeLooks(layer: GraphicLayer, t: number): Record<string, unknown>[] | null {
   const contents = contentsOf(withMigratedContents(layer))
-  if (!contents) return { looks: [], lost: [] }
+  if (!contents) return []
   const draws = evaluateShapeContents(contents, t).filter(isVisible)
+  if (draws.some(({ paint, merge }) => paint.gradient || merge)) return null
   const anchor = anchorAt(layer, t)
   const shift = mat3Translate(-anchor[0], -anchor[1])
-  const lost: string[] = []
-  if (draws.some(({ paint }) => paint.gradient)) lost.push('Verläufe')
-  if (draws.some(({ merge }) => merge)) lost.push('Zusammengefügte Pfade')
-  const looks = looksOf(draws).map(({ paths, matrix, draws: same }): Record<string, unknown> => {
+  return looksOf(draws).map(({ paths, matrix, draws: same }): Record<string, unknown> => {
     const outline = paths.map((path) => transformPath(transformPath(path, matrix), shift))
     const size = outline.map(pathHalfExtent)
     const fills = same.filter(({ paint }) => paint.type === 'fill').map(fillOf)
@@ -83,5 +81,4 @@ export function shapeLooks(
       ...((fills.length > 1 || strokes.length > 1) && { fills, strokes }),
     }
   })
-  return { looks, lost }
 }
