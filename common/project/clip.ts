@@ -60,6 +60,8 @@ export interface ClipExpression {
   params?: Record<string, unknown>
   /** Seconds that it had run before a cut; it goes on from there. */
   headStart?: number
+  /** Seconds of the whole clip, in a piece of one that was cut. */
+  length?: number
 }
 
 /** Of a piece of a title, shape or look that passes through the picture: how long it had passed before, and how long it takes in all. */

@@ -42,20 +42,26 @@ function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
   return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
 }
 
-interface Animator {
+interface Paced {
   headStart?: number
   length?: number
 }
 
-/** Letters that are animated over the length of their title are so at the same pace in a piece of it. */
+/** What letters and expressions do over the length of their clip, they do at the same pace in a piece of it. */
 function keepPace({ duration, props }: TimelineClip): Partial<TimelineClip> {
-  const animators = props?.textAnimators as Animator[] | undefined
-  if (!animators?.length) return {}
-  const textAnimators = animators.map((animator) => ({
-    ...animator,
-    length: animator.length ?? (animator.headStart ?? 0) + duration,
-  }))
-  return { props: { ...props, textAnimators } }
+  const { textAnimators, expressions } = props ?? {}
+  if (!textAnimators && !expressions) return {}
+  const paced = <T extends Paced>(running: T): T => ({
+    ...running,
+    length: running.length ?? (running.headStart ?? 0) + duration,
+  })
+  const next = { ...props }
+  if (Array.isArray(textAnimators)) next.textAnimators = textAnimators.map(paced<Paced>)
+  if (expressions)
+    next.expressions = Object.fromEntries(
+      Object.entries(expressions).map(([property, expression]) => [property, paced(expression)]),
+    )
+  return { props: next }
 }
 
 const RUNNING = ['particleEmitter', 'wigglePaths', 'wiggleTransform']

@@ -11,8 +11,8 @@ export function expressionParams(expression: ClipExpression & { customCode?: unk
 export const hasCustomCode = (expressions: Record<string, ClipExpression> | null | undefined) =>
   Object.values(expressions ?? {}).some((expression) => expression?.type === 'custom')
 
-/** After a cut an expression goes on, so the clip's times are to be counted from where it began. */
-function sinceItBegan(context: ExpressionContext, headStart: number): ExpressionContext {
+/** After a cut an expression goes on, so it sees the clip as it was, with times that count from where it began. */
+function asWhole(context: ExpressionContext, headStart: number, duration: number): ExpressionContext {
   const { thisLayer, valueAtTime } = context
   const later = (list: readonly Keyframe[]) =>
     list.map((keyframe) => ({ ...keyframe, time: keyframe.time + headStart }))
@@ -20,7 +20,7 @@ function sinceItBegan(context: ExpressionContext, headStart: number): Expression
     thisLayer: thisLayer && {
       ...thisLayer,
       start: (thisLayer.start ?? 0) - headStart,
-      duration: thisLayer.duration === undefined ? undefined : thisLayer.duration + headStart,
+      duration,
       keyframes:
         thisLayer.keyframes &&
         Object.fromEntries(Object.entries(thisLayer.keyframes).map(([name, list]) => [name, later(list)])),
@@ -40,15 +40,15 @@ export function expressionOffsets(
   const offsets: Record<string, number> = {}
   for (const [property, expression] of Object.entries(expressions ?? {})) {
     if (!expression?.type) continue
-    const { headStart = 0 } = expression
-    const seen = headStart ? sinceItBegan(context, headStart) : context
+    const { headStart = 0, length = duration + headStart } = expression
+    const seen = headStart || length !== duration ? asWhole(context, headStart, length) : context
     try {
       offsets[property] = ExpressionEngine(
         expression.type,
         expressionParams(expression),
         time + headStart,
         baseOf(property),
-        duration + headStart,
+        length,
         // Lists of layers are made only for code that reads them, which a copy would already do.
         Object.assign(Object.create(seen), { thisProperty: property }),
       )

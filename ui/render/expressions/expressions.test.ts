@@ -125,26 +125,33 @@ describe('custom code', () => {
     'time',
     'duration',
     'inPoint',
+    'outPoint',
     'key(2).time',
     'loopOut()',
     'thisProperty.valueAtTime(1)',
     'thisComp.layer("Titel").transform.posX.value',
     'thisComp.layer(["gone", "other"]).transform.posX.value',
   ])('a clip that was cut goes on as if it were whole: %s', (code) => {
-    const offsetIn = (cutOff: number) => {
+    const offsetIn = (cutOff: number, end = 8) => {
       const posX = [0, 4].map((time) => ({ time: time - cutOff, value: 10 * time }))
       const valueAtTime = (name: string, time: number) => keyframeValueAt({ posX }, name, time)
-      const thisLayer = { id: 'clip', start: 2 + cutOff, duration: 8 - cutOff, keyframes: { posX } }
-      const expression = { type: 'custom', params: { __customCode: code }, headStart: cutOff }
+      const thisLayer = { id: 'clip', start: 2 + cutOff, duration: end - cutOff, keyframes: { posX } }
+      const expression = {
+        type: 'custom',
+        params: { __customCode: code },
+        ...((cutOff || end < 8) && { headStart: cutOff, length: 8 }),
+      }
       const now = 5 - cutOff
       const ownValue = () => valueAtTime('posX', now)
-      return expressionOffsets({ posX: expression }, now, 8 - cutOff, ownValue, {
+      return expressionOffsets({ posX: expression }, now, end - cutOff, ownValue, {
         ...context,
         thisLayer,
         valueAtTime,
       }).posX
     }
     expect(offsetIn(3)).toBeCloseTo(offsetIn(0)!, 6)
+    expect(offsetIn(3, 6)).toBeCloseTo(offsetIn(0)!, 6)
+    expect(offsetIn(0, 6)).toBeCloseTo(offsetIn(0)!, 6)
     expect(offsetIn(0)).not.toBe(0)
   })
 
