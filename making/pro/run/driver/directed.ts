@@ -43,9 +43,23 @@ const exists = async (path: string | undefined) =>
     .then((answer) => answer.exists)
     .catch(() => false))
 
+/** The project with the cut may lie in another folder by now. */
+function inPresentPlace(
+  record: ProCheckpoint | null,
+  project: ProRunTurn['existingProject'],
+): ProCheckpoint | null {
+  if (!record?.built || !project?.projectId || record.built.projectId !== project.projectId) return record
+  return { ...record, built: { ...record.built, projectPath: project.projectPath } }
+}
+
 /** What is kept of the request, when its analyses are still there too. */
-async function earlier(key: string | null, { reference, targets }: Videos, facts: RunFacts) {
-  const record = facts.isFollowUp ? null : await readCheckpoint(key)
+async function earlier(
+  key: string | null,
+  { reference, targets }: Videos,
+  facts: RunFacts,
+  project: ProRunTurn['existingProject'],
+) {
+  const record = facts.isFollowUp ? null : inPresentPlace(await readCheckpoint(key), project)
   const point = resumePointOf(record, await exists(record?.built?.projectPath))
   if (!record || point.from === 'start') return null
   const known = await keptRecordsFor(reference ?? targets[0]!, targets)
@@ -88,7 +102,7 @@ export async function direct(
       { phase: 'planned', waveNo: directed.state.waves?.length || 1, built: null },
     )
 
-  const found = await earlier(key, videos, facts)
+  const found = await earlier(key, videos, facts, turn.existingProject)
   if (found) {
     const { record, point, known } = found
     chat.notice(resumeNotice(point))

@@ -197,7 +197,11 @@ test('a film that fails ends the run as failed, and the next try makes only the 
   expect(await start().done).toMatchObject({ outcome: 'error', error: 'Der Datenträger ist voll.' })
   expect(world.checkpoint).toMatchObject({ phase: 'finishing' })
   world.filmError = null
-  const again = start()
+  // Meanwhile it was put into a folder.
+  const projectPath = '/projects/reise/film'
+  const { fs } = globalThis.desktopApi!
+  fs.exists = async (path) => ({ exists: path === projectPath }) as never
+  const again = start({ existingProject: { ...turn.existingProject!, projectPath } })
   expect(await again.done).toMatchObject({ outcome: 'done', resumed: true })
   expect(again.lines()).toContainEqual(expect.stringContaining('es fehlt nur noch das Video'))
   expect([world.built, world.asked.length, world.checkpoint]).toEqual([
