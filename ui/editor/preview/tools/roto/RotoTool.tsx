@@ -130,6 +130,13 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
       .map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`)
       .join(' ')
 
+  // What was painted stays to be seen until its outline is known.
+  const strokes = [
+    ...(work === 'looks'
+      ? SIDES.flatMap(({ value }) => thing[value].map((points) => ({ side: value, points })))
+      : []),
+    ...(drawn ? [drawn] : []),
+  ]
   const isCutting = typeof work === 'number'
   const hint = isCutting
     ? `Wird ausgeschnitten … ${Math.round(work)} %`
@@ -186,16 +193,17 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
           strokeLinejoin="round"
         />
       )}
-      {drawn && (
+      {strokes.map(({ side, points }, i) => (
         <polyline
-          points={wayOf(drawn.points.length > 1 ? drawn.points : [drawn.points[0]!, drawn.points[0]!])}
-          className={drawn.side === 'inside' ? 'fill-none stroke-accent' : 'fill-none stroke-error'}
+          key={i}
+          points={wayOf(points.length > 1 ? points : [points[0]!, points[0]!])}
+          className={side === 'inside' ? 'fill-none stroke-accent' : 'fill-none stroke-error'}
           strokeOpacity={0.7}
           strokeWidth={(2 * REACH * space.width) / 100}
           strokeLinecap="round"
           strokeLinejoin="round"
         />
-      )}
+      ))}
     </HandSurface>
   )
 }
