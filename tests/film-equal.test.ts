@@ -43,6 +43,7 @@ const CLIPS: [name: string, clip: object][] = [
   ['graded', effect('liftGammaGain', { lift: [0.05, 0, 0], gamma: [1.2, 1, 1], gain: [1, 1, 0.9] })],
   ['blurred', effect('gaussianBlur', { radius: 24 })],
   ['mirrored', { props: { flipH: true }, ...effect('sepia', {}) }],
+  ['cut out', { trackMatteSource: 'hole', trackMatteType: 'alpha-inverted' }],
   ['slowed', { speed: { mode: 'standard', rate: 0.4 }, frameBlending: 'frame-mix' }],
 ]
 
@@ -56,8 +57,13 @@ test('a film has the colours and edges of the preview', async () => {
     ...clip,
   })) as unknown as TimelineClip[]
   const duration = clips.length
+  const { start } = clips.find(({ id }) => id === 'cut out')!
+  const hole = { id: 'hole', type: 'solid', start, duration: 1, props: { scale: 50, rotation: 10 } }
   const project = {
-    tracks: [{ id: 't', name: 't', type: 'video', clips }],
+    tracks: [
+      { id: 'u', name: 'u', type: 'video', clips: [hole] },
+      { id: 't', name: 't', type: 'video', clips },
+    ],
     media: [footage('wide.mp4', size.width, size.height), footage('upright.mp4', 540, 962)],
     canvasSettings: { ...size, fps, aspectRatio: '16:9', backgroundColor: '#000000' },
   }

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { BezierMask, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import type { BezierMask, Composition, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
@@ -23,7 +23,12 @@ const ramp = (isAcross: boolean) =>
   )}`
 
 /** Two ramps over each other; answers the brightness from 0 to 1 at a place in pixels. */
-async function show(upper: Partial<TimelineClip>, isExport = true, further: TimelineTrack[] = []) {
+async function show(
+  upper: Partial<TimelineClip>,
+  isExport = true,
+  further: TimelineTrack[] = [],
+  compositions: Composition[] = [],
+) {
   const size = { width: SIDE, height: SIDE }
   const track = (id: string, extra: Partial<TimelineClip> = {}) => ({
     id,
@@ -36,6 +41,7 @@ async function show(upper: Partial<TimelineClip>, isExport = true, further: Time
     canvasWidth: SIDE,
     canvasHeight: SIDE,
     tracks: [...further, track('upper', upper), track('lower')],
+    compositions,
     media: ['upper', 'lower'].map((id) => ({
       id,
       name: id,
@@ -110,6 +116,31 @@ test.each([
     for (const y of [20, 128, 230]) {
       const light = x / 255
       expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.05)
+    }
+})
+
+test('what a clip leaves free in a composition shows the film below', async () => {
+  const clip = { type: 'image' as const, mediaId: 'upper', start: 0, duration: 2 }
+  const track = (id: string, more: object = {}) => ({
+    id,
+    name: id,
+    type: 'video' as const,
+    clips: [{ ...clip, id, ...more }],
+  })
+  const composition: Composition = {
+    id: 'inner',
+    name: 'inner',
+    tracks: [track('matte'), track('cut-out', { trackMatteSource: 'matte', trackMatteType: 'luma' })],
+    duration: 2,
+    resolution: { width: SIDE, height: SIDE },
+    frameRate: 30,
+    backgroundColor: 'transparent',
+  }
+  const at = await show({ type: 'precomp', compositionId: 'inner' }, true, [], [composition])
+  for (const x of [20, 128, 230])
+    for (const y of [20, 128, 230]) {
+      const light = x / 255
+      expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.08)
     }
 })
 

@@ -22,7 +22,7 @@ import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { Blended, BlendPasses } from './BlendPasses'
 import { matteIdsOf } from './cutters'
-import { type Matte, MattedLayer } from './matte'
+import { CutOut, type Matte } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
 const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
@@ -51,12 +51,30 @@ const GuideMark = () => (
   <div className="pointer-events-none absolute inset-0 z-50 border-2 border-accent/60 border-dashed" />
 )
 
-function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; painting: CutPainting | null }) {
+interface LayerProps {
+  entry: FramePart
+  scene: Scene
+  painting: CutPainting | null
+  matte: Matte | undefined
+}
+
+function Layer({ entry, scene, painting, matte }: LayerProps) {
   const { elements, exportMode } = usePreviewScope()
   const { clip } = entry
   const blur = bgBlurOf(clip)
   const register = useRegistered(elements.layerWrappers, clip.layerKey)
   const role = clip.movement?.role
+  const picture = (
+    <>
+      {blur && (
+        <div className="absolute inset-0" style={groundStyle(clip)}>
+          <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
+        </div>
+      )}
+      <ClipLayer clip={clip} scene={scene} />
+      {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
+    </>
+  )
   // Always there, so that a transition's begin doesn't load the clip anew.
   return (
     <div
@@ -71,13 +89,13 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
         wrapper={clip.standby ? null : register}
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
-        {blur && (
-          <div className="absolute inset-0" style={groundStyle(clip)}>
-            <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
-          </div>
+        {matte ? (
+          <CutOut name={clip.layerKey} matte={matte} scene={scene}>
+            {picture}
+          </CutOut>
+        ) : (
+          picture
         )}
-        <ClipLayer clip={clip} scene={scene} />
-        {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
         {!exportMode && clip.guideLayer && <GuideMark />}
       </BlendPasses>
     </div>
@@ -85,19 +103,6 @@ function Layer({ entry, scene, painting }: { entry: FramePart; scene: Scene; pai
 }
 
 const trackBox = () => ({ 'data-track-box': '' })
-
-/**
- * The two clips of a transition as they are mixed where one is cut out by another clip: that works only right on what
- * lies below, not in a box that both are moved in.
- */
-function dissolved(entries: readonly FramePart[]): readonly FramePart[] {
-  return entries.map((entry) => {
-    const { movement, ...clip } = entry.clip
-    if (!movement) return entry
-    const trackGauge = movement.role === 'to' ? clip.trackGauge * movement.progress : clip.trackGauge
-    return { ...entry, clip: { ...clip, trackGauge } }
-  })
-}
 
 interface TrackLayersProps {
   entries: readonly FramePart[]
@@ -107,9 +112,7 @@ interface TrackLayersProps {
 }
 
 /** The clips of one track; a transition over a cut moves two of them at once. */
-function TrackLayers({ entries: own, scene, isLowest, mattes }: TrackLayersProps) {
-  const isCutOut = ({ clip, isHidden }: FramePart) => clip.movement && !isHidden && mattes.has(clip.layerKey)
-  const entries = own.some(isCutOut) ? dissolved(own) : own
+function TrackLayers({ entries, scene, isLowest, mattes }: TrackLayersProps) {
   const clip = entries.find(
     ({ clip, isHidden }) => clip.movement && !clip.crossfadeUnderlay && !isHidden,
   )?.clip
@@ -124,22 +127,15 @@ function TrackLayers({ entries: own, scene, isLowest, mattes }: TrackLayersProps
       attributes={trackBox}
     >
       <TransitionFilterDefs spec={painting?.filter} />
-      {entries.map((entry) => {
-        const { clip } = entry
-        const matte = mattes.get(clip.layerKey)
-        const own = entry.among ? { ...scene, clips: entry.among } : scene
-        if (!matte)
-          return (
-            <Layer
-              key={clip.layerKey}
-              entry={entry}
-              scene={own}
-              painting={entry.isHidden ? null : painting}
-            />
-          )
-        const style = wrapperStyle(entry, own)
-        return <MattedLayer key={clip.layerKey} clip={clip} scene={own} style={style} matte={matte} />
-      })}
+      {entries.map((entry) => (
+        <Layer
+          key={entry.clip.layerKey}
+          entry={entry}
+          scene={entry.among ? { ...scene, clips: entry.among } : scene}
+          painting={entry.isHidden ? null : painting}
+          matte={mattes.get(entry.clip.layerKey)}
+        />
+      ))}
       {painting &&
         coversOf(painting, isLowest).map((cover, i) => (
           <div key={i} data-paper="" className="absolute inset-0 z-10" style={cover} />
