@@ -2,6 +2,7 @@ import type { OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
+import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -66,15 +67,18 @@ async function run<Result>(
   try {
     // What a service was paid for comes to its project, also when that was closed meanwhile.
     const project = await followProject(path, { signal, label: title })
-    const result = await task({
-      project,
-      signal,
-      throwIfCancelled,
-      setProgress: (progress) => change(tool, { progress }),
-      setPhase: (phase) => change(tool, { phase }),
+    const result = await whileAtWork(path, async () => {
+      const made = await task({
+        project,
+        signal,
+        throwIfCancelled,
+        setProgress: (progress) => change(tool, { progress }),
+        setPhase: (phase) => change(tool, { phase }),
+      })
+      throwIfCancelled()
+      await project.commit()
+      return made
     })
-    throwIfCancelled()
-    await project.commit()
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
