@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { SAYINGS } from './sayings'
+import { LACKS_FFMPEG, NO_FFMPEG, SAYINGS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
+export { NO_FFMPEG } from './sayings'
 export { SYSTEM_REASONS } from './system'
 
 const OTHERWISE =
@@ -19,6 +20,7 @@ const SLIP =
 const BREAK = /(?<=: | — |[.!?] |\n)/
 
 function reasonFor(raw: string): string | undefined {
+  if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
   const path = /'([^']+)'/.exec(raw)?.[1]
   const code = CODE.exec(raw)?.[0] ?? ''
   if (Object.hasOwn(SYSTEM_REASONS, code)) return SYSTEM_REASONS[code]!(path)

@@ -21,6 +21,7 @@ test.each([
     'Export fehlgeschlagen: ffmpeg 8: Option not found',
     /^Export fehlgeschlagen: Im Programm ist etwas schief/,
   ],
+  ['Export fehlgeschlagen: spawn ffmpeg ENOENT', /^Export fehlgeschlagen: FFmpeg fehlt\./],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
   ['undefined', SOMETHING],

@@ -2,6 +2,11 @@ import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
 const MEMORY = SYSTEM_REASONS.ENOMEM!()
 
+/** The system only names a file that it does not find. */
+export const LACKS_FFMPEG = /spawn \S*ff(mpeg|probe)\S* ENOENT|FFmpeg not (initialized|found)/
+export const NO_FFMPEG =
+  'FFmpeg fehlt. Installiere es, zum Beispiel mit „sudo apt install ffmpeg“, und versuche es noch einmal.'
+
 /** What programs and browsers say, by the first that fits: nothing that this program says itself. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { inWords } from '@/common/reasons'
+import { inWords, NO_FFMPEG } from '@/common/reasons'
 import { registerAccounts } from '@/host/accounts'
 import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
 import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
@@ -93,6 +93,9 @@ export async function startApplication() {
   })
 
   await createWindow(shell)
+  // Hardly anything works without it, and each part would say so in its own way.
+  if (!ffmpegHandler.initialized)
+    inBackground('message', shell.showMessage(app.mainWindow, { type: 'warning', message: NO_FFMPEG }))
   void recordGraphics(shell)
   void startBackends()
   void startAutoUpdate({ hasWindow: () => app.mainWindow !== null, quit })

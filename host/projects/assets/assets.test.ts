@@ -27,6 +27,7 @@ import { assetsOfFile } from './sameFile'
 
 const place = givenProjectsRoot()
 const run = promisify(execFile)
+const SEARCH_PATH = process.env.PATH
 
 let project: string
 let outside: string
@@ -92,6 +93,20 @@ test('what no project can take changes nothing', async () => {
   })
   expect(await importAsset(project, join(outside, 'weg.wav'))).toMatchObject({ success: false })
   expect((await loadIndex(project)).assets).toEqual({})
+})
+
+test('without FFmpeg no film is called damaged, and it counts as soon as it is there', async () => {
+  const film = await source('film.mp4')
+  vi.stubEnv('PATH', '')
+  await ffmpegHandler.initialize()
+  expect(await importAsset(project, film)).toMatchObject({
+    success: false,
+    unreadable: true,
+    error: expect.stringContaining('FFmpeg fehlt'),
+  })
+  expect(await stored()).toEqual([])
+  vi.stubEnv('PATH', SEARCH_PATH)
+  expect(await importAsset(project, film)).toMatchObject({ success: true })
 })
 
 test('forty imports and changes at once all stay in the index', async () => {

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import type { MediaFacts } from '@/common/media'
+import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
+import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
 import { failed, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
@@ -12,7 +13,7 @@ import { noteImport } from './imports'
 
 type ImportAnswer =
   | { success: true; uuid: string; metadata: AssetRecord }
-  | (Failure & { /** The file itself is the reason. */ unreadable?: true })
+  | (Failure & { /** No copy of the file can be made. */ unreadable?: true })
 
 const unreadable = (error: string) => ({ ...failed(error), unreadable: true as const })
 
@@ -20,6 +21,9 @@ const unreadable = (error: string) => ({ ...failed(error), unreadable: true as c
 class UnreadableError extends Error {
   override message = 'Die Datei ist beschädigt oder hat ein unbekanntes Format.'
 }
+
+/** Looks again each time: people install it while the program runs. */
+const lacksFfmpeg = async () => !ffmpegHandler.initialized && !(await ffmpegHandler.initialize())
 
 const nothing = async () => {}
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
@@ -36,6 +40,8 @@ export async function importAsset(
   if (type === 'unknown') return unreadable('Unbekannter Dateityp')
   const size = await sizeOf(source)
   if (size === null) return failed('Konnte Metadaten nicht extrahieren')
+  // A healthy film would seem to hold neither picture nor sound.
+  if ((type !== 'image' || !isShownByPages(source)) && (await lacksFfmpeg())) return unreadable(NO_FFMPEG)
 
   try {
     const readable = mode === 'link' ? null : await readableExtension(source, type)
