@@ -23,6 +23,7 @@ const world = vi.hoisted(() => ({
   checkpoint: null as { phase: string } | null,
   request: async (): Promise<unknown> => ({}),
   exists: true as boolean | null,
+  projectAt: '',
 }))
 
 vi.mock('@/making/pro/gateway', async (original) => ({
@@ -172,6 +173,7 @@ beforeEach(() => {
     filming: async () => {},
     checkpoint: null,
     exists: true,
+    projectAt: '',
     request: async () => ({}),
   })
   vi.stubGlobal('desktopApi', {
@@ -183,7 +185,7 @@ beforeEach(() => {
       },
     },
     fs: {
-      exists: async () => ({ exists: true }),
+      exists: async (path: string) => ({ exists: !world.projectAt || path === world.projectAt }),
       stat: async () => ({ success: true, size: 5, isFile: true }),
     },
     link: { urlForPath: async () => ({ success: true, url: null }) },
@@ -199,8 +201,7 @@ test('a film that fails ends the run as failed, and the next try makes only the 
   world.filmError = null
   // Meanwhile it was put into a folder.
   const projectPath = '/projects/reise/film'
-  const { fs } = globalThis.desktopApi!
-  fs.exists = async (path) => ({ exists: path === projectPath }) as never
+  world.projectAt = projectPath
   const again = start({ existingProject: { ...turn.existingProject!, projectPath } })
   expect(await again.done).toMatchObject({ outcome: 'done', resumed: true })
   expect(again.lines()).toContainEqual(expect.stringContaining('es fehlt nur noch das Video'))
