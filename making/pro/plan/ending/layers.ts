@@ -5,6 +5,7 @@ import {
   clipEnd,
   type EditorState,
   emptyTrack,
+  isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -27,10 +28,10 @@ interface Layer {
 }
 
 /** A track that was made for an earlier ending alone goes with it. */
-const isFree = ({ clips, locked }: TimelineTrack, { start, holdS }: EndingPlace) =>
-  !locked &&
-  (clips.length === 0 || clips.some(({ isEnding }) => !isEnding)) &&
-  clips.every((clip) => clip.isEnding || clip.start >= start + holdS || clipEnd(clip) <= start)
+const isFree = (track: TimelineTrack, { start, holdS }: EndingPlace) =>
+  isOpenTrack(track) &&
+  (track.clips.length === 0 || track.clips.some(({ isEnding }) => !isEnding)) &&
+  track.clips.every((clip) => clip.isEnding || clip.start >= start + holdS || clipEnd(clip) <= start)
 
 function laid(clip: TimelineClip, there: TimelineTrack | undefined, fresh: TimelineTrack): EditorAction[] {
   const trackId = there?.id ?? fresh.id
