@@ -10,7 +10,9 @@ import {
   createDefaultTts,
   ElevenLabsClient,
   LocalVoiceClient as LocalVoices,
+  type SpeechAudio,
   synthesiseScript,
+  type TtsService,
   VoiceStudioClient as VoiceStudio,
 } from '@/making/voices'
 import { hasKey } from '@/making/world/proxy'
@@ -35,6 +37,23 @@ export async function usableVoices(): Promise<CatalogueVoice[]> {
   return [...localVoiceCatalog({ models }), ...own, ...(hasKey('openai') ? OPENAI_VOICES : [])]
 }
 
+/** Lines of a recording that was stopped or lacks others: the next try pays only for what is missing. */
+const spokenBefore = new Map<string, SpeechAudio>()
+
+function withEarlierLines(tts: TtsService): TtsService {
+  return {
+    ...tts,
+    speakWithTimestamps: null,
+    async speak(text, options = {}) {
+      const { provider, voiceId, speed, languageCode, retakeRound } = options
+      const line = JSON.stringify([text, provider, voiceId, speed, languageCode, retakeRound])
+      const audio = spokenBefore.get(line) ?? (await tts.speak(text, options))
+      spokenBefore.set(line, audio)
+      return audio
+    },
+  }
+}
+
 const UNREADABLE = 'Was die Stimme für eine Zeile lieferte, ist kein lesbarer Ton.'
 
 interface Job {
@@ -49,7 +68,7 @@ interface Job {
 /** Speaks a text with a voice for each role; answers one sound file and what could not be spoken. */
 export async function speakText({ text, language, narrator, signal, onProgress, onNotice }: Job) {
   const { lines, roles } = scriptOf(text)
-  const tts = await createDefaultTts({ hasKey })
+  const tts = withEarlierLines(await createDefaultTts({ hasKey }))
   const states = await tts.preflight({ chars: text.length, language })
   const catalogue = await usableVoices()
   const voices = castVoices({ storyboard: { entities: roles }, narrator, catalogue, language, states })
@@ -73,5 +92,7 @@ export async function speakText({ text, language, narrator, signal, onProgress, 
   if (!joined.ok) throw new Error(joined.error)
   // A line may be spoken and still be no sound.
   const unreadable = joined.skipped.map(({ id }) => ({ lineId: id, error: UNREADABLE }))
+  // Who has the whole of it and asks again wants to hear it otherwise.
+  if (failures.length === 0 || unreadable.length > 0) spokenBefore.clear()
   return { path: joined.wavPath, durationS: joined.durationS, failures: [...failures, ...unreadable] }
 }
