@@ -3,6 +3,7 @@ import type { ExportQueueJob } from '@/common/export'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { Button, IconButton, ProgressBar } from '@/ui/shell/kit'
+import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
 import {
   addOutput,
@@ -23,6 +24,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
   const { status, percent } = progress
   const { outputModules, timeRange, renderPasses } = job
   const range = timeRange && ` [${withComma(timeRange.start, 1)}s–${withComma(timeRange.end, 1)}s]`
+  const last = queue.findLast(({ id, status }) => status === 'complete' && job.films?.includes(id))
   const remove = () => {
     for (const id of job.films ?? []) void desktop().exportAPI.cancelQueued(id)
     removeJob(job.id)
@@ -57,6 +59,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
         </>
       )}
       <FilmWarnings warnings={progress.warnings} />
+      {status === 'complete' && last && <OpenFile path={last.outputPath} />}
       {progress.error && <p className="select-text text-error">{inWords(progress.error)}</p>}
       {status === 'queued' && (
         <>
