@@ -119,18 +119,21 @@ test.each([
     }
 })
 
-test('what a clip leaves free in a composition shows the film below', async () => {
-  const clip = { type: 'image' as const, mediaId: 'upper', start: 0, duration: 2 }
-  const track = (id: string, more: object = {}) => ({
-    id,
-    name: id,
-    type: 'video' as const,
-    clips: [{ ...clip, id, ...more }],
+test.each<[string, Partial<TimelineClip>, Partial<TimelineClip>]>([
+  ['a matte', { id: 'matte' }, { trackMatteSource: 'matte', trackMatteType: 'luma' }],
+  ['a stencil', { blendMode: 'stencil-luma' }, {}],
+])('what %s leaves free in a composition shows the film below', async (_, above, below) => {
+  const clip: TimelineClip = { id: 'cut', type: 'image', mediaId: 'upper', start: 0, duration: 2 }
+  const tracks = [
+    { ...clip, id: 'cutter', ...above },
+    { ...clip, ...below },
+  ].map((own) => {
+    return { id: own.id, name: own.id, type: 'video' as const, clips: [own] }
   })
   const composition: Composition = {
     id: 'inner',
     name: 'inner',
-    tracks: [track('matte'), track('cut-out', { trackMatteSource: 'matte', trackMatteType: 'luma' })],
+    tracks,
     duration: 2,
     resolution: { width: SIDE, height: SIDE },
     frameRate: 30,
@@ -142,6 +145,21 @@ test('what a clip leaves free in a composition shows the film below', async () =
       const light = x / 255
       expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.08)
     }
+})
+
+test('a film is not loaded again when a title begins to cut it out', async () => {
+  const matte: TimelineClip = { id: 'matte', type: 'solid', start: 1.5, duration: 0.5 }
+  await show({ trackMatteSource: 'matte', trackMatteType: 'alpha' }, false, [
+    { id: 'm', name: 'm', type: 'video', clips: [matte] },
+  ])
+  const isTheSame = await app.page.evaluate(async () => {
+    const picture = () => document.querySelector('[data-clip-id="upper"] img')
+    const before = picture()
+    preview.seek(1.7)
+    await preview.onScreen()
+    return before !== null && before === picture() && document.querySelector('feComposite') !== null
+  })
+  expect(isTheSame).toBe(true)
 })
 
 test('a clip that another one cuts out stays cut out while it is mixed with its neighbour', async () => {

@@ -4,14 +4,22 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { FilmLooks, withTrails } from '../overlays/FilmLooks'
+import { onClearGround } from '../panel/clearGround'
 import { LayerList } from '../panel/LayerList'
+import { CutOut } from '../panel/matte'
 import { usePreviewScope } from '../panel/previewScope'
 import { useWholeFrames } from '../panel/useWholeFrames'
 import { CaptionLayer } from './captions'
 import type { Scene } from './scene'
 import type { LayerKind, LayerProps } from './types'
 
+const NONE: never[] = []
+const hasGround = ({ backgroundColor }: Composition) =>
+  Boolean(backgroundColor) && backgroundColor !== 'transparent'
+
 interface PictureProps {
+  /** Tells it from other compositions in the picture. */
+  name: string
   picture: NestedPicture
   composition: Composition
   /** Of the film around it. */
@@ -19,7 +27,7 @@ interface PictureProps {
 }
 
 /** A composition is drawn like the film around it, with its transitions, masks, looks and captions. */
-function Picture({ picture, composition, scene }: PictureProps) {
+function Picture({ name, picture, composition, scene }: PictureProps) {
   const { weight, time, clips, looks } = picture
   const { exportMode, width, height } = scene
   const scope = usePreviewScope()
@@ -30,7 +38,10 @@ function Picture({ picture, composition, scene }: PictureProps) {
     isDragged: scene.motion === 'drag',
   })
   const isInFilm = (clip: ActiveClip) => !exportMode || !clip.guideLayer
-  const entries = parts.filter(({ clip }) => isInFilm(clip))
+  const inFilm = parts.filter(({ clip }) => isInFilm(clip))
+  const { entries, mattes } = hasGround(composition)
+    ? { entries: inFilm, mattes: NONE }
+    : onClearGround(inFilm)
   const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
   const { tracks, markers = [] } = composition
   // It may be enlarged as a whole.
@@ -42,7 +53,9 @@ function Picture({ picture, composition, scene }: PictureProps) {
       style={{ opacity: weight, willChange: looks.length > 0 ? 'opacity' : undefined }}
     >
       <FilmLooks looks={looks} time={time} frame={scene} unit={devicePixelRatio}>
-        <LayerList entries={withTrails(entries, looks)} scene={own} />
+        <CutOut name={`in-${name}`} mattes={mattes} scene={own}>
+          <LayerList entries={withTrails(entries, looks)} scene={own} />
+        </CutOut>
       </FilmLooks>
       {!hidesCaptions && <CaptionLayer captions={captions} longerSide={Math.max(width, height)} />}
     </div>
@@ -79,7 +92,7 @@ function PrecompLayer({ clip, style, scene }: LayerProps) {
         )}
       >
         {clip.nested?.map((picture, i) => (
-          <Picture key={i} {...{ picture, composition, scene }} />
+          <Picture key={i} name={`${clip.layerKey}-${i}`} {...{ picture, composition, scene }} />
         ))}
       </div>
     </div>

@@ -51,6 +51,8 @@ const GuideMark = () => (
   <div className="pointer-events-none absolute inset-0 z-50 border-2 border-accent/60 border-dashed" />
 )
 
+const NONE: never[] = []
+
 interface LayerProps {
   entry: FramePart
   scene: Scene
@@ -64,17 +66,6 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
   const blur = bgBlurOf(clip)
   const register = useRegistered(elements.layerWrappers, clip.layerKey)
   const role = clip.movement?.role
-  const picture = (
-    <>
-      {blur && (
-        <div className="absolute inset-0" style={groundStyle(clip)}>
-          <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
-        </div>
-      )}
-      <ClipLayer clip={clip} scene={scene} />
-      {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
-    </>
-  )
   // Always there, so that a transition's begin doesn't load the clip anew.
   return (
     <div
@@ -89,13 +80,15 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
         wrapper={clip.standby ? null : register}
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
-        {matte ? (
-          <CutOut name={clip.layerKey} matte={matte} scene={scene}>
-            {picture}
-          </CutOut>
-        ) : (
-          picture
-        )}
+        <CutOut name={clip.layerKey} mattes={matte ? [matte] : NONE} scene={scene}>
+          {blur && (
+            <div className="absolute inset-0" style={groundStyle(clip)}>
+              <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
+            </div>
+          )}
+          <ClipLayer clip={clip} scene={scene} />
+          {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
+        </CutOut>
         {!exportMode && clip.guideLayer && <GuideMark />}
       </BlendPasses>
     </div>

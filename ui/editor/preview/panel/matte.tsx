@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, Fragment, type ReactNode } from 'react'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
@@ -23,56 +23,98 @@ export interface Matte {
   isSeen: boolean
 }
 
-const Half = ({ className, ...props }: ComponentProps<'div'>) => (
-  <div {...props} className={cx('absolute inset-y-0 w-1/2 overflow-hidden', className)} />
-)
-
 const Full = (props: ComponentProps<'div'>) => (
   <div {...props} className="absolute inset-0 flex items-center justify-center" />
 )
 
+/** The clips of a matte, in a place of their own. */
+function Cutters({ matte: { clips, isSeen }, scene }: { matte: Matte; scene: Scene }) {
+  const scope = usePreviewScope()
+  const copies: PreviewScope = { ...scope, isCopy: true }
+  const isCopy = isSeen || scope.isCopy
+  // It can be taken by the hand, though it isn't seen.
+  const register = useRegistered(scope.elements.layerWrappers, clips[0]?.layerKey ?? '')
+  return (
+    <PreviewScopeContext value={isSeen ? copies : scope}>
+      {clips.map((cutter) => (
+        <Full
+          key={cutter.layerKey}
+          ref={isCopy || cutter.standby ? null : register}
+          data-copy-of={isCopy ? cutter.layerKey : undefined}
+        >
+          <ClipLayer clip={cutter} scene={scene} />
+        </Full>
+      ))}
+    </PreviewScopeContext>
+  )
+}
+
+/** Lays each matte, which stands so many pictures to the right, over what is left of the first picture. */
+const CutOutFilter = ({ id, mattes, width }: { id: string; mattes: readonly Matte[]; width: number }) => (
+  <svg aria-hidden="true" width="0" height="0" className="absolute">
+    <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
+      {mattes.map(({ type }, i) => (
+        <Fragment key={i}>
+          <feOffset in="SourceGraphic" dx={-(i + 1) * width} />
+          <feColorMatrix
+            type="matrix"
+            values={`${'0 0 0 0 0 '.repeat(3)}${LEFT[type]}`}
+            result={`matte${i}`}
+          />
+          <feComposite
+            in={i ? `cut${i - 1}` : 'SourceGraphic'}
+            in2={`matte${i}`}
+            operator="in"
+            result={`cut${i}`}
+          />
+        </Fragment>
+      ))}
+    </filter>
+  </svg>
+)
+
 interface CutOutProps {
   name: string
-  matte: Matte
+  mattes: readonly Matte[]
   scene: Scene
-  /** The clip's own picture. */
+  /** The picture itself. */
   children: ReactNode
 }
 
 /**
- * Cuts a picture out. A page has no masks made of other elements, but its filters can push a picture: both are drawn
- * side by side, and one filter lays the matte over the clip.
+ * Cuts a picture out. A page has no masks made of other elements, but its filters can push a picture: all are drawn
+ * side by side, and one filter lays the mattes over the picture. Its boxes are there without any too, so that none
+ * loads the clips anew.
  */
-export function CutOut({ name, matte, scene, children }: CutOutProps) {
-  const scope = usePreviewScope()
-  const copies: PreviewScope = { ...scope, isCopy: true }
-  const { clips, type, isSeen } = matte
-  // It can be taken by the hand, though it isn't seen.
-  const register = useRegistered(scope.elements.layerWrappers, clips[0]?.layerKey ?? '')
+export function CutOut({ name, mattes, scene, children }: CutOutProps) {
   const id = `matte-${name.replace(/[^\w-]/g, '_')}`
-  const cutters = clips.map((cutter) => (
-    <Full
-      key={cutter.layerKey}
-      ref={isSeen || scope.isCopy || cutter.standby ? null : register}
-      data-copy-of={isSeen || scope.isCopy ? cutter.layerKey : undefined}
-    >
-      <ClipLayer clip={cutter} scene={scene} />
-    </Full>
-  ))
+  const pictures = mattes.length + 1
+  const isOn = mattes.length > 0
+  const place = (index: number) => ({ left: `${(100 * index) / pictures}%`, width: `${100 / pictures}%` })
   return (
-    <div className="absolute inset-0 overflow-hidden">
-      <svg aria-hidden="true" width="0" height="0" className="absolute">
-        <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
-          <feOffset dx={-scene.width} />
-          <feColorMatrix type="matrix" values={`${'0 0 0 0 0 '.repeat(3)}${LEFT[type]}`} result="left" />
-          <feComposite in="SourceGraphic" in2="left" operator="in" />
-        </filter>
-      </svg>
-      <div className="absolute inset-y-0 left-0 w-[200%]" style={{ filter: `url(#${id})` }}>
-        <Half className="left-0 flex items-center justify-center">{children}</Half>
-        <Half className={cx('left-1/2', type.startsWith('luma') && 'bg-black')}>
-          {isSeen ? <PreviewScopeContext value={copies}>{cutters}</PreviewScopeContext> : cutters}
-        </Half>
+    <div className={isOn ? 'absolute inset-0 overflow-hidden' : 'contents'}>
+      {isOn && <CutOutFilter id={id} mattes={mattes} width={scene.width} />}
+      <div
+        className={isOn ? 'absolute inset-y-0 left-0' : 'contents'}
+        style={isOn ? { width: `${100 * pictures}%`, filter: `url(#${id})` } : undefined}
+      >
+        <div
+          className={
+            isOn ? 'absolute inset-y-0 flex items-center justify-center overflow-hidden' : 'contents'
+          }
+          style={isOn ? place(0) : undefined}
+        >
+          {children}
+        </div>
+        {mattes.map((matte, i) => (
+          <div
+            key={i}
+            className={cx('absolute inset-y-0 overflow-hidden', matte.type.startsWith('luma') && 'bg-black')}
+            style={place(i + 1)}
+          >
+            <Cutters matte={matte} scene={scene} />
+          </div>
+        ))}
       </div>
     </div>
   )
