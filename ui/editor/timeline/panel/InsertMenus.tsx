@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { isOpenTrack } from '@/common/project'
 import { MenuButton, useOneStop } from '@/ui/shell/kit'
 import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
@@ -14,7 +15,7 @@ export function InsertMenus() {
   const compositionEntries = () => {
     const { compositions, activeCompositionId, tracks } = editor.getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
-    const trackId = tracks.find(({ type, locked }) => type === 'video' && !locked)?.id
+    const trackId = tracks.find((track) => track.type === 'video' && isOpenTrack(track))?.id
     if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
     return others.map(({ id, name }) => ({
       label: name,
