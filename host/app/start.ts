@@ -14,7 +14,7 @@ import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
 import { startAutoUpdate } from '@/host/update'
-import { openOutside, startShell } from '@/platform/shell'
+import { openOutside, type Shell, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
 import { registerFamilies } from './families'
@@ -49,6 +49,17 @@ function followProcessEvents() {
 function windowScript() {
   const script = readFileSync(join(BUILD_DIR, 'window', 'window.js'), 'utf8')
   return `globalThis.zerquillShowsRawColours = ${showsRawColours(thisMachine())};\n${script}`
+}
+
+const LOADED = `new Promise((ready) => {
+  if (document.readyState === 'complete') ready()
+  else addEventListener('load', ready, { once: true })
+}).then(() => {})`
+
+/** Hardly anything works without it, and each part of the program would say so in its own way. */
+async function warnOfMissing(shell: Shell, message: string) {
+  await app.mainWindow?.evaluate(LOADED)
+  await shell.showMessage(app.mainWindow, { type: 'warning', message })
 }
 
 /** Brings the application up: what the pages ask for is there before their window is. */
@@ -93,9 +104,7 @@ export async function startApplication() {
   })
 
   await createWindow(shell)
-  // Hardly anything works without it, and each part would say so in its own way.
-  if (!ffmpegHandler.initialized)
-    inBackground('message', shell.showMessage(app.mainWindow, { type: 'warning', message: NO_FFMPEG }))
+  if (!ffmpegHandler.initialized) inBackground('warning', warnOfMissing(shell, NO_FFMPEG))
   void recordGraphics(shell)
   void startBackends()
   void startAutoUpdate({ hasWindow: () => app.mainWindow !== null, quit })
