@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
-import { computeTracksDuration } from '@/common/project'
+import { canvasOf, computeTracksDuration } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
@@ -24,20 +24,17 @@ import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
 import { addJob, endTyped, type RenderQueueJob, renderJobs, startTyped } from './jobs'
 import {
-  BUILTIN_OUTPUT_MODULES,
+  builtInModulesAt,
   CUSTOM_MODULE_ID,
-  DEFAULT_PRESET_ID,
   loadUserOutputModules,
   type OutputPreset,
   RENDER_PASS_OPTIONS,
   saveUserOutputModules,
+  usualPresetFor,
 } from './modules'
 import { takeOrders } from './orders'
 import { runRenderQueue } from './start'
 import { exportQueue } from './store'
-
-const presetById = (id: string, own: readonly OutputPreset[]) =>
-  [...own, ...BUILTIN_OUTPUT_MODULES].find((preset) => preset.id === id)
 
 const all = <T,>(value: T) => value
 
@@ -55,8 +52,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     return { compositions, durationOf }
   })
   const [own, setOwn] = useState(loadUserOutputModules)
-  const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
-  const [custom, setCustom] = useState(() => presetById(CUSTOM_MODULE_ID, [])!)
+  const [builtIn] = useState(() => builtInModulesAt(getState().fps || 30))
+  const [usualPreset] = useState(() => usualPresetFor(canvasOf(getState())))
+  const [presetId, setPresetId] = useState(usualPreset)
+  const [custom, setCustom] = useState(() => builtIn.find(({ id }) => id === CUSTOM_MODULE_ID)!)
   const [compositionId, setCompositionId] = useState('')
   const [hasRange, setHasRange] = useState(false)
   const duration = durationOf(compositionId)
@@ -88,7 +87,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const saved = own.find(({ id }) => id === presetId)
   const removeSaved = () => {
     keep(own.filter(({ id }) => id !== presetId))
-    setPresetId(DEFAULT_PRESET_ID)
+    setPresetId(usualPreset)
   }
 
   const add = () => {
@@ -96,7 +95,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     const label = `Custom (${custom.codec} ${custom.width}x${custom.height})`
     const composition = compositions.find(({ id }) => id === compositionId)
     addJob({
-      preset: isCustom ? { ...custom, label } : presetById(presetId, own)!,
+      preset: isCustom ? { ...custom, label } : [...own, ...builtIn].find(({ id }) => id === presetId)!,
       renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
       compositionId: composition?.id ?? null,
       compositionName: composition ? composition.name || 'Composition' : 'Current Timeline',
@@ -115,7 +114,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
 
   const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`
   const options = [
-    ...BUILTIN_OUTPUT_MODULES.map((preset) => ({
+    ...builtIn.map((preset) => ({
       value: preset.id,
       group: 'Built-in Presets',
       label: preset.id === CUSTOM_MODULE_ID ? preset.label : `${preset.label} (${sizes(preset)})`,

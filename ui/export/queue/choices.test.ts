@@ -8,10 +8,12 @@ import { resolutionOf, resolutionsFor } from '../dialog/sizes'
 import { addJob, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
+  builtInModulesAt,
   CUSTOM_MODULE_ID,
   fitting,
   type OutputModule,
   soundsFor,
+  usualPresetFor,
   withCodec,
   withSound,
 } from './modules'
@@ -83,6 +85,17 @@ test('a job without a range exports the whole film, whatever is marked in the ti
     '/film',
   )
   expect(payload).toMatchObject({ startSec: 0, endSec: 10 })
+})
+
+test('the presets that are offered have the shape and the rate of the film', () => {
+  const shapeOf = (width: number, height: number) => {
+    const id = usualPresetFor({ width, height })
+    const preset = BUILTIN_OUTPUT_MODULES.find((one) => one.id === id)!
+    return preset.width / preset.height
+  }
+  expect([shapeOf(1920, 1080), shapeOf(1080, 1920)]).toEqual([16 / 9, 9 / 16])
+  const rates = Object.fromEntries(builtInModulesAt(25).map(({ id, fps }) => [id, fps]))
+  expect(rates).toMatchObject({ 'mp4-1080': 25, 'gif-360': 15, custom: 30 })
 })
 
 test('a second click on start makes no film twice', async () => {

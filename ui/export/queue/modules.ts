@@ -34,6 +34,10 @@ const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputP
 export const DEFAULT_PRESET_ID = 'mp4-1080'
 export const CUSTOM_MODULE_ID = 'custom'
 
+/** An upright film in a lying one would have black bars at its sides. */
+export const usualPresetFor = ({ width, height }: { width: number; height: number }) =>
+  height > width ? 'mp4-vertical' : DEFAULT_PRESET_ID
+
 export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(DEFAULT_PRESET_ID, 'MP4 1080p', {}),
   preset('mp4-720', 'MP4 720p', { width: 1280, height: 720 }),
@@ -45,6 +49,12 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset('png-1080', 'PNG Sequenz 1080p', { format: 'png' }),
   preset(CUSTOM_MODULE_ID, 'Custom', { codec: 'h264', bitrate: '8M', audioCodec: 'aac' }),
 ]
+
+/** As many pictures a second as the project has, where a preset says nothing else: another rate stutters. */
+export const builtInModulesAt = (fps: number) =>
+  BUILTIN_OUTPUT_MODULES.map((one) =>
+    one.format === 'gif' || one.id === CUSTOM_MODULE_ID ? one : { ...one, fps },
+  )
 
 export const OUTPUT_FORMATS: readonly OutputFormat[] = ['mp4', 'webm', 'mov', 'gif', 'png']
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
