@@ -36,6 +36,6 @@ test('a film that is finished while its project is closed comes into it later, o
   close()
   for (const project of ['/Meer', '/Meer']) open(project)()
   expect(importSources.mock.calls).toEqual([
-    [[{ name: 'Film.mp4', type: 'video/mp4', size: 5, path: '/r/Film.mp4' }], expect.anything()],
+    [[{ name: 'MP4 1080p.mp4', type: 'video/mp4', size: 5, path: '/r/Film.mp4' }], expect.anything()],
   ])
 })

@@ -3,7 +3,6 @@ import { desktop } from '@/host/bridge'
 import { importSources } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { fileNameOf } from '../fileName'
 import { renderJobs, unitsOf } from './jobs'
 import { exportQueue, followExportQueue } from './store'
 
@@ -16,13 +15,18 @@ const jobOf = ({ id }: ExportQueueJob) => renderJobs.get().find(({ films }) => f
 
 async function importFilm(film: ExportQueueJob, editor: EditorContextValue) {
   const { id, outputPath: path, result } = film
-  const { importsResult, projectPath } = jobOf(film)?.afterwards ?? {}
+  const job = jobOf(film)
+  const { importsResult, projectPath } = job?.afterwards ?? {}
   const extension = path.split('.').at(-1)!
   const type = MEDIA_TYPES[extension] ?? `video/${extension}`
   if (!importsResult || type === MEDIA_TYPES.zip || imported.has(id)) return
   if (editor.view.get().currentProjectPath !== projectPath) return
   imported.add(id)
-  await importSources([{ name: fileNameOf(path), type, size: result!.bytes, path }], editor)
+  const units = unitsOf(job!)
+  const part = units.length > 1 ? ` ${units[job!.films!.indexOf(id)]!.label}` : ''
+  // Files begin with the time: on a card nothing else could be read.
+  const name = `${job!.preset.label}${part}.${extension}`
+  await importSources([{ name, type, size: result!.bytes, path }], editor)
 }
 
 async function openFolder(film: ExportQueueJob) {
