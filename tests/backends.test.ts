@@ -148,7 +148,9 @@ test('the card is marked as taken until the page that works on it goes', async (
 test('the assistant says which services are missing', async () => {
   await click(app.page, 'aside ::-p-text(KI-Chat)')
   await click(app.page, 'button ::-p-text(Systemstatus)')
-  await app.page.waitForSelector('text/Nicht eingerichtet. Adresse und Schlüssel nehmen die Einstellungen.')
+  await app.page.waitForSelector(
+    'text/Nicht eingerichtet. Adresse und Schlüssel stehen in den Einstellungen.',
+  )
 })
 
 test('a backend that somebody runs by hand is left alone', async () => {

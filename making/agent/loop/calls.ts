@@ -1,6 +1,6 @@
 import type { EditOptions } from '@/common/editing'
 import type { ModelCallSuccess } from '@/common/models'
-import { AGENT_MUTATING_TOOLS } from '../tools'
+import { AGENT_MUTATING_TOOLS, isFilmToolInGraphic } from '../tools'
 import { setPlayhead } from '../tools/core/project'
 import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
@@ -8,7 +8,14 @@ import { listState } from '../tools/state'
 import type { AgentToolResult, ParsedToolCall } from '../types'
 import { callOwedTool, runExtraTool } from './extraTools'
 import { editedProject, type Run } from './run'
-import { HANDED_OVER, newCutFirst, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
+import {
+  HANDED_OVER,
+  newCutFirst,
+  notInGraphics,
+  repeatedDone,
+  repeatedRefused,
+  repeatedWarnings,
+} from './texts'
 
 const LABEL_LETTERS = 60
 
@@ -30,6 +37,7 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
   }
   if (run.owed && AGENT_MUTATING_TOOLS.has(call.name))
     return { ok: false, error: run.owed.owedNote ?? newCutFirst(run.owed.name) }
+  if (isFilmToolInGraphic(call.name, run.toolsets)) return { ok: false, error: notInGraphics(call.name) }
   const { result, hasChanged } = await executeToolCall(call, {
     project: editedProject(run),
     check: run.check,

@@ -254,6 +254,14 @@ test('a drawing is compared with its request once, word by word', async () => {
   expect(notesOf(graphic)[0]).toContain('sent in NO call: lineCap — add them')
 })
 
+test('a clip for the tracks of a film is refused in a graphic', async () => {
+  const add: Said = [['add_clip', { clip: { type: 'text', name: 'A', start: 0, duration: 4 } }]]
+  const state = beach({ graphicDocument: new Desk().doc })
+  const { results, history } = await runScript([add, 'Geht nicht.'], { toolsets: { graphics: true } }, state)
+  expect(results[0]).toMatchObject({ ok: false, error: expect.stringContaining('use add_text') })
+  expect(history.getState().tracks).toEqual(state.tracks)
+})
+
 test('a graphic written as one script ends with it', async () => {
   const state = beach({ graphicDocument: new Desk().doc })
   const draw = (script: string): Said => [['draw', { script }]]

@@ -31,6 +31,9 @@ export const NUDGE_CANVAS_CHECK =
 export const newCutOwed = (tool: string) =>
   `This request asks for a NEW CUT of the whole video — a re-edit, or other / more scenes. Which moments of the video are in it can only be chosen by \`${tool}\`: call it now with the user's request as \`prompt\`. Do not change clip settings, scale, trims or the plan's lines for it.`
 
+export const notInGraphics = (tool: string) =>
+  `${tool} works on the tracks of a film, and this project is a graphic made of layers: use add_text, add_shapes, add_image or update_shape instead`
+
 export const newCutFirst = (tool: string) =>
   `Not run: this request asks for a new cut of the whole video. Call ${tool} with the user's request as prompt now.`
 

@@ -70,14 +70,16 @@ const FILM_TOOLS: ReadonlySet<string> = new Set([
   'animate_text',
 ])
 
+/** Models also call tools that they were not offered. */
+export const isFilmToolInGraphic = (name: string, { graphics }: Toolsets): boolean =>
+  Boolean(graphics) && FILM_TOOLS.has(name)
+
 /** What the model is offered in one run. */
-export function offeredTools(
-  { script, drawing, graphics }: Toolsets,
-  extra: readonly AgentTool[],
-): AgentTool[] {
+export function offeredTools(toolsets: Toolsets, extra: readonly AgentTool[]): AgentTool[] {
+  const { script, drawing, graphics } = toolsets
   const isOffered = ({ name, onlyInGraphics }: AgentTool) => {
     if (script) return name === 'draw'
-    if (graphics && FILM_TOOLS.has(name)) return false
+    if (isFilmToolInGraphic(name, toolsets)) return false
     if (drawing) return DRAWING_TOOLS.has(name)
     return graphics || !onlyInGraphics
   }

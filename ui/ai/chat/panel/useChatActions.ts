@@ -5,18 +5,21 @@ import type { ChatActions } from './messages/actions'
 /** Stays the same while a chat changes, so that only changed messages are drawn anew. */
 export function useChatActions(
   chat: AIChat,
-  { agent, onOpenProject }: { agent?: unknown; onOpenProject?: (path: string) => void },
+  props: { agent?: unknown; isGraphic?: boolean; onOpenProject?: (path: string) => void },
 ): ChatActions {
+  const { agent, isGraphic, onOpenProject } = props
   const latest = useRef({ ...chat, openProject: onOpenProject })
   latest.current = { ...chat, openProject: onOpenProject }
   const { startingLocalServer, renderingMsgId } = chat
-  const [hasEditor, opensProjects] = [Boolean(agent), Boolean(onOpenProject)]
+  const opensProjects = Boolean(onOpenProject)
+  // What a graphic's tracks would show is empty; its canvas is in view anyway.
+  const rendersPreviews = Boolean(agent) && !isGraphic
   return useMemo(
     () => ({
       onPlanDecision: (id, decision) => void latest.current.planDecision(id, decision),
       startingLocalServer,
       renderingMsgId,
-      onRenderPreview: hasEditor ? (id) => void latest.current.renderPreview(id) : undefined,
+      onRenderPreview: rendersPreviews ? (id) => void latest.current.renderPreview(id) : undefined,
       onRetryRender: (message) => void latest.current.retryRender(message),
       onStopRender: (id) => latest.current.stopRender(id),
       onOpenProject: opensProjects ? (path) => latest.current.openProject?.(path) : undefined,
@@ -29,6 +32,6 @@ export function useChatActions(
       onRetryTurn: () => latest.current.retryTurn(),
       onDeleteMessage: (id) => latest.current.deleteMessage(id),
     }),
-    [startingLocalServer, renderingMsgId, hasEditor, opensProjects],
+    [startingLocalServer, renderingMsgId, rendersPreviews, opensProjects],
   )
 }

@@ -74,27 +74,28 @@ interface LinkRowProps {
 
 function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
   return (
-    <li className="flex items-center gap-2 text-xs">
-      <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
-      <span className="min-w-0 flex-1 truncate" title={item.url}>
-        {item.url}
-      </span>
-      {item.error === null ? (
-        <>
-          <span className="shrink-0 text-muted">{item.status}</span>
-          <IconButton icon="close" iconSize={14} size="xs" title="Nicht mehr laden" onClick={onStop} />
-        </>
-      ) : (
-        <>
-          <span className="max-w-52 truncate text-error" title={item.error}>
-            {item.error}
-          </span>
-          {item.isLong && (
-            <IconButton icon="download" iconSize={14} size="xs" title="Trotzdem laden" onClick={onAnyway} />
-          )}
+    <li className="text-xs">
+      <div className="flex items-center gap-2">
+        <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
+        <span className="min-w-0 flex-1 truncate" title={item.url}>
+          {item.url}
+        </span>
+        {item.error === null && <span className="shrink-0 text-muted">{item.status}</span>}
+        {item.error !== null && item.isLong && (
+          <IconButton icon="download" iconSize={14} size="xs" title="Trotzdem laden" onClick={onAnyway} />
+        )}
+        {item.error !== null && (
           <IconButton icon="replay" iconSize={14} size="xs" title="Link zurück ins Feld" onClick={onBack} />
-        </>
-      )}
+        )}
+        <IconButton
+          icon="close"
+          iconSize={14}
+          size="xs"
+          title={item.error === null ? 'Nicht mehr laden' : 'Link entfernen'}
+          onClick={onStop}
+        />
+      </div>
+      {item.error !== null && <p className="line-clamp-4 wrap-anywhere text-error">{item.error}</p>}
     </li>
   )
 }

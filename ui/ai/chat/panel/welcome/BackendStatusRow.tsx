@@ -90,7 +90,7 @@ export function BackendStatusRow({ id, status, loading }: BackendStatusRowProps)
   const said = {
     loading: 'Prüfe…',
     ok: 'API-Key funktioniert.',
-    unset: 'Nicht eingerichtet. Adresse und Schlüssel nehmen die Einstellungen.',
+    unset: 'Nicht eingerichtet. Adresse und Schlüssel stehen in den Einstellungen.',
     failed: status?.reason || 'Nicht erreichbar.',
   }[look]
   const content = (
