@@ -124,6 +124,31 @@ test.each(['wipe-left', 'iris', 'clock'])(
   },
 )
 
+test('clips of a composition that dip to black leave the film around them as it is', async () => {
+  const { tracks, ...film } = timelineOf({ type: 'dip-black', duration: 0.5 })
+  const clips = tracks![0]!.clips.map((clip) => ({ ...clip, props: { scale: 50 } }))
+  const composition = {
+    id: 'inner',
+    name: 'inner',
+    tracks: [{ ...tracks![0]!, clips }],
+    duration: 4,
+    resolution: SIZE,
+    frameRate: 30,
+    backgroundColor: 'transparent',
+  }
+  const nest: TimelineClip = { id: 'nest', type: 'precomp', compositionId: 'inner', start: 0, duration: 4 }
+  const pixels = await picture(
+    { ...film, tracks: [{ ...tracks![0]!, clips: [nest] }], compositions: [composition] },
+    2,
+    true,
+  )
+  const at = (x: number, y: number) => [...pixels.subarray(3 * (160 * y + x), 3 * (160 * y + x) + 3)]
+  expect([at(5, 5), at(80, 45)]).toEqual([
+    [0, 255, 0],
+    [0, 0, 0],
+  ])
+})
+
 test('a film that dips to black is black in the middle of it', async () => {
   const films = join(app.projectsRoot, 'film')
   mkdirSync(films, { recursive: true })

@@ -14,8 +14,6 @@ import type { Scene } from './scene'
 import type { LayerKind, LayerProps } from './types'
 
 const NONE: never[] = []
-const hasGround = ({ backgroundColor }: Composition) =>
-  Boolean(backgroundColor) && backgroundColor !== 'transparent'
 
 interface PictureProps {
   /** Tells it from other compositions in the picture. */
@@ -39,9 +37,8 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   })
   const isInFilm = (clip: ActiveClip) => !exportMode || !clip.guideLayer
   const inFilm = parts.filter(({ clip }) => isInFilm(clip))
-  const { entries, mattes } = hasGround(composition)
-    ? { entries: inFilm, mattes: NONE }
-    : onClearGround(inFilm)
+  const isClear = !composition.backgroundColor || composition.backgroundColor === 'transparent'
+  const { entries, mattes } = isClear ? onClearGround(inFilm) : { entries: inFilm, mattes: NONE }
   const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
   const { tracks, markers = [] } = composition
   // It may be enlarged as a whole.
@@ -54,7 +51,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
     >
       <FilmLooks looks={looks} time={time} frame={scene} unit={devicePixelRatio}>
         <CutOut name={`in-${name}`} mattes={mattes} scene={own}>
-          <LayerList entries={withTrails(entries, looks)} scene={own} />
+          <LayerList entries={withTrails(entries, looks)} scene={own} isOnClearGround={isClear} />
         </CutOut>
       </FilmLooks>
       {!hidesCaptions && <CaptionLayer captions={captions} longerSide={Math.max(width, height)} />}

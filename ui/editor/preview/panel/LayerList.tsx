@@ -143,8 +143,15 @@ const isBeside = (other: FramePart, { clip }: FramePart) =>
     ? Boolean(other.clip.standby || !other.isHidden)
     : !other.clip.standby && Boolean(other.clip.isComing) === Boolean(clip.isComing)
 
+interface LayerListProps {
+  entries: readonly FramePart[]
+  scene: Scene
+  /** Nothing of the picture lies behind it, but other clips of a film may. */
+  isOnClearGround?: boolean
+}
+
 /** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
-export function LayerList({ entries, scene }: { entries: readonly FramePart[]; scene: Scene }) {
+export function LayerList({ entries, scene, isOnClearGround }: LayerListProps) {
   const matteOf = (entry: FramePart): Matte | undefined => {
     const { clip } = entry
     const ids = matteIdsOf(clip)
@@ -188,7 +195,7 @@ export function LayerList({ entries, scene }: { entries: readonly FramePart[]; s
       key={id}
       entries={own}
       scene={flat}
-      isLowest={own.some(({ clip }) => clip.zIndex === lowest)}
+      isLowest={!isOnClearGround && own.some(({ clip }) => clip.zIndex === lowest)}
       mattes={mattes}
     />
   ))
