@@ -3,7 +3,6 @@ import { desktop } from '@/host/bridge'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { fileNameOf } from '../fileName'
 import { exportInQueue } from '../queue/run'
 import { clipFilmRequest, type RenderFormat } from './clipFilm'
 
@@ -33,7 +32,7 @@ export async function renderAndReplace(
   )
   const render = {
     path: outputPath,
-    name: fileNameOf(outputPath),
+    name: `${name}.${extension}`,
     type: `${clip.type === 'audio' ? 'audio' : 'video'}/${extension}`,
   }
   const medium = await importRender(editor, render)
