@@ -107,7 +107,7 @@ test('edges glow in a small preview too', async () => {
   expect(difference(plain, await seenIn(SMALL, 'edge-glow'))).toBeGreaterThan(0.2)
 })
 
-test('a composition looks in a film as it does by itself, with its looks, captions and mixed frames', async () => {
+test('a composition looks in a film as it does by itself, and changes nothing around its pictures', async () => {
   const { tracks, ...film } = under('retro-film')
   const caption = {
     id: 'spoken',
@@ -141,12 +141,21 @@ test('a composition looks in a film as it does by itself, with its looks, captio
     type: 'video' as const,
     clips: [clip],
   })
+  const small = { ...composition, id: 'small', backgroundColor: 'transparent' }
+  small.tracks = inner.map((own) => ({
+    ...own,
+    clips: own.clips.map((clip) => (clip.type === 'image' ? { ...clip, props: { scale: 50 } } : clip)),
+  }))
   const seen: Buffer[] = []
-  for (const shown of [inner, [track(nest), track(white)], [track(mixed), track(white)]]) {
+  const films = [[nest], [mixed], [{ ...nest, compositionId: 'small' }]].map(([clip]) => [
+    track(clip!),
+    track(white),
+  ])
+  for (const shown of [inner, ...films]) {
     await app.page.evaluate((state) => preview.show(state, true), {
       ...film,
       tracks: shown,
-      compositions: [composition],
+      compositions: [composition, small],
     })
     await frameAt(1.45)
     seen.push(await pixels())
@@ -154,4 +163,5 @@ test('a composition looks in a film as it does by itself, with its looks, captio
   expect(difference(seen[0]!, seen[1]!)).toBeLessThan(0.1)
   // Grain of two moments; what lies behind would change it by far more.
   expect(difference(seen[0]!, seen[2]!)).toBeLessThan(3)
+  expect([...seen[3]!.subarray(0, 3)]).toEqual([255, 255, 255])
 })

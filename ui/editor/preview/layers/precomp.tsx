@@ -38,7 +38,9 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const isInFilm = (clip: ActiveClip) => !exportMode || !clip.guideLayer
   const inFilm = parts.filter(({ clip }) => isInFilm(clip))
   const isClear = !composition.backgroundColor || composition.backgroundColor === 'transparent'
-  const { entries, mattes } = isClear ? onClearGround(inFilm) : { entries: inFilm, mattes: NONE }
+  const { entries, mattes } = isClear
+    ? onClearGround(inFilm, looks.length > 0)
+    : { entries: inFilm, mattes: NONE }
   const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
   const { tracks, markers = [] } = composition
   // It may be enlarged as a whole.
@@ -49,11 +51,11 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
       className="absolute inset-0"
       style={{ opacity: weight, willChange: looks.length > 0 ? 'opacity' : undefined }}
     >
-      <FilmLooks looks={looks} time={time} frame={scene} unit={devicePixelRatio}>
-        <CutOut name={`in-${name}`} mattes={mattes} scene={own}>
+      <CutOut name={`in-${name}`} mattes={mattes} scene={own}>
+        <FilmLooks looks={looks} time={time} frame={scene} unit={devicePixelRatio}>
           <LayerList entries={withTrails(entries, looks)} scene={own} isOnClearGround={isClear} />
-        </CutOut>
-      </FilmLooks>
+        </FilmLooks>
+      </CutOut>
       {!hidesCaptions && <CaptionLayer captions={captions} longerSide={Math.max(width, height)} />}
     </div>
   )

@@ -17,10 +17,13 @@ const fills = (mode: string) =>
   BLEND_MODES[mode]!.passes.some(({ ground, inNegative }) => ground || inNegative)
 
 /**
- * Some ways to mix take a ground that is there everywhere. A composition that has none gets mattes instead, so that the
+ * Looks and some ways to mix take a ground that is there everywhere. A composition that has none gets mattes instead, so that the
  * film below it is seen where its clips leave it free.
  */
-export function onClearGround(entries: readonly FramePart[]): {
+export function onClearGround(
+  entries: readonly FramePart[],
+  hasLooks: boolean,
+): {
   entries: readonly FramePart[]
   mattes: readonly Matte[]
 } {
@@ -31,7 +34,7 @@ export function onClearGround(entries: readonly FramePart[]): {
   // Below other clips it would cut these too.
   const cuts = shown.filter((clip) => modeOf(clip) in CUTS && clip.zIndex > highest)
   const mattes = cuts.map((clip): Matte => ({ clips: [clip], type: CUTS[modeOf(clip)]!, isSeen: false }))
-  if (shown.some((clip) => !cuts.includes(clip) && fills(modeOf(clip))))
+  if (hasLooks || shown.some((clip) => !cuts.includes(clip) && fills(modeOf(clip))))
     mattes.push({ clips: pictures, type: 'alpha', isSeen: true })
   return { entries: cuts.length > 0 ? entries.filter(({ clip }) => !cuts.includes(clip)) : entries, mattes }
 }
