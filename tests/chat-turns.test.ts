@@ -118,12 +118,14 @@ test('a graphic that the chat asks for is drawn in a project of its own', async 
   expect(kinds).toContain('Kreis graphic')
 })
 
-test('a graphic described on the home page opens, with its chat', async () => {
+test('a graphic described on the home page opens, drawn, with its chat', async () => {
   const { page } = app
   await click(page, 'nav ::-p-text(Grafiken)')
-  llm.add('Blauer Stern', 'Der Stern steht da.')
+  const star = { text: 'Stern', x: 960, y: 540 }
+  llm.add('Blauer Stern', { calls: [{ name: 'add_text', arguments: star }] }, 'Der Stern steht da.')
   await click(page, shown('self::textarea'))
   await page.keyboard.type('Ein blauer Stern')
   await page.keyboard.press('Enter')
   await page.waitForSelector(shown('normalize-space(text())="Der Stern steht da."'))
+  await page.waitForSelector(shown('@data-layer and contains(., "Stern")'))
 })

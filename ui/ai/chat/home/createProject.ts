@@ -1,6 +1,9 @@
+import { fpsToRational } from '@/common/graphics'
 import { provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
+import { secondsToTicks } from '@/common/time'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { isWithoutModel, modelFailure } from '@/making/model'
+import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import { askProjectTitle, enterProject } from '@/ui/projects'
 
 interface NewProjectOptions {
@@ -18,6 +21,21 @@ const TITLE_WITHIN_MS = 15_000
 
 const within = <T>(work: Promise<T>, ms: number, fallback: T): Promise<T> =>
   Promise.race([work, new Promise<T>((resolve) => setTimeout(resolve, ms, fallback))])
+
+const GRAPHIC_SECONDS = 10
+
+/** Its editor makes a composition too, but only after the run has begun: that would lay clips that nobody sees. */
+const addComposition = (projectPath: string, size: typeof LANDSCAPE, fps: number) =>
+  applyActionsToProjectOnDisk({
+    projectPath,
+    actions: ({ graphicDocument, canvasSettings }) => {
+      if (graphicDocument) return null
+      const duration = secondsToTicks(GRAPHIC_SECONDS)
+      const background = canvasSettings?.backgroundColor ?? 'transparent'
+      const params = { ...size, fps: fpsToRational(fps), duration, background }
+      return [{ type: 'GFX_COMMAND', payload: { id: 'comp.new', params } }]
+    },
+  })
 
 async function projectNames(): Promise<string[]> {
   const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
@@ -42,15 +60,17 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const chosen = name
     ? uniqueProjectName(chatTitleFrom(name), existing)
     : provisionalProjectName({ title, prompt, existing, fileNames })
+  const size = resolution ? { width: resolution.width, height: resolution.height } : LANDSCAPE
   const answer = await api.create(chosen, {
     fps,
-    resolution: resolution ? { width: resolution.width, height: resolution.height } : LANDSCAPE,
+    resolution: size,
     sampleRate: 48_000,
     projectType,
     ...(folderPath && { folderPath }),
   })
   if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
   const { projectId, projectPath } = answer
+  if (projectType === 'graphic') await addComposition(projectPath, size, fps)
   enterProject({ name: chosen, id: projectId, path: projectPath, projectType, fps })
   return { projectId, projectPath, name: chosen }
 }
