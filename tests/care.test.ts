@@ -96,6 +96,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await click(page, '[role=dialog] button[title="Ersatzdatei suchen"]')
   await click(page, '::-p-text(Alle verknüpfen (1))')
   await expect.poll(() => Object.values<{ storage: string }>(index())[0]!.storage).toBe('external')
+  await page.waitForFunction(() => !document.querySelector('[data-clip-id][data-missing]'))
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[role=status][title^="Gespeichert um"]')
   await app.stop()
