@@ -2,12 +2,13 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { WysiwygExportRequest } from '@/common/export'
-import { buildGraphicClip } from '@/common/graphics'
+import { buildGraphicClip, graphicAsClips } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
+import { psnr } from './measure'
 import './preview-page'
 
 let app: RunningApp
@@ -124,6 +125,20 @@ test('a graphic fills a film of an odd size up to its edges', async () => {
   const first = ffmpeg('-i', outputPath, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
   expect(first).toHaveLength(374 * 266)
   expect(first.reduce((least, value) => Math.min(least, value))).toBeGreaterThan(245)
+})
+
+test('words stand where they stood when a graphic is laid on the timeline in layers', async () => {
+  const { doc } = new Desk()
+    .run('comp.settings', { ...size, background: 'transparent' })
+    .run('layer.new.text', { text: { content: 'Größe', size: 150 }, position: [320, 180] })
+  const { clips } = graphicAsClips(doc)!
+  expect(clips.map(({ type }) => type)).toEqual(['text'])
+  const films = [
+    await film('whole', [buildGraphicClip({ doc, duration: 2, canvas: size })!]),
+    await film('words', clips),
+  ]
+  const [whole, words] = films.map(({ outputPath }) => framesOf(outputPath)[30]!)
+  expect(psnr(whole!, words!)).toBeGreaterThan(22)
 })
 
 test('a film ends with the name of what it can not show', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { TimelineClip } from '@/common/project'
 import type { GraphicClip } from '../clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
 import { buildLayerTree } from '../frame'
@@ -162,4 +163,16 @@ test('a gradient stays one', () => {
     .run('shape.item.add', { layerIds: ['A'], kind: 'gfill', parentPath: 'contents/sh_A_g' })
   const { clips, lostFeatures } = graphicAsClips(work.doc)!
   expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
+})
+
+test('a turned title of a timeline comes back to its place from a graphic', () => {
+  const props = { text: 'Titel', fontSize: 100, posX: 30, posY: -40, rotation: 90, scale: 200 }
+  const title: TimelineClip = { id: 'c', type: 'text', start: 0, duration: 4, props }
+  const canvas = { width: 1920, height: 1080 }
+  const { doc } = graphicDocumentFromTracks(
+    [{ id: 't', name: 'T', type: 'text', clips: [title] }],
+    canvas,
+    30,
+  )
+  expect(graphicAsClips(doc)!.clips).toMatchObject([{ type: 'text', props }])
 })

@@ -6,6 +6,8 @@ import { layerWorldMatrix } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
 import { findProperty } from '../model/tree'
 import type { GraphicCompBody, GraphicLayer, Vec2 } from '../model/types'
+import { textStyleAt } from '../text/style'
+import { TEXT_DROP } from '../timeline/textLayer'
 import { anchorAt } from './anchor'
 import { keyframesOf, numberPart, type Span } from './keyframes'
 
@@ -24,11 +26,18 @@ const scaleParts = (isShape: boolean): Part[] =>
       ]
     : [['scale', 'transform/scale', 0, Math.abs]]
 
-/** What lies at a clip's offset 0. Shapes are moved onto their anchor, all others keep their middle. */
-function centreFor(comp: GraphicCompBody, layer: GraphicLayer, isShape: boolean, t: number): Vec2 {
+/** The point of a layer that its clip has in the middle. */
+function middleOf(layer: GraphicLayer, type: TimelineClip['type'], t: number): Vec2 {
+  if (type === 'shape') return anchorAt(layer, t)
+  return [0, type === 'text' ? -TEXT_DROP * textStyleAt(layer, t).size : 0]
+}
+
+/** What lies at a clip's offset 0. */
+function centreFor(comp: GraphicCompBody, layer: GraphicLayer, [mx, my]: Vec2, t: number): Vec2 {
   const centre: Vec2 = [comp.width / 2, comp.height / 2]
-  if (isShape || layer.parentId) return centre
-  const [x, y] = mat3TransformVector(layerWorldMatrix(comp, layer.id, t), anchorAt(layer, t))
+  if (layer.parentId) return centre
+  const [ax, ay] = anchorAt(layer, t)
+  const [x, y] = mat3TransformVector(layerWorldMatrix(comp, layer.id, t), [ax - mx, ay - my])
   return [centre[0] + x, centre[1] + y]
 }
 
@@ -67,7 +76,8 @@ export function placeOf(
   span: Span,
 ): Placed {
   const isShape = type === 'shape'
-  const [cx, cy] = centreFor(comp, layer, isShape, span.start)
+  const middle = middleOf(layer, type, span.start)
+  const [cx, cy] = centreFor(comp, layer, middle, span.start)
   const parts: Part[] = [
     ['opacity', 'transform/opacity', 0],
     ...(layer.parentId
@@ -81,11 +91,10 @@ export function placeOf(
   ]
   const placed: Placed = { props: {}, keyframes: {} }
   if (layer.parentId) {
-    const point = isShape ? anchorAt(layer, span.start) : ([0, 0] as const)
     const poseAt = (t: number): Pose => {
       const world = layerWorldMatrix(comp, layer.id, t)
       const { sx, sy, rotationDeg: rotation } = mat3Decompose(world)
-      const [x, y] = mat3TransformPoint(world, point)
+      const [x, y] = mat3TransformPoint(world, middle)
       const scale: Pose = isShape ? { scaleX: sx * 100, scaleY: sy * 100 } : { scale: sx * 100 }
       return { posX: x - cx, posY: y - cy, rotation, ...scale }
     }

@@ -9,7 +9,7 @@ import type { LottieFont, LottieLayer, LottieTextStyle } from './types'
 import { framesOf } from './write'
 
 /** How far a line's middle lies above its baseline, as a share of the size. */
-const MIDDLE = 0.36
+const MIDDLE = 0.3
 
 const lineHeightOf = ({ size, leading }: Pick<TextStyle, 'size' | 'leading'>) =>
   leading === 'auto' || !(leading > 0) ? size * TEXT_LINE_HEIGHT : leading

@@ -23,7 +23,7 @@ export const animatedBy = ({ clip, comp }: Conversion, channels: readonly Channe
   channelsToGraphicKeys(channels, secondsToTicks(clip.start), comp.fps)
 
 const isAnimatedValue = (value: AnimatedValue | GraphicValue): value is AnimatedValue =>
-  typeof value === 'object' && 'keys' in value
+  typeof value === 'object' && 'value' in value
 
 export const withValue = <Layer extends Pick<GraphicLayer, 'root'>>(
   layer: Layer,

@@ -3,7 +3,7 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 import { makeGraphicLayer } from '../layers/create'
 import type { GraphicLayer, TextSource } from '../model/types'
 import { type Channel, channelOf } from './channels'
-import { type Conversion, placed } from './layer'
+import { type Conversion, placed, withValue } from './layer'
 
 const WEIGHTS: Readonly<Record<string, number>> = { normal: 400, lighter: 300 }
 
@@ -80,15 +80,20 @@ export const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
   return [along(flipH), along(flipV)]
 }
 
+/** How much lower clips write their lines than layers do, as a share of the size. */
+export const TEXT_DROP = 0.06
+
 export function textLayerOf(conversion: Conversion): GraphicLayer {
   const { clip, comp, gauge } = conversion
+  const text = textSourceOf(clip)
   const layer = makeGraphicLayer('text', {
     comp,
-    source: { text: textSourceOf(clip) },
+    source: { text },
     name: clip.title || textOfClip(clip) || undefined,
   })
   const visible = Number(clip.props?.colorOpacity ?? 100) / 100
-  return placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
+  const there = placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
+  return withValue(there, 'transform/anchor', [0, -TEXT_DROP * text.size!])
 }
 
 export function solidLayerOf(conversion: Conversion): GraphicLayer {
