@@ -34,7 +34,7 @@ export function CommandDialog(props: CommandDialogProps) {
           if (verdict === true) confirm()
         }}
       >
-        <p className="-mt-2 text-muted text-xs">{subtitle}</p>
+        <p className="text-muted text-xs">{subtitle}</p>
         {children}
         {verdict !== true && <ErrorBanner error={verdict} />}
         <DialogActions
