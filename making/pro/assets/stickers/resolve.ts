@@ -74,9 +74,9 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
         `${slot.name}: „${query}“ aus ${SOURCES[source].label}, ${how} ${picture.width}×${picture.height}`,
       )
     } catch (error) {
-      if (isCancel(error)) throw error
       // With its background it is no sticker, and nobody else needs it.
       await deps.removeAsset(projectPath, media.id).catch(() => {})
+      if (isCancel(error)) throw error
       const reason = messageOf(error)
       answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
       answer.log.push(`${slot.name}: Freistellen fehlgeschlagen (${reason})`)
