@@ -22,6 +22,18 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
   return { ...state, tracks: [...state.tracks, ...added] } as EditorState
 }
 
+const WORDS_SHOWN = 40
+
+/** What a new text layer of a graphic says. */
+function newWords({ type, payload }: EditorAction): string {
+  const { id, params } = type === 'GFX_COMMAND' && isRecord(payload) ? payload : {}
+  const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''
+  const words = String(text ?? '')
+    .trim()
+    .replace(/\s+/g, ' ')
+  return words && ` „${words.length > WORDS_SHOWN ? `${words.slice(0, WORDS_SHOWN - 1)}…` : words}“`
+}
+
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
 export function changeLabels(actions: readonly EditorAction[], state: Tracks): string[] {
   let named = withNewTracks(state, actions)
@@ -33,7 +45,7 @@ export function changeLabels(actions: readonly EditorAction[], state: Tracks): s
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
     const line = describeChanges([action], named)[0]!
-    return line === action.type ? historyActionLabel(action, named, named) : line
+    return (line === action.type ? historyActionLabel(action, named, named) : line) + newWords(action)
   })
 }
 

@@ -63,3 +63,9 @@ test('what a run sets of a clip at once is one line', () => {
   const placed = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props } } as const
   expect(changeLines([placed], film())).toEqual(['Einstellungen von „Meer“'])
 })
+
+test('a new text of a graphic is told with its words', () => {
+  const params = { compId: 'c', text: { content: ' Ein\nblauer Kreis ' } }
+  const payload = { id: 'layer.new.text', params }
+  expect(changeLines([{ type: 'GFX_COMMAND', payload }], film())).toEqual(['Neue Textebene „Ein blauer Kreis“'])
+})
