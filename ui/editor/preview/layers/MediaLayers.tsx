@@ -48,7 +48,8 @@ function VideoLayer(props: LayerProps) {
     mediaErrors,
     (errors) => errors.get(props.clip.layerKey) === props.address,
   )
-  if (hasFailed) return <FailedVideo {...props} />
+  // Clips nearby stay drawn: what failed while one was not seen gets another try when it is.
+  if (hasFailed) return <FailedVideo key={String(props.clip.standby)} {...props} />
   return (
     <EffectedPicture {...props}>
       {(className) => (
