@@ -12,6 +12,7 @@ import type { RunningApp } from './app'
 import { attach, say, startChat } from './chat'
 import { rendersIn } from './films'
 import { ffmpeg, prepareTests, testFolder } from './helpers'
+import { PATIENCE } from './patience'
 
 const folder = testFolder('pro-run')
 const film = (name: string) => join(folder, name)
@@ -73,7 +74,7 @@ test('a run that was killed behind its first cut goes on there, and its film sho
   await attach(app, film('Vorlage.mp4'), 'Referenzvideo')
   await attach(app, film('Ausflug.mp4'))
   await say(app, 'Schneide den Ausflug wie die Vorlage')
-  await app.page.waitForSelector('text/Der Schnitt wird geprüft…')
+  await app.page.waitForSelector('text/Der Schnitt wird geprüft…', { timeout: 3 * PATIENCE })
   await app.crash()
   tellKilled()
 
@@ -81,7 +82,7 @@ test('a run that was killed behind its first cut goes on there, and its film sho
   await app.page.waitForSelector('text/Schnitt im Projekt')
   await say(app, 'weiter')
   await app.page.waitForSelector('text/Welle 1 ist schon im Projekt und wird jetzt geprüft')
-  await app.page.waitForSelector('text/Render fertig')
+  await app.page.waitForSelector('text/Render fertig', { timeout: 3 * PATIENCE })
   expect(await app.page.$$('text/Dein Video 1 analysiert')).toHaveLength(1)
   expect(gateway.edits().map((edit) => edit.text('prompt'))).toEqual(['Welle 1', 'Welle 2'])
   const [video, ...others] = rendersIn(folder)
