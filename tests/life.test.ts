@@ -30,6 +30,8 @@ const QUIET = { env: { ZRQ_START_PAGE: '/dev.html' } }
 
 test('a dead page leaves its last words and can be loaded again', async () => {
   const app = await startApp(QUIET)
+  // Until then it asks which settings hold.
+  await app.page.waitForSelector('#root > *')
   await app.page.evaluate(() => {
     console.error('letzte Worte')
     desktopApi!.diagAPI.heartbeat('waveform: clip')
