@@ -67,5 +67,7 @@ test('what a run sets of a clip at once is one line', () => {
 test('a new text of a graphic is told with its words', () => {
   const params = { compId: 'c', text: { content: ' Ein\nblauer Kreis ' } }
   const payload = { id: 'layer.new.text', params }
-  expect(changeLines([{ type: 'GFX_COMMAND', payload }], film())).toEqual(['Neue Textebene „Ein blauer Kreis“'])
+  expect(changeLines([{ type: 'GFX_COMMAND', payload }], film())).toEqual([
+    'Neue Textebene „Ein blauer Kreis“',
+  ])
 })
