@@ -53,13 +53,18 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
     running.current?.abort()
     setWork(null)
   }
-  // Strokes mean the picture that they were painted on.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another picture
+  const isCutting = typeof work === 'number'
+  const paintedAt = useRef(from)
+  // Strokes mean the picture that they were painted on. What is being cut out by then goes on.
   useEffect(() => {
+    if (isCutting || paintedAt.current === from) return
+    paintedAt.current = from
+    running.current?.abort()
     setThing(NOTHING)
     setOutline(null)
-    return () => running.current?.abort()
-  }, [from])
+    setWork(null)
+  }, [from, isCutting])
+  useEffect(() => () => running.current?.abort(), [])
   const leave = () => {
     stop()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
@@ -137,7 +142,6 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
       : []),
     ...(drawn ? [drawn] : []),
   ]
-  const isCutting = typeof work === 'number'
   const hint = isCutting
     ? `Wird ausgeschnitten … ${Math.round(work)} %`
     : work
