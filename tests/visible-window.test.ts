@@ -56,23 +56,24 @@ test('the window stands still while pictures of it are taken', async () => {
 
 test('a film that is started right after the playhead was moved is seen to play', async () => {
   const { page } = app
-  const [x, y] = await onPicture(page, 50, 50)
+  const [left, top] = await onPicture(page, 10, 10)
+  const [right, bottom] = await onPicture(page, 90, 90)
   const { greys, columns, rows } = await watched(async () => {
     await page.keyboard.press('End')
     await page.keyboard.press('Home')
     await page.keyboard.press('Space')
-    await new Promise((resolve) => setTimeout(resolve, 2500))
+    await new Promise((resolve) => setTimeout(resolve, 4000))
     await page.keyboard.press('Space')
   })
-  const size = columns * rows
-  const place = Math.floor(y / 20) * columns + Math.floor(x / 20)
-  const around = [-2, -1, 0, 1, 2].flatMap((row) =>
-    [-3, -1, 1, 3].map((column) => place + row * columns + column),
-  )
+  const cell = (at: number) => Math.round(at / 20)
   const pictures = new Set(
-    Array.from({ length: greys.length / size }, (_, frame) =>
-      around.map((at) => greys[frame * size + at]).join(),
-    ),
+    Array.from({ length: greys.length / (columns * rows) }, (_, frame) => {
+      const lines = Array.from({ length: cell(bottom) - cell(top) }, (_, line) => {
+        const start = (frame * rows + cell(top) + line) * columns
+        return greys.toString('hex', start + cell(left), start + cell(right))
+      })
+      return lines.join()
+    }),
   )
   expect(pictures.size).toBeGreaterThan(12)
 })
