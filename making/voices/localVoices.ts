@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { generateId, messageOf } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
 import { type SpeechAudio, type SpeechFaultCode, speechAudio, VoiceFault } from './fault'
 import type { PureSample } from './types'
@@ -46,15 +46,17 @@ export interface InstallOptions {
   signal?: AbortSignal
 }
 
+/** Whoever gives up ends only the own wait: others may want the same voice. */
 export async function install(engine: LocalEngine, { onProgress, signal }: InstallOptions = {}) {
   const voices = bridge()
   if (!voices) throw new VoiceFault(ONLY_IN_APP, 'unreachable')
   signal?.throwIfAborted()
-  const stop = onProgress && voices.onProgress(onProgress)
-  const giveUp = () => void cancelInstall(engine)
+  const stop = onProgress && voices.onProgress((step) => void (step.model === engine && onProgress(step)))
+  const request = generateId('voice')
+  const giveUp = () => void voices.cancelInstall(engine, request)
   signal?.addEventListener('abort', giveUp)
   try {
-    const answer = await voices.install(engine)
+    const answer = await voices.install(engine, request)
     if (!answer.ok)
       throw new VoiceFault(answer.error || `${engine} konnte nicht eingerichtet werden.`, 'missing')
     return answer
@@ -63,9 +65,6 @@ export async function install(engine: LocalEngine, { onProgress, signal }: Insta
     stop?.()
   }
 }
-
-/** Ends a running `install`, which then fails. */
-export const cancelInstall = (engine: LocalEngine) => bridge()?.cancelInstall(engine)
 
 /** Tells a dead engine from a take that may work the next time. */
 export function faultOf(code = '', error = ''): SpeechFaultCode {

@@ -126,7 +126,7 @@ it('a stopped film ends the loading of its voice', async () => {
   const loading = install('piper', { signal: stop.signal })
   stop.abort()
   await expect(loading).rejects.toThrow('Abgebrochen')
-  expect(cancelInstall).toHaveBeenCalledWith('piper')
+  expect(cancelInstall).toHaveBeenCalledWith('piper', expect.any(String))
   vi.unstubAllGlobals()
 })
 

@@ -169,8 +169,13 @@ export const narration = {
 
 export const voices = {
   probe: request('voices:probe', of<() => Engine>()),
-  install: packedRequest('voices:install', of<(model: string) => Engine>(), (model) => [{ model }]),
-  cancelInstall: request('voices:cancelInstall', of<(model: string) => boolean>()),
+  /** `request` names this one wish for the model: others may wait for the same. */
+  install: packedRequest(
+    'voices:install',
+    of<(model: string, request?: string) => Engine>(),
+    (model, request) => [{ model, ...(request && { request }) }],
+  ),
+  cancelInstall: request('voices:cancelInstall', of<(model: string, request?: string) => boolean>()),
   speak: request('voices:speak', of<(payload: OpenRecord) => Engine>()),
   sample: packedRequest('voices:sample', of<(voice: string) => Engine>(), (voice) => [{ voice }]),
   cleanRef: packedRequest('voices:cleanRef', of<(path: string) => Engine>(), (path) => [{ path }]),

@@ -1,35 +1,40 @@
-import { answerOf, newId, type RequestOptions } from '@/host/engines/child'
-import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
-import { handle, type Sender } from '@/host/handlers'
+import type { OpenRecord } from '@/host/bridge/contract/records'
+import { answerOf, type RequestOptions } from '@/host/engines/child'
+import { cancelNamed, createSerialQueue, createSharedWork, type Listener, runNamed } from '@/host/ground'
+import { handle } from '@/host/handlers'
 import { probeVoices } from './probe'
 import { ensureModelRuntime, isVoiceModel, type VoiceModel } from './runtime'
-import { getVoiceSidecar, stopVoices } from './sidecar'
+import { askVoices, getVoiceSidecar, restartVoices, stopVoices } from './sidecar'
 import { ask, cleanRef, mouthActivity, pureRef, sample, speak } from './takes'
 
-const nameOf = (model: unknown) => `voices:install:${model}`
+const nameOf = (model: unknown, request: unknown) => `voices:install:${model}:${request ?? ''}`
 
 /** All models share one environment: two at once would take it from under each other. */
 const installs = createSerialQueue()
 
-async function installInTurn(sender: Sender, model: unknown, signal: AbortSignal) {
+/** Films and people may wait for the same model: whoever gives up ends only the own wait. */
+const shared = createSharedWork<object, OpenRecord>()
+
+async function install(model: unknown, listener: Listener<OpenRecord>) {
   if (!isVoiceModel(model)) throw new Error(`Unbekanntes Stimmmodell: ${model}`)
-  if (installs.size > 0)
-    sender.notify('voices:progress', { model, phase: 'wait', label: 'Wartet auf die andere Einrichtung' })
-  return installs.enqueue(() => install(sender, model, signal), signal)
+  if (installs.size > 0) listener.onProgress?.({ phase: 'wait', label: 'Wartet auf die andere Einrichtung' })
+  return shared(
+    model,
+    ({ signal, onProgress }) => installs.enqueue(() => setUp(model, signal, onProgress), signal),
+    listener,
+  )
 }
 
-async function install(sender: Sender, model: VoiceModel, signal: AbortSignal) {
-  const tell = (phase: string, label: string, fraction?: number) =>
-    sender.notify('voices:progress', { model, phase, label, fraction })
+async function setUp(model: VoiceModel, signal: AbortSignal, onProgress: (step: OpenRecord) => void) {
+  const tell = (phase: string, label: string, fraction?: number) => onProgress({ phase, label, fraction })
   tell('pip', 'Python-Pakete', 0)
   await ensureModelRuntime({
     model,
     signal,
-    onProgress: (progress) => sender.notify('voices:progress', { ...progress, model }),
+    onProgress: (step) => onProgress({ ...step }),
     onLog: (text) => tell('log', text.slice(-200)),
   })
-  // A running engine does not see packages that have come since.
-  await stopVoices()
+  await restartVoices()
   tell('weights', 'Modelldateien', 0)
   const steps: RequestOptions = {
     signal,
@@ -37,10 +42,9 @@ async function install(sender: Sender, model: VoiceModel, signal: AbortSignal) {
     onProgress: ({ stage, summary, fraction }) =>
       tell(stage ?? 'weights', String(summary ?? ''), fraction as number),
   }
-  const loading = getVoiceSidecar().request<object>(newId(), 'install', { model }, steps)
-  const result = await loading.catch(async (error) => {
+  const result = await askVoices<object>('install', { model }, steps).catch(async (error) => {
     // Else it would go on loading gigabytes, while whoever wants a voice waits.
-    if (signal.aborted) await stopVoices()
+    if (signal.aborted) await restartVoices()
     throw error
   })
   tell('done', 'fertig', 1)
@@ -54,17 +58,13 @@ async function unload(): Promise<{ ok: true; unloaded: string[] }> {
 }
 
 export function registerVoiceHandlers() {
-  handle('voices:probe', () => probeVoices(newId))
-  handle('voices:install', (sender, payload) =>
-    answerOf('EINSTALL', () =>
-      runNamed(
-        nameOf(payload?.model),
-        (signal) => installInTurn(sender, payload?.model, signal),
-        sender.gone,
-      ),
-    ),
-  )
-  handle('voices:cancelInstall', (_, model) => cancelNamed(nameOf(model)))
+  handle('voices:probe', probeVoices)
+  handle('voices:install', (sender, { model, request }) => {
+    const onProgress = (step: OpenRecord) => sender.notify('voices:progress', { ...step, model })
+    const work = (signal: AbortSignal) => install(model, { signal, onProgress })
+    return answerOf('EINSTALL', () => runNamed(nameOf(model, request), work, sender.gone))
+  })
+  handle('voices:cancelInstall', (_, model, request) => cancelNamed(nameOf(model, request)))
   handle('voices:speak', (_, payload) => answerOf('EDEAD', () => speak(payload ?? {})))
   handle('voices:sample', (_, payload) => answerOf('EENGINE', () => sample(payload?.voice)))
   handle('voices:cleanRef', (_, payload) => answerOf('EENGINE', () => cleanRef(payload?.path)))

@@ -1,6 +1,6 @@
 import { messageOf } from '@/host/ground'
 import { MODEL_SIZES, status, type VoiceModel } from './runtime'
-import { getVoiceSidecar } from './sidecar'
+import { askVoices } from './sidecar'
 
 interface EngineProbe {
   models?: Record<string, { importable?: boolean; weights?: boolean; voices?: string[] | null }>
@@ -14,7 +14,7 @@ const forEachModel = <T>(describe: (name: VoiceModel) => T) =>
   Object.fromEntries(Object.keys(MODEL_SIZES).map((name) => [name, describe(name as VoiceModel)]))
 
 /** Which voices can speak, and what the others would take. Never fails. */
-export async function probeVoices(newId: () => string) {
+export async function probeVoices() {
   let runtime: Awaited<ReturnType<typeof status>>
   try {
     runtime = await status()
@@ -30,7 +30,7 @@ export async function probeVoices(newId: () => string) {
   if (!runtime.pythonPath) return notReady('noch nicht eingerichtet', true)
   let engine: EngineProbe
   try {
-    engine = await getVoiceSidecar().request(newId(), 'probe', {}, { stallTimeoutMs: PROBE_STALL_MS })
+    engine = await askVoices('probe', {}, { stallTimeoutMs: PROBE_STALL_MS })
   } catch (error) {
     return notReady(messageOf(error), true)
   }

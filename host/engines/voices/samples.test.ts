@@ -21,7 +21,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true })
 })
 
-test('voices that are being set up still say what they can, and end when the user gives that up', async () => {
+test('voices that are being set up say what they can; given up, they end, and who waited for them goes on', async () => {
   const [packages, program] = [join(userData, 'packages'), join(userData, 'python')]
   mkdirSync(packages)
   writeFileSync(join(packages, 'kokoro.py'), 'import time\ndef KPipeline(**_):\n    time.sleep(600)\n')
@@ -36,9 +36,12 @@ test('voices that are being set up still say what they can, and end when the use
     ok: true,
     models: { kokoro: { installed: true, ready: false } },
   })
+  const video = join(folder, 'any.mp4')
+  const waiting = runHandler(page, 'voices:mouthActivity', [{ video, questions: [] }])
   await runHandler(page, 'voices:cancelInstall', ['kokoro'])
   expect(await installing).toMatchObject({ ok: false })
-  expect(getVoiceSidecar().isAlive()).toBe(false)
+  expect(await waiting).toMatchObject({ ok: true, answers: [] })
+  expect(getVoiceSidecar().busy()).toBe(false)
   vi.stubEnv('ZQ_VOICES_PYTHON', '')
 }, 60_000)
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { findInterpreter } from '@/host/analysis'
-import { Sidecar } from '@/host/engines/child'
+import { newId, type RequestOptions, Sidecar } from '@/host/engines/child'
 import { resolveFfmpegPath } from '@/host/media'
 import { cacheDir, engineParent, ensureDirs, modelsDir } from './paths'
 import { status } from './runtime'
@@ -54,4 +54,32 @@ export function getVoiceSidecar(): Sidecar {
 
 export const stopVoices = async () => {
   await sidecar?.stop().catch(() => {})
+}
+
+let restarts = 0
+let restart = Promise.resolve()
+
+/** For new packages, which a running engine doesn't see, and to end what it does for nobody. */
+export function restartVoices(): Promise<void> {
+  restarts++
+  restart = stopVoices()
+  return restart
+}
+
+/** Asks the engine; a request that a restart cuts short is asked again, for it has not failed. */
+export async function askVoices<Data>(
+  command: string,
+  params: object,
+  options: RequestOptions = {},
+): Promise<Data> {
+  for (;;) {
+    await restart
+    const before = restarts
+    try {
+      return await getVoiceSidecar().request<Data>(newId(), command, params, options)
+    } catch (error) {
+      // Failures of the process itself have no code.
+      if (restarts === before || (error as { code?: string }).code) throw error
+    }
+  }
 }

@@ -3,14 +3,14 @@ import { join } from 'node:path'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { allowedPath, EngineError, newId } from '@/host/engines/child'
 import { ensureDirs, refsDir, takesDir } from './paths'
-import { getVoiceSidecar } from './sidecar'
+import { askVoices } from './sidecar'
 
 const MINUTE = 60_000
 
 type Result = OpenRecord & { path?: string }
 
 export const ask = (command: string, params: object, minutes: number) =>
-  getVoiceSidecar().request<Result>(newId(), command, params, { stallTimeoutMs: minutes * MINUTE })
+  askVoices<Result>(command, params, { stallTimeoutMs: minutes * MINUTE })
 
 const hasSound = async (path: string) => ((await stat(path).catch(() => null))?.size ?? 0) > 0
 

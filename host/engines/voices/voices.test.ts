@@ -21,15 +21,15 @@ afterAll(async () => {
 })
 
 test('a voice is set up, speaks, survives a crash, and leaves no take behind', async () => {
-  expect(await probeVoices(newId)).toMatchObject({
+  expect(await probeVoices()).toMatchObject({
     ok: false,
     reason: 'noch nicht eingerichtet',
     models: { chatterbox: { ready: false, installable: true } },
   })
   vi.stubEnv('ZQ_VOICES_PYTHON', '/usr/bin/python3')
-  expect(await probeVoices(newId)).toMatchObject({ ok: true, models: { kokoro: { ready: false } } })
+  expect(await probeVoices()).toMatchObject({ ok: true, models: { kokoro: { ready: false } } })
   await getVoiceSidecar().request(newId(), 'install', { model: 'kokoro' })
-  const probe = await probeVoices(newId)
+  const probe = await probeVoices()
   expect(probe.models).toMatchObject({ kokoro: { ready: true }, piper: { ready: false } })
   expect(Object.values(probe.models)[0]!.approxBytes).toBeGreaterThan(MODEL_SIZES.kokoro)
 
@@ -58,6 +58,15 @@ test('models are set up one after the other, and one that waits can be given up'
   expect(await third).toMatchObject({ ok: true })
   expect(steps.slice(0, 2)).toEqual(['piper wait', 'demucs wait'])
   expect(steps.indexOf('kokoro done')).toBeLessThan(steps.indexOf('demucs pip'))
+}, 60_000)
+
+test('who gives up waiting for a voice ends nobody else who waits for the same one', async () => {
+  const page = { notify() {}, gone: new AbortController().signal } as unknown as Sender
+  const install = (request: string) => runHandler(page, 'voices:install', [{ model: 'chatterbox', request }])
+  const [film, other] = [install('a'), install('b')]
+  expect(await runHandler(page, 'voices:cancelInstall', ['chatterbox', 'a'])).toBe(true)
+  expect(await film).toMatchObject({ ok: false })
+  expect(await other).toMatchObject({ ok: true })
 }, 60_000)
 
 test('a sample is made once; an empty one of a broken run does not count', async () => {

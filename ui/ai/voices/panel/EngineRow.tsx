@@ -8,6 +8,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 
 interface Setup {
   step?: InstallStep
+  cancel?: AbortController
   isStopped?: boolean
   error?: string
 }
@@ -17,13 +18,14 @@ const setups = createStore<Partial<Record<LocalEngine, Setup>>>({})
 const note = (engine: LocalEngine, setup: Setup) => setups.set((all) => ({ ...all, [engine]: setup }))
 
 async function setUp(engine: LocalEngine) {
-  note(engine, { step: {} })
+  const cancel = new AbortController()
+  note(engine, { step: {}, cancel })
   const onProgress = (step: InstallStep) => {
     const now = setups.get()[engine]
-    if (step.model === engine && step.phase !== 'log' && now?.step) note(engine, { ...now, step })
+    if (step.phase !== 'log' && now?.step) note(engine, { ...now, step })
   }
   try {
-    await LocalVoiceClient.install(engine, { onProgress })
+    await LocalVoiceClient.install(engine, { onProgress, signal: cancel.signal })
     note(engine, {})
   } catch (problem) {
     note(engine, setups.get()[engine]?.isStopped ? {} : { error: messageOf(problem) })
@@ -31,8 +33,9 @@ async function setUp(engine: LocalEngine) {
 }
 
 function stop(engine: LocalEngine) {
-  note(engine, { ...setups.get()[engine], isStopped: true })
-  void LocalVoiceClient.cancelInstall(engine)
+  const setup = setups.get()[engine]
+  note(engine, { ...setup, isStopped: true })
+  setup?.cancel?.abort()
 }
 
 interface EngineRowProps {
