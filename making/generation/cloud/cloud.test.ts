@@ -199,6 +199,13 @@ describe('a picture of the cloud', () => {
     ])
   })
 
+  it('by OpenAI whose answer was lost is not ordered a second time', async () => {
+    const error = 'Der Server hat die Verbindung abgebrochen (ECONNRESET).'
+    cloud.refusals.push({ service: 'openai', status: 500, json: { error } })
+    expect(await ended(clients.openai.generateImage('Meer'))).toContain('ECONNRESET')
+    expect(cloud.requests).toHaveLength(1)
+  })
+
   it('by OpenAI after others goes as a form', async () => {
     const file = new File(['x'], 'a.jpg', { type: 'image/jpeg' })
     await ended(

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { bytesOf } from '@/common/media'
 import type { FormDataField } from '@/host/bridge'
-import { loadMedia } from '@/making/world/services'
+import { isUnanswered, loadMedia } from '@/making/world/services'
 import { openai } from './openaiService'
 import { bodyText, inMemory, type MediaResult } from './service'
 
@@ -70,6 +70,8 @@ async function draw(prompt: string, options: OpenAiImageOptions): Promise<OpenAi
       if (picture) return picture
       throw openai.fail('No image returned')
     } catch (error) {
+      // The picture may have been drawn and paid for: a second one is the user's choice.
+      if (isUnanswered(error)) throw error
       last = withModel(model, error as Error)
     }
   }

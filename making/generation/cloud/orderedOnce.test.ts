@@ -9,6 +9,13 @@ it.each([
   ['took too long', new ServiceError('HeyGen', 'HeyGen translation timed out'), 1],
   ['was stopped by the user', Object.assign(new Error('cancelled'), { name: 'JobCancelled' }), 1],
   ['had no connection', new Error('getaddrinfo ENOTFOUND api.heygen.com'), 1],
+  [
+    'lost its line',
+    new ServiceError('Runway', 'Runway poll error (500)', 500, {
+      error: 'Der Server hat nicht rechtzeitig geantwortet (ETIMEDOUT).',
+    }),
+    1,
+  ],
   ['has failed', new ServiceError('HeyGen', 'no speech'), 2],
 ])('a job that %s is paid for as often as it must be', async (_, failure, paid) => {
   const order = vi.fn(async () => 'job')

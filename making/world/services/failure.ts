@@ -67,13 +67,22 @@ const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 /** Whether the user ended it. */
 export const isCancelled = (error: unknown) => error instanceof Error && CANCELLED.has(error.name)
 
-/** Whether nothing outside could be reached. The host tells as an answer of its own that it got none. */
-function isOffline(error: unknown): boolean {
+/** A line that broke, or a server that was silent. */
+const NO_ANSWER = /\b(ETIMEDOUT|ECONN(RESET|REFUSED|ABORTED)|EPIPE|EPROTO)\b|socket hang up/
+
+/** The host tells as an answer of its own that it got none. */
+function gotNoAnswer(error: unknown, signs: RegExp): boolean {
   if (!(error instanceof Error)) return false
   const { status = 0, body = null } = error as Partial<ServiceError>
   const said = `${error.message} ${(error.cause as Error)?.message ?? ''} ${apiBodyText(body)}`
-  return (status === 0 || status >= 500) && IS_OFFLINE.test(said)
+  return (status === 0 || status >= 500) && signs.test(said)
 }
+
+/** Whether nothing outside could be reached. */
+const isOffline = (error: unknown) => gotNoAnswer(error, IS_OFFLINE)
+
+/** Whether nobody knows what came of a request: it may have been carried out, and cost something. */
+export const isUnanswered = (error: unknown) => isOffline(error) || gotNoAnswer(error, NO_ANSWER)
 
 /** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
 const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4\d\d\))/i
@@ -84,7 +93,7 @@ const ASK_LATER = new Set([401, 403, 408, 429, 502, 503, 504])
 export function isUnderWay(error: unknown): boolean {
   const status = error instanceof ServiceError ? error.status : 0
   if (error instanceof MissingKeyError || ASK_LATER.has(status)) return true
-  return isOffline(error) || MAY_COME.test(messageOf(error))
+  return isUnanswered(error) || MAY_COME.test(messageOf(error))
 }
 
 /** "ElevenLabs clone error (500)": some clients tell the status only in their words. */

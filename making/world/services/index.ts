@@ -1,4 +1,11 @@
 export { apiBodyText, bytesToText, formatApiError } from './answerText'
 export { aiDiagnostics, type ServiceTestResult } from './diagnostics'
-export { explainFailure, isCancelled, isUnderWay, MissingKeyError, ServiceError } from './failure'
+export {
+  explainFailure,
+  isCancelled,
+  isUnanswered,
+  isUnderWay,
+  MissingKeyError,
+  ServiceError,
+} from './failure'
 export { type LoadedMedia, loadMedia } from './loadMedia'
