@@ -46,6 +46,11 @@ describe('segments', () => {
     expect(lines.join(' ').split(' ')).toHaveLength(words.length)
   })
 
+  test('keep a German date together', () => {
+    const lines = segmentCaptions(speak('Es war am 3. Oktober. Es waren 12. Dann kam er.'), 7)
+    expect(lines.map(({ text }) => text)).toEqual(['Es war am 3. Oktober', 'Es waren 12', 'Dann kam er'])
+  })
+
   test('keep within the letters of a line; one long word stands alone', () => {
     const cues = segmentCaptions(speak('Donaudampfschifffahrt ist lang genug'), 4, { maxChars: 10 })
     expect(cues.map(({ text }) => text)).toEqual(['Donaudampfschifffahrt', 'ist lang', 'genug'])

@@ -1,4 +1,5 @@
 import { thousandths } from '@/common/basics'
+import { isOrdinal } from '@/common/speech'
 import { type CaseMap, restoreWordCase } from './caseMap'
 import { cleanCaptionWord, isSentenceEnd, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
 
@@ -42,12 +43,15 @@ type Word = CaptionWord & { clean: string; sentenceStart: boolean }
 function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][] {
   const groups: Word[][] = []
   let previous: CaptionWord | undefined
-  for (const word of words) {
-    const afterEnd = previous !== undefined && isSentenceEnd(previous.text)
+  const textAt = (index: number) => String(words[index]?.text ?? '').trim()
+  const ordinals = words.map((_, at) => isOrdinal(textAt(at - 1), textAt(at), textAt(at + 1)))
+  for (const [index, word] of words.entries()) {
+    const afterEnd = previous !== undefined && isSentenceEnd(previous.text) && !ordinals[index - 1]
     const afterPause = perCaption === 1 && previous && word.start - previous.end >= SINGLE_WORD_PAUSE_S
     if (!previous || word.breakBefore || afterEnd || afterPause) groups.push([])
     const sentenceStart = word.sentenceStart ?? (!previous || afterEnd)
-    groups.at(-1)!.push({ ...word, sentenceStart, clean: cleanCaptionWord(word.text) })
+    const clean = ordinals[index] ? textAt(index) : cleanCaptionWord(word.text)
+    groups.at(-1)!.push({ ...word, sentenceStart, clean })
     previous = word
   }
   return groups
@@ -91,7 +95,8 @@ function splitCaptionGroup(group: Word[], perCaption: number, maxChars: number):
 function assemble(words: Word[], { caseMap, keepPunctuation }: SegmentOptions): CaptionCue | undefined {
   const pieces = words.flatMap((word) => {
     const parts = word.clean.split(' ').filter(Boolean)
-    const closing = keepPunctuation ? (/[.,?!]+$/.exec(word.text.trim())?.[0] ?? '') : ''
+    const isClosed = word.clean.endsWith('.')
+    const closing = keepPunctuation && !isClosed ? (/[.,?!]+$/.exec(word.text.trim())?.[0] ?? '') : ''
     return parts.map((text, index) => ({
       text,
       after: index === parts.length - 1 ? closing : '',

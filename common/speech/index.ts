@@ -1,2 +1,3 @@
 export * from './delivery'
 export * from './languages'
+export * from './ordinals'

@@ -1,3 +1,5 @@
+import { ORDINALS } from '@/common/speech'
+
 // Their full stops end no sentence.
 const ABBREVIATIONS = [
   'z. B.',
@@ -21,12 +23,19 @@ const ABBREVIATIONS = [
   'St.',
   'No.',
   'approx.',
+  'Nr.',
+  'Mio.',
+  'Mrd.',
+  // What comes after them may end a sentence.
+  'v. Chr',
+  'n. Chr',
 ]
 const ABBREVIATION = new RegExp(
   `(?<!\\p{L})(?:${ABBREVIATIONS.map((text) => text.replaceAll('.', '\\.')).join('|')})`,
   'gu',
 )
 const POINT = '\ue000'
+const closed = (text: string) => text.replaceAll('.', POINT)
 
 const BETWEEN_SENTENCES = /(?<=[.!?…]["“”»«’'‘)]?)\s+(?=["„“”«»‚‘'(]?[\p{Lu}\d])/u
 
@@ -35,7 +44,8 @@ export const wordsOf = (text?: string | null): string[] => (text ?? '').split(/\
 export function splitSentences(text?: string | null): string[] {
   const plain = (text ?? '').replace(/\s+/g, ' ').trim()
   return plain
-    .replace(ABBREVIATION, (match) => match.replaceAll('.', POINT))
+    .replace(ABBREVIATION, closed)
+    .replace(ORDINALS, closed)
     .split(BETWEEN_SENTENCES)
     .map((sentence) => sentence.replaceAll(POINT, '.').trim())
     .filter(Boolean)

@@ -15,6 +15,8 @@ test.each([
   ['Orcas jagen z. B. Robben, wie Dr. Ford zeigte. Das dauert 4.5 Minuten. 3 Tiere helfen.', 3],
   ['Sie flog nach Amerika. „Endlich!“ Dort blieb sie.', 3],
   ['Er rief: "Halt!" Niemand kam … Gut so.', 3],
+  ['Am 3. Oktober 1990 war es so weit. Im 19. Jahrhundert nicht. Es war 1990. Dann kam er.', 4],
+  ['Um 500 v. Chr. lebten hier 2 Mio. Menschen. Seit 12. März kommen sie in die 5. Klasse.', 2],
 ])('sentences of "%s"', (text, count) => {
   expect(splitSentences(text)).toHaveLength(count)
 })
