@@ -64,7 +64,10 @@ function repairMessage(faults: readonly string[], more: readonly string[] = []):
   ].join('\n')
 }
 
-/** Asks for JSON, checks it, and sends its faults back until it passes. */
+/**
+ * Asks for JSON, checks it, and sends its faults back until it passes. When the model breaks off over that, its latest
+ * answer counts as the last one: a weak script is better than none.
+ */
 export async function askModelJson<T extends object>({
   transport,
   system,
@@ -82,18 +85,28 @@ export async function askModelJson<T extends object>({
   ]
   let messages = question
   let faults = ['Keine Antwort vom Modell.']
+  let latest: unknown
+  const orLatest = async (failure: unknown) => {
+    const verdict = latest && !isCancel(failure) ? await validate(latest, attempts - 1, attempts) : undefined
+    if (!verdict?.ok) throw failure
+    console.warn('[model] goes on with an earlier answer:', messageOf(failure))
+    return verdict
+  }
   for (let attempt = 0; attempt < attempts; attempt++) {
     onAttempt?.(attempt + 1, attempts)
-    const { fullText } = await callModel(
-      transport,
-      { messages, temperature, max_tokens: maxTokens, response_format: { type: 'json_object' } },
-      onRequestId,
-    )
+    let fullText: string
+    try {
+      const asked = { messages, temperature, max_tokens: maxTokens, response_format: { type: 'json_object' } }
+      ;({ fullText } = await callModel(transport, asked, onRequestId))
+    } catch (error) {
+      return orLatest(error)
+    }
     const answer = parseModelJson(fullText)
     const verdict: Verdict<T> = answer
       ? await validate(answer, attempt, attempts)
       : { ok: false, errors: ['Antwort war kein gültiges JSON.'] }
     if (verdict.ok) return verdict
+    if (answer && attempt < attempts - 1) latest = answer
     faults = verdict.errors
     messages = [
       ...question,
@@ -101,7 +114,7 @@ export async function askModelJson<T extends object>({
       { role: 'user', content: repairMessage(faults) },
     ]
   }
-  throw new Error(`Qwen-Antwort unbrauchbar: ${faults.join(' ')}`)
+  return orLatest(new Error(`Qwen-Antwort unbrauchbar: ${faults.join(' ')}`))
 }
 
 interface WorldQuestion extends Pick<AttemptListeners, 'onRequestId'> {

@@ -51,6 +51,17 @@ test.each([
   expect(requests).toHaveLength(calls)
 })
 
+test.each([
+  ['gives no JSON', 'Das wird mir zu lang.'],
+  ['no longer fits into its memory', { ok: false, error: 'exceeds the context size' }],
+])('a model that %s while it mends an answer leaves the earlier one', async (_, reply) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { transport } = scriptedTransport((_, call) => (call === 0 ? { scenes: 3 } : reply))
+  const validate = (answer: unknown, attempt: number, attempts: number): Verdict<{ answer: unknown }> =>
+    attempt === attempts - 1 ? { ok: true, answer } : { ok: false, errors: ['weak'] }
+  expect(await askModelJson({ ...question, transport, validate })).toMatchObject({ answer: { scenes: 3 } })
+})
+
 test('a model that stays silent is given up after ten minutes, and where it was expected is said', async () => {
   vi.useFakeTimers()
   const { transport, cancelled, requests } = scriptedTransport(() => new Promise<string>(() => {}))

@@ -3,6 +3,7 @@ import { type AttemptListeners, callModel, extractModelJson, type QwenTransport 
 import type { Outline } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
 import { namedCharacters } from '../words/characters'
+import { wordsOf } from '../words/sentences'
 import { escaped } from '../words/values'
 import type { WordBudget } from './budget'
 import { proseFaults } from './checks'
@@ -54,6 +55,12 @@ export interface ProseAnswer {
   attempts: number
 }
 
+/** A text that broke off has fewer faults than a whole one: there is less of it. */
+function isBetter(a: ProseAnswer, b: ProseAnswer, { words }: WordBudget): boolean {
+  const isWhole = ({ text }: ProseAnswer) => wordsOf(text).length >= words / 2
+  return isWhole(a) === isWhole(b) ? a.faults.length < b.faults.length : isWhole(a)
+}
+
 /** The narration of a video; the best of some attempts, with what is still wrong with it. */
 export async function askForProse(question: ProseQuestion): Promise<ProseAnswer> {
   const { transport, brief, outline, entities, budget, onRequestId, onAttempt, throwIfCancelled } = question
@@ -89,7 +96,8 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
       throwIfCancelled?.()
       faults.push(...(await askForFlowFaults({ transport, text, onRequestId })))
     }
-    if (!best || faults.length < best.faults.length) best = { text, faults, attempts: attempt }
+    const answer = { text, faults, attempts: attempt }
+    if (!best || isBetter(answer, best, budget)) best = answer
     if (faults.length === 0) break
     draft = { previous: text, faults }
   }

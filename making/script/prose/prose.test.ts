@@ -105,6 +105,12 @@ test('each draft answers the faults of the latest one, and the best one stays', 
   expect(requests[0]).not.toHaveProperty('response_format')
 })
 
+test('a text that broke off never takes the place of a whole one', async () => {
+  const whole = 'Ich sehe die alte Brücke. Ich gehe.\n\nIch bleibe.'
+  const { transport } = scriptedTransport((_, call) => [whole, '', 'Da.'][call]!)
+  expect(await askForProse({ ...question, transport, flowCheck: false })).toMatchObject({ text: whole })
+})
+
 test.each([
   ['```text\nDie alte Brücke steht noch immer.\n```'],
   ['{"script": "Die alte Brücke steht noch immer."}'],

@@ -69,6 +69,15 @@ test('a second more or less changes nothing, and a failure leaves the script as 
   })
 })
 
+test('a rewriting that broke off takes no lines away', async () => {
+  const { brief, storyboard } = await writtenFrom(ZEBRA)
+  const { transport } = scriptedTransport(() => 'Ein Zebra versteckt sich.')
+  expect(await reviseScript({ storyboard, brief, transport, deltaSeconds: -10 })).toEqual({
+    scenes: null,
+    warnings: ['Skript konnte nicht auf die gewünschte Länge gebracht werden: Die neue Fassung brach ab.'],
+  })
+})
+
 test('what the user flagged is rewritten, by people who are in the story', async () => {
   const { storyboard } = await writtenFrom(BAKERY)
   const scene = storyboard.scenes[1]!
