@@ -51,6 +51,8 @@ export async function repairScreenplay(
     }
     rounds++
     throwIfCancelled?.()
+    // What broke off leaves the judges less to object to.
+    if (next.screenplay.scenes.length < result.screenplay.scenes.length) break
     if (next.faults.length > result.faults.length || speechFaults(next) > speechFaults(result)) break
     const found = await findFaults(next.screenplay)
     if (countOf(found) >= countOf(left)) break

@@ -207,6 +207,16 @@ test('a finished script reads as its screenplay again', () => {
   )
 })
 
+test('a long episode gets the room that it needs, from models that have it', async () => {
+  const { transport, requests } = scriptedTransport(({ max_tokens = 0 }) =>
+    max_tokens > 4096 ? { ok: false, error: 'Upstream HTTP 400: max_tokens' } : written,
+  )
+  const checks = { flowCheck: false, factsCheck: false, attempts: 1 }
+  const answer = await askForScreenplay({ ...question, ...checks, transport, targetSeconds: 180 })
+  expect(requests.slice(0, 2).map(({ max_tokens }) => max_tokens)).toEqual([7200, 4096])
+  expect(answer.screenplay.scenes).toHaveLength(3)
+})
+
 test('a contradiction needs a beat and a reason', () => {
   const contradictions = [
     { beat: 9, why: 'Toni has burnt it.' },
