@@ -4,7 +4,7 @@ import { slugId } from '../words/ids'
 import { cleanText, memberOf } from '../words/values'
 import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
-import { type Cast, castOf, parseShot } from './shots'
+import { type Cast, castOf, idIn, parseShot } from './shots'
 
 interface ParsedScenes {
   scenes: Scene[]
@@ -38,9 +38,9 @@ function parseScene(
   const id = `sc${number}`
   const title = cleanText(raw.title, 120) || `Szene ${number}`
   const written = memberOf(raw, 'environment_id', 'environmentId')
-  const place = slugId(written, '')
-  const environmentId = cast.ids.has(place) ? place : null
-  if (place && !environmentId) warnings.push(`Szene "${title}" nennt unbekannten Ort "${written}".`)
+  const environmentId = idIn(cast, written) || null
+  if (slugId(written, '') && !environmentId)
+    warnings.push(`Szene "${title}" nennt unbekannten Ort "${written}".`)
 
   const lines = readLines(raw.narration, id, cast, warnings)
   const pictures = scenePictures(lines, raw.shots, (count) =>

@@ -33,6 +33,8 @@ export interface Cast {
   entities: readonly Entity[]
   ids: ReadonlySet<string>
   places: ReadonlySet<string>
+  /** Ids by the names, as ids are written. */
+  names: ReadonlyMap<string, string>
 }
 
 export function castOf(entities: readonly Entity[]): Cast {
@@ -41,7 +43,14 @@ export function castOf(entities: readonly Entity[]): Cast {
     entities,
     ids: new Set(entities.map(({ id }) => id)),
     places: new Set(places.map(({ id }) => id)),
+    names: new Map(entities.map(({ id, name }) => [slugId(name, ''), id])),
   }
+}
+
+/** Whom or what a model means: by the id, or by the name after all. Empty for strangers. */
+export function idIn({ ids, names }: Cast, written: unknown): string {
+  const slug = slugId(written, '')
+  return ids.has(slug) ? slug : ((slug && names.get(slug)) ?? '')
 }
 
 interface ShotContext {
@@ -58,9 +67,8 @@ function stageOf(item: Raw, { cast, sceneId, warnings }: ShotContext): StageEntr
   const stage = new Map<string, StageEntry>()
   for (const entry of Array.isArray(item.stage) ? item.stage : []) {
     if (!isRecord(entry)) continue
-    const written = memberOf(entry, 'id', 'entity_id', 'entityId')
-    const id = slugId(written, '')
-    if (!cast.ids.has(id)) {
+    const id = idIn(cast, memberOf(entry, 'id', 'entity_id', 'entityId'))
+    if (!id) {
       if (entry.id)
         warnings.push(`Shot in "${sceneId}" stellt unbekannte Entität "${entry.id}" auf — ignoriert.`)
       continue
@@ -80,8 +88,8 @@ function namedIds(item: Raw, { cast, sceneId, previousIds, warnings }: ShotConte
   const written = memberOf(item, 'entity_ids', 'entityIds')
   const ids = new Set<string>()
   for (const value of Array.isArray(written) ? written : []) {
-    const id = slugId(value, '')
-    if (cast.ids.has(id)) ids.add(id)
+    const id = idIn(cast, value)
+    if (id) ids.add(id)
     else warnings.push(`Shot in "${sceneId}" verweist auf unbekannte Entität "${value}" — Verweis entfernt.`)
   }
   if (ids.size > 0 || previousIds.length === 0) return [...ids]
@@ -141,8 +149,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const hints = isRecord(item.continuity) ? item.continuity : {}
   const stage = stageOf(item, context)
   const listed = namedIds(item, context)
-  const aimedAt = slugId(item.target, '')
-  const target = cast.ids.has(aimedAt) ? aimedAt : ''
+  const target = idIn(cast, item.target)
   const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
   const camera = cleanText(item.camera, 200)
   return {

@@ -51,6 +51,17 @@ test('names lead to the entities that they mean, and strangers are told', () => 
   })
 })
 
+test('places and people are found by their names too', () => {
+  const cook = { id: 'cook', kind: 'character', name: 'Vera Moll', descriptor: 'Eine Köchin' }
+  const shots = [{ action: 'Sie rührt', entity_ids: ['Vera Moll'], target: 'Halle' }]
+  const { storyboard, warnings } = read([{ environment_id: 'Halle', shots }], { entities: [cook, hall] })
+  expect(warnings).toEqual([])
+  expect(storyboard!.scenes[0]).toMatchObject({
+    environmentId: 'hall',
+    shots: [{ entityIds: ['cook'], target: 'hall' }],
+  })
+})
+
 test('pictures stay with their lines, however often a script is read', () => {
   const first = read([threeLines]).storyboard!
   const lines = ['sc1_l1', 'sc1_l1', 'sc1_l2', 'sc1_l3']
