@@ -43,6 +43,19 @@ test('who dies in an episode stays dead: in the facts, in the questions and in t
 })
 
 test.each([
+  ['en', { name: 'Deutsch', register: 'derb' }, '- Spoken language: English.', 'Deutsch'],
+  ['de', { name: 'Englisch', code: 'en-GB' }, '- Spoken language: Deutsch.', 'Englisch'],
+  ['de', { name: 'Deutsch', code: 'de', register: 'derb' }, '- Spoken language: Deutsch — derb.', 'English'],
+  ['de', { name: 'Klingonisch' }, '- Spoken language: Klingonisch.', 'Deutsch'],
+])('a video in "%s" is told to speak its own language: %j', (language, usual, told, other) => {
+  const block = detailsCanonBlock({ ...known, world: { ...known.world, language: usual } } as never, {
+    language,
+  })
+  expect(block).toContain(told)
+  expect(block).not.toContain(other)
+})
+
+test.each([
   ['seen in a flashback', { name: 'Ida', descriptor: 'only in a flashback' }, 0],
   ['who lives', { name: 'Bo' }, 0],
   ['a castle that fell', { name: 'Burg', kind: 'environment', descriptor: 'a proud castle' }, 1],

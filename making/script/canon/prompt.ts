@@ -5,14 +5,43 @@ import {
   type ProjectDetails,
   projectDetailsForPrompt,
 } from '@/common/details'
+import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
+import { baseLanguage } from '@/common/voices'
+
+const inGerman = new Intl.DisplayNames(['de'], { type: 'language' })
+
+const speaks = (
+  { code, name }: ProjectDetails['world']['language'],
+  row: (typeof SCRIPT_LANGUAGES)[number],
+) =>
+  code
+    ? baseLanguage(code) === row.id
+    : [row.label, row.name, inGerman.of(row.id)!].some((known) =>
+        name.toLowerCase().includes(known.toLowerCase()),
+      )
+
+/** A video in another language than the others of its folder must not be told to speak theirs. */
+function inLanguage(details: ProjectDetails, language?: string): ProjectDetails {
+  const { world } = details
+  const usual = SCRIPT_LANGUAGES.find((row) => speaks(world.language, row))
+  if (!language || !usual || usual.id === language) return details
+  const own = {
+    name: getLanguage(language).label,
+    code: language,
+    register: '',
+    idioms: [],
+    addressForms: '',
+  }
+  return { ...details, world: { ...world, language: own } }
+}
 
 /** The facts of a project folder at the head of a question: what is true, and who can't come back. */
 export function detailsCanonBlock(
   details: ProjectDetails | null | undefined,
-  { maxChars = 12_000 }: { maxChars?: number } = {},
+  { maxChars = 12_000, language: spoken }: { maxChars?: number; language?: string } = {},
 ): string {
   if (!details) return ''
-  const canon = normalizeProjectDetails(details)
+  const canon = inLanguage(normalizeProjectDetails(details), spoken)
   const { period, year, language, rules } = canon.world
   const dead = deadCharacters(canon).map(
     ({ name, status }) => name + (status.since ? ` (since episode ${status.since})` : ''),

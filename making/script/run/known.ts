@@ -21,11 +21,11 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join('\n\n')
 /** The same as text: for the plan, and for the words, where the cast is given apart. */
 export function knownTexts(
   { series, projectDetails, referenceStory, referenceContinues, worldContext = '' }: KnownStory,
-  { episodeNo }: Pick<ScriptBrief, 'episodeNo'>,
+  { episodeNo, language }: Pick<ScriptBrief, 'episodeNo' | 'language'>,
   dialogue: boolean,
 ): { forPlan: string; forWords: string } {
   const film = referenceStoryBlock(referenceStory, { continueIt: referenceContinues })
-  const facts = joined(film, worldContext, detailsCanonBlock(projectDetails))
+  const facts = joined(film, worldContext, detailsCanonBlock(projectDetails, { language }))
   const soFar = (cast: boolean) => (dialogue ? seriesContextText(series, { cast, episodeNo }) : '')
   return { forPlan: joined(facts, soFar(true)), forWords: joined(facts, soFar(false)) }
 }
