@@ -149,6 +149,8 @@ test('characters keep the names that the film gives them, and can be told apart'
   const story = { people, transcriptLines: ['Komm her, Kael.', 'Alle Schüler(innen) sind da.'] }
   expect(referenceNameFaults(characters({ name: 'Uwe' }), story)[0]).toContain('weber, marta, kael')
   expect(referenceNameFaults(characters({ name: 'Kael' }), story)).toEqual([])
+  const german = { people: [], transcriptLines: ['Das alte Haus ist leer und der Garten wächst zu.'] }
+  expect(referenceNameFaults(characters({ name: 'Uwe' }), german)).toEqual([])
   const twins = characters(
     { name: 'Eins', descriptor: 'a young man with red hair', wardrobe: 'blue coat and boots' },
     { name: 'Zwei', descriptor: 'a young man with black hair', wardrobe: 'blue coat and boots' },

@@ -9,6 +9,13 @@ import { HONORIFICS } from './words'
 
 const plain = (word: string) => word.replace(/^\P{L}+|\P{L}+$/gu, '').toLowerCase()
 
+const countOf = (text: string, words: string) =>
+  text.match(new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'giu'))?.length ?? 0
+
+/** In German every noun has a capital, not only names. */
+const hasCapitalNouns = (text: string) =>
+  countOf(text, 'der|das|und|nicht|ist|ein|eine|wir|ich') > countOf(text, 'the|and|not|is|a|we|you|of|to')
+
 /** The names that can be heard in a reference film. */
 function spokenNames({
   people,
@@ -21,7 +28,8 @@ function spokenNames({
   const mentioned = nameMentions(transcriptLines.map((text) => ({ text })))
     .map(({ key }) => key)
     .filter((key) => !titles.includes(key))
-  const inside = transcriptLines.flatMap((line) => {
+  const lines = hasCapitalNouns(transcriptLines.join(' ')) ? [] : transcriptLines
+  const inside = lines.flatMap((line) => {
     const words = wordsOf(line)
     return words.filter((word, index) => index > 0 && !/[.!?:"]$/.test(words[index - 1]!) && isNameLike(word))
   })
