@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import { evaluateClipAnimation } from '@/common/animations'
+import { clipEnd, type EditorState } from '@/common/project'
 import { clipFrameTime, timeRemapAt } from '@/common/timeline'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
@@ -82,6 +83,33 @@ describe('everything in a clip stays at its picture', () => {
     ])
   })
 
+  test('a way in or out that is cut goes on behind the cut, also when that edge is moved', () => {
+    const animation = {
+      in: { presetId: 'fade-in', durationMs: 2000, delayMs: 500 },
+      out: { presetId: 'slide-out-left', durationMs: 3000 },
+    }
+    const whole = project([track('v2', [clip('A', 10, 10, { animation })])])
+    const splitAt = (clipId: string, splitTime: number): EditorAction => ({
+      type: 'SPLIT_CLIP',
+      payload: { clipId, splitTime },
+    })
+    const pieces = run(whole, splitAt('A', 11), splitAt('A_b', 18))
+    const trimmed = run(
+      pieces,
+      { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A_b_a', newStart: 11.5 } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'A_b_a', delta: -0.5 } },
+    )
+    const looks = (state: EditorState, times: number[]) =>
+      times.map((time) => {
+        const { animation, ...shown } = state.tracks[0]!.clips.find((one) => time < clipEnd(one))!
+        return Object.values(evaluateClipAnimation(animation, time, shown.start, clipEnd(shown))).map(round)
+      })
+    const times = [10.2, 10.9, 11.1, 12, 14, 17.2, 17.9, 18.1, 19.5]
+    expect(looks(pieces, times)).toEqual(looks(whole, times))
+    const within = [11.6, 12, 14, 17.4]
+    expect(looks(trimmed, within)).toEqual(looks(whole, within))
+  })
+
   test('what moves by itself goes on after a cut, and begins anew in another clip', () => {
     const snow = {
       instanceId: 's',
@@ -131,6 +159,7 @@ describe('everything in a clip stays at its picture', () => {
   test.each([
     ['title', { titleMode: 'roll' }],
     ['shape on a path', { motionPath: [{ time: 0 }, { time: 1 }] }],
+    ['text that types itself', { textAnimatorPresetId: 'typewriter' }],
   ])('a %s passes once, however often it is cut', (_, props) => {
     const roll = { type: 'text' as const, mediaId: undefined, props }
     const title = project([track('text', [clip('A', 5, 10, roll)], { type: 'text' })])

@@ -1,4 +1,4 @@
-import { findComboPreset } from '@/common/animations'
+import { findAnimationPreset, findComboPreset } from '@/common/animations'
 import { getEffectDefinition } from '@/common/effects'
 import {
   type ClipAnimation,
@@ -34,11 +34,21 @@ function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
 
 type Running = { headStart?: number }
 
+const PASSING = [
+  'titleMode',
+  'rollCrawl',
+  'motionPath',
+  'textAnimatorPresetId',
+  'textAnimator',
+  'responsiveTime',
+  'contentExpression',
+]
+
 /** A title passes once over its clip, as do a shape on its path and a look; a piece of it shows a part of the way. */
 function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
-  const { titleMode, rollCrawl, motionPath, titleRun } = clip.props ?? {}
-  if (!titleMode && !rollCrawl && !motionPath && clip.type !== 'effect') return {}
-  const { headStart, length } = titleRun ?? { headStart: 0, length: clip.duration }
+  const { props } = clip
+  if (clip.type !== 'effect' && !PASSING.some((name) => props?.[name])) return {}
+  const { headStart, length } = props?.titleRun ?? { headStart: 0, length: clip.duration }
   return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
 }
 
@@ -88,10 +98,19 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
   return next
 }
 
+/** A way in or out that began outside of the clip stays at its picture when that edge moves into the clip. */
+function keepOnWay(clip: TimelineClip, side: 'in' | 'out', edgeMovedBy: number): TimelineClip {
+  const part = clip.animation?.[side]
+  if (!part?.delayMs || part.delayMs > 0) return clip
+  const delayMs = Math.min(0, part.delayMs - edgeMovedBy * 1000)
+  return { ...clip, animation: { ...clip.animation, [side]: { ...part, delayMs } } }
+}
+
 /** Everything in the clip stays at its picture when the clip's head moves. */
 export function keepAnimations(clip: TimelineClip, headMovedBy: number): TimelineClip {
   if (Math.abs(headMovedBy) < 1e-9) return clip
-  const passing = clip.props?.titleRun ? { ...clip, ...keepPassing(clip, headMovedBy) } : clip
+  const coming = keepOnWay(clip, 'in', headMovedBy)
+  const passing = clip.props?.titleRun ? { ...coming, ...keepPassing(clip, headMovedBy) } : coming
   return placeTimed(keepRunning(passing, headMovedBy, false), (time) => time - headMovedBy)
 }
 
@@ -131,23 +150,29 @@ export function withEdges(
   source: { in: number; out: number },
 ): TimelineClip {
   const same = { ...clip, ...playing(clip, from, to, source) }
-  return { ...keepAnimations(same, from), duration: to - from }
+  return { ...keepOnWay(keepAnimations(same, from), 'out', clip.duration - to), duration: to - from }
 }
 
-/** A way in and out at once, without the half that belongs to a lost edge. */
-function halfCombo({ presetId, ...timing }: ClipAnimationPart, lost: 'start' | 'end'): ClipAnimation {
+/** A way in and out at once as two, each of which a cut may end. */
+function inHalves({ presetId, ...timing }: ClipAnimationPart): ClipAnimation {
   const combo = findComboPreset(presetId)
-  const part = (id: string) => ({
-    ...timing,
-    presetId: id,
-    durationMs: timing.durationMs || combo!.defaultDurationMs,
-  })
   if (!combo) return {}
-  return lost === 'start' ? { out: part(combo.outPresetId) } : { in: part(combo.inPresetId) }
+  const durationMs = timing.durationMs || combo.defaultDurationMs
+  return {
+    in: { ...timing, durationMs, presetId: combo.inPresetId },
+    out: { ...timing, durationMs, presetId: combo.outPresetId },
+  }
+}
+
+/** What is left of a way in behind a cut, or of a way out before one. */
+function restOfWay(part: ClipAnimationPart, cutOff: number): ClipAnimationPart | null {
+  const durationMs = part.durationMs || findAnimationPreset(part.presetId)?.defaultDurationMs || 0
+  const delayMs = (part.delayMs ?? 0) - cutOff * 1000
+  return delayMs + durationMs > 0.001 ? { ...part, delayMs } : null
 }
 
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
-function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
+function dropEdge(clip: TimelineClip, edge: 'start' | 'end', cutOff: number) {
   const keys =
     edge === 'start'
       ? (['transitionIn', 'transition', 'crossfadeIn'] as const)
@@ -155,9 +180,11 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
   for (const key of keys) delete clip[key]
   const fade = edge === 'start' ? 'fadeIn' : 'fadeOut'
   if (clip.audio?.[fade]) clip.audio = { ...clip.audio, [fade]: 0 }
-  const part = edge === 'start' ? 'in' : 'out'
-  if (clip.animation?.combo) clip.animation = halfCombo(clip.animation.combo, edge)
-  else if (clip.animation?.[part]) clip.animation = { ...clip.animation, [part]: null }
+  const { animation } = clip
+  const side = edge === 'start' ? 'in' : 'out'
+  const { [side]: part, ...others } = (animation?.combo ? inHalves(animation.combo) : animation) ?? {}
+  const rest = part && restOfWay(part, cutOff)
+  if (part) clip.animation = rest || !animation?.combo ? { ...others, [side]: rest } : others
 }
 
 /** What moves by itself has come as far as it was fast until here, so its speeds keep all their keyframes. */
@@ -223,8 +250,8 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
       clip.markers.filter(({ time }) => (atStart || time >= from) && (atEnd || time < to)),
       -from,
     )
-  if (!atStart) dropEdge(piece, 'start')
-  if (!atEnd) dropEdge(piece, 'end')
+  if (!atStart) dropEdge(piece, 'start', from)
+  if (!atEnd) dropEdge(piece, 'end', clip.duration - to)
   return piece
 }
 

@@ -7,6 +7,9 @@ import { expressionContext } from '../style'
 const FALLBACK_LENGTH = 5
 export const lengthOf = (clip: ActiveClip) => clip.duration || FALLBACK_LENGTH
 
+/** How long the title had run before its clip begins, and how long it is in all: a piece of one that was cut goes on. */
+export const runOf = (clip: ActiveClip) => clip.props?.titleRun ?? { headStart: 0, length: lengthOf(clip) }
+
 /**
  * The time that a text's animation has reached. A responsive one plays its way in, waits, and plays its way out in
  * the clip's last seconds, however long the clip is.
@@ -38,11 +41,12 @@ export function textAt(clip: ActiveClip, scene: Scene, time: number): string {
   const text = keyedText(clip, String(props.text || clip.title || ''), time)
   const code = props.contentExpression
   if (typeof code !== 'string' || !code) return text
+  const { headStart, length } = runOf(clip)
   const said = runCustomCode(code, {
     params: {},
-    time,
+    time: time + headStart,
     value: text,
-    duration: lengthOf(clip),
+    duration: length,
     context: { ...expressionContext(clip, scene), thisProperty: 'contentExpression' },
   })
   return typeof said === 'string' ? said : text

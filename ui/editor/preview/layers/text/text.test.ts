@@ -69,6 +69,18 @@ test.each([
   for (const unit of units) if (unit.text === '\n') expect(unit.style).toEqual({})
 })
 
+test('a text that types itself goes on where it was cut', () => {
+  const opacities = (duration: number, time: number, titleRun?: { headStart: number; length: number }) => {
+    const props = { textAnimatorPresetId: 'typewriter', titleRun }
+    const piece = { type: 'text', duration, props } as unknown as ActiveClip
+    return textUnits(piece, 'Guten Tag', time, time)!.map(({ style }) => style.opacity)
+  }
+  const whole = opacities(10, 6)
+  expect(new Set(whole)).toEqual(new Set([0, 1, undefined]))
+  expect(opacities(5, 1, { headStart: 5, length: 10 })).toEqual(whole)
+  expect(opacities(7, 6, { headStart: 0, length: 10 })).toEqual(whole)
+})
+
 test('letters in boxes of their own keep the distances of their font, also in a wide text', () => {
   const measure = (text: string) => 10 * text.length - (text === 'AV' ? 2 : 0)
   const units = [...'AVA\nV'].map((text) => ({

@@ -9,7 +9,7 @@ import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
 import { asInOneLine } from './asInOneLine'
-import { animationTime, lengthOf, textAt } from './moment'
+import { animationTime, runOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes } from './pieces'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
@@ -60,7 +60,8 @@ function TextLayer(layer: LayerProps) {
   useFonts(clip)
 
   const elapsed = clip.timelineClipTime
-  const animated = animationTime(elapsed, clip.duration, props)
+  const { headStart, length } = runOf(clip)
+  const animated = animationTime(elapsed + headStart, length, props) - headStart
   const source = textAt(clip, scene, animated)
   const path = textPathOf(props)
   const scroll = rollCrawlOf(props)
@@ -86,7 +87,6 @@ function TextLayer(layer: LayerProps) {
   const pieces = textUnits(clip, text, elapsed, animated)
   const units = pieces && !path ? asInOneLine(pieces, props, fontSize) : pieces
 
-  const { headStart, length } = props.titleRun ?? { headStart: 0, length: lengthOf(clip) }
   const moved = scroll && rollCrawlTransform(scroll, elapsed + headStart, length, scene)
   const transform = [isAnchored && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
   const element: CSSProperties = {

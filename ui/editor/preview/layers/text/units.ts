@@ -10,7 +10,7 @@ import {
   type TextAnimator,
   wordLevelStyles,
 } from '@/ui/render/text'
-import { lengthOf } from './moment'
+import { lengthOf, runOf } from './moment'
 import { wholePieces } from './pieces'
 
 /** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
@@ -22,12 +22,12 @@ export function textUnits(
 ): AnimatedTextUnit[] | null {
   const { props = {} } = clip
   const animators = props.textAnimators as TextAnimator[] | undefined
-  const duration = lengthOf(clip)
   const preset = props.textAnimatorPresetId ?? props.textAnimator
   if (animators?.length || preset) {
+    const { headStart, length } = runOf(clip)
     const units = animators?.length
-      ? applyTextAnimators(text, animators, animated, duration)
-      : applyTextAnimationPreset(text, String(preset), animated, duration)
+      ? applyTextAnimators(text, animators, animated, lengthOf(clip))
+      : applyTextAnimationPreset(text, String(preset), animated + headStart, length)
     return units && wholePieces(text, units)
   }
   const typewriter = isTypewriterIn(clip) ? clip.animation?.in : null
