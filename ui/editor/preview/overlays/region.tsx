@@ -32,9 +32,11 @@ export function isOutside(
   region: RegionOfInterest,
   frame: { width: number; height: number },
 ) {
-  const { props, keyframes } = clip
+  const { props, keyframes, animation, transitionIn, transitionOut, movement } = clip
   // What moves, turns or has a box of its own may still reach into the region.
-  if (!props || Object.keys(keyframes ?? {}).length > 0 || props.rotation || parentIdOf(clip)) return false
+  const isMoved = animation || transitionIn || transitionOut || movement || parentIdOf(clip)
+  if (!props || Object.keys(keyframes ?? {}).length > 0 || isMoved) return false
+  if (props.rotation || props.expressions || props.responsive || props.motionPath) return false
   const size = Number(props.scale ?? 100)
   const x = 50 + (Number(props.posX ?? 0) / frame.width) * 100 - size / 2
   const y = 50 + (Number(props.posY ?? 0) / frame.height) * 100 - size / 2

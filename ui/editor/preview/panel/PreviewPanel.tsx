@@ -77,6 +77,7 @@ function usePictureSettings(
     backgroundLayers,
     transparencyGrid,
     linearLight,
+    hidesCaptions,
   }: ReturnType<typeof selectShown>,
   canvasSettings: PreviewPanelProps['canvasSettings'],
 ) {
@@ -87,9 +88,18 @@ function usePictureSettings(
       backgroundLayers,
       transparencyGrid,
       linearLight,
+      hidesCaptions,
       canvasSettings: canvasSettings as EditorState['canvasSettings'],
     }),
-    [canvasWidth, canvasHeight, backgroundLayers, transparencyGrid, linearLight, canvasSettings],
+    [
+      canvasWidth,
+      canvasHeight,
+      backgroundLayers,
+      transparencyGrid,
+      linearLight,
+      hidesCaptions,
+      canvasSettings,
+    ],
   )
 }
 
@@ -134,8 +144,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const settings = usePictureSettings(state, props.canvasSettings)
   useRamPreview({ enabled: !exportMode, timeline, settings, fps, scope, onSeek: props.onSeek })
   const needsElement = useElementSounds([...visible, ...sounding], playing, isDecoded)
-  const kept =
-    !exportMode && playing && playbackRate === 1 && !needsElement ? frameAt(time, timeline, settings) : null
+  const compared = exportMode || isBare ? null : comparisonModeOf(state.comparisonMode)
+  // Neither a comparison nor an effect that is only tried is in a kept picture.
+  const takesKept = !exportMode && !compared && !props.effectsPreview?.active && playbackRate === 1
+  const kept = playing && takesKept && !needsElement ? frameAt(time, timeline, settings) : null
   /** Whoever takes the frame's picture waits for all of it, and a kept one is whole. */
   const isWhole = exportMode || isBare || isStepped || kept !== null
   const bridged = useBridgedCuts(
@@ -197,7 +209,6 @@ export function PreviewPanel(props: PreviewPanelProps) {
 
   const looks = effectClipsAt(tracks, time)
 
-  const compared = exportMode || isBare ? null : comparisonModeOf(state.comparisonMode)
   const hasTools = !exportMode && !isBare
   const drawsNow = useStoreSelector(drawsRegion, (draws) => draws)
 
@@ -293,8 +304,12 @@ export function PreviewPanel(props: PreviewPanelProps) {
               )}
             </div>
           </div>
-          {hasTools && !playing && !drawsNow && compared !== 'sideBySide' && (
-            <ViewerTools {...tool} tracks={tracks} />
+          {hasTools && (
+            <ViewerTools
+              {...tool}
+              tracks={tracks}
+              isStill={!playing && !drawsNow && compared !== 'sideBySide'}
+            />
           )}
           {/* The film plays while it is drawn. */}
           {hasTools && <SketchTool {...tool} />}

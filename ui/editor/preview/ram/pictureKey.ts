@@ -5,7 +5,7 @@ import { type Timeline, visibleClipsAt } from '@/common/timeline'
 export type PictureSettings = Pick<
   EditorState,
   'canvasWidth' | 'canvasHeight' | 'backgroundLayers' | 'transparencyGrid' | 'canvasSettings'
-> & { linearLight: unknown }
+> & { linearLight: unknown; hidesCaptions: boolean }
 
 /** Members of a visible clip that say the same as others, or nothing of its picture. */
 const LEFT_OUT = new Set(['thumbnail', 'markers', 'notes', 'audio', 'nestedSounds', 'level', 'volume', 'pan'])
