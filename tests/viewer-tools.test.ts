@@ -227,7 +227,7 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   expect(still.y).toBeLessThan(after.y - 30)
 })
 
-test('what was painted over is cut out of the film in all of its pictures', async () => {
+test('what was painted over is cut out of all pictures of the film, also while it plays', async () => {
   await save()
   const film = saved()
     .tracks.flatMap(({ clips }: TimelineTrack) => clips)
@@ -237,7 +237,11 @@ test('what was painted over is cut out of the film in all of its pictures', asyn
   await drag(wallAt({ x: -200, y: 0 }, 0), wallAt({ x: 200, y: 0 }, 0))
   await app.page.waitForSelector('[data-testid=roto-tool] polygon')
   await app.page.locator('button::-p-text(Ausschneiden)').click()
-  await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true, timeout: 120_000 })
+  await pressKeys(app.page, 'KeyL')
+  await app.page.waitForSelector('text/Ausgeschnitten. Die Maske', { timeout: 120_000 })
+  await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true })
+  await pressKeys(app.page, 'KeyK')
+  await pressKeys(app.page, 'Home')
   const masks = (await clipNow(film.id)).bezierMasks!
   expect(masks.map(({ id }) => id)).toEqual([expect.stringMatching(/^roto-/)])
   const paths = masks[0]!.keyframes!.vertices!

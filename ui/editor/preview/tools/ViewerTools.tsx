@@ -3,7 +3,7 @@ import { CropTool } from './CropTool'
 import { FillTool } from './fill/FillTool'
 import { GuideLines } from './guides/GuideLines'
 import { PinPlaces } from './guides/PinPlaces'
-import type { HandToolProps } from './handwork/HandTool'
+import type { LongToolProps } from './handwork/HandTool'
 import { PaintTool } from './handwork/PaintTool'
 import { PuppetTool } from './handwork/PuppetTool'
 import { LiquifyTool } from './liquify/LiquifyTool'
@@ -15,22 +15,31 @@ import { TextPathTool } from './textPath/TextPathTool'
 import { TrackTool } from './tracking/TrackTool'
 import { WriteOnTool } from './writeOn/WriteOnTool'
 
+interface ViewerToolsProps extends LongToolProps {
+  tracks: readonly TimelineTrack[]
+}
+
 /** What works on the standing picture; each shows itself when it is in the hand. */
-export const ViewerTools = ({ tracks, ...tool }: HandToolProps & { tracks: readonly TimelineTrack[] }) => (
+export const ViewerTools = ({ tracks, isStill, ...tool }: ViewerToolsProps) => (
   <>
-    <TransformTool {...tool} tracks={tracks} />
-    <GuideLines {...tool} />
-    <PinPlaces {...tool} />
-    <CropTool {...tool} />
-    <MaskTools {...tool} />
-    <TrackTool {...tool} />
-    <PuppetTool {...tool} />
-    <PaintTool {...tool} />
-    <LiquifyTool {...tool} />
-    <WriteOnTool {...tool} />
-    <FillTool {...tool} />
-    <RotoTool {...tool} />
-    <PlaneTool {...tool} />
-    <TextPathTool {...tool} />
+    {isStill && (
+      <>
+        <TransformTool {...tool} tracks={tracks} />
+        <GuideLines {...tool} />
+        <PinPlaces {...tool} />
+        <CropTool {...tool} />
+        <MaskTools {...tool} />
+        <PuppetTool {...tool} />
+        <PaintTool {...tool} />
+        <LiquifyTool {...tool} />
+        <WriteOnTool {...tool} />
+        <TextPathTool {...tool} />
+      </>
+    )}
+    {/* What these have begun goes on while the film plays. */}
+    <TrackTool {...tool} isStill={isStill} />
+    <FillTool {...tool} isStill={isStill} />
+    <RotoTool {...tool} isStill={isStill} />
+    <PlaneTool {...tool} isStill={isStill} />
   </>
 )

@@ -4,7 +4,15 @@ import type { Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { pointOnCanvas } from '../CanvasDrawing'
-import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
+import {
+  HandSurface,
+  type HandToolProps,
+  type Held,
+  type LongToolProps,
+  useHeldWork,
+  useWorkedClip,
+  type WorkedClip,
+} from '../handwork/HandTool'
 import { sourceTimeAt } from '../tracking/sourcePlace'
 import { fillClip } from './fillClip'
 
@@ -12,14 +20,17 @@ import { fillClip } from './fillClip'
 const LEAST = 0.5
 
 /** Takes a thing out of a film: it is circled once, and gone in all pictures. */
-export function FillTool(props: HandToolProps) {
+export function FillTool({ isStill, ...props }: LongToolProps) {
   const worked = useWorkedClip('fill', props)
-  return worked?.clip.type === 'video' ? <FillSurface key={worked.clip.id} {...props} {...worked} /> : null
+  const { work, hold } = useHeldWork(isStill ? worked : null, ({ toolMode }) => toolMode === 'fill')
+  return work?.clip.type === 'video' ? (
+    <FillSurface key={work.clip.id} {...props} {...work} hold={hold} />
+  ) : null
 }
 
 const extent = (values: readonly number[]) => Math.max(...values) - Math.min(...values)
 
-function FillSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & WorkedClip) {
+function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
   const editor = useEditor()
   const { dispatch } = editor
   const frame = useRef<SVGSVGElement>(null)
@@ -27,7 +38,12 @@ function FillSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
   const [drawn, setDrawn] = useState<readonly Point[]>([])
   const [progress, setProgress] = useState<number | null>(null)
   const running = useRef<AbortController | null>(null)
-  useEffect(() => () => running.current?.abort(), [])
+  const stop = useRef(() => {})
+  stop.current = () => {
+    running.current?.abort()
+    hold(false)
+  }
+  useEffect(() => () => stop.current(), [])
   const leave = () => {
     running.current?.abort()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
@@ -43,6 +59,7 @@ function FillSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
   async function remove(outline: Point[]) {
     running.current = new AbortController()
     setProgress(0)
+    hold(true)
     try {
       const { signal } = running.current
       const hole = { from: sourceTimeAt(clip, time), outline }
@@ -54,6 +71,7 @@ function FillSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
       console.error('[ContentAwareFill] Failed:', error)
       globalToast.error(`Die Stelle konnte nicht entfernt werden: ${(error as Error).message}`)
       setProgress(null)
+      hold(false)
       drop()
     }
   }

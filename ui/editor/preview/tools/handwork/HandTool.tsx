@@ -39,6 +39,36 @@ export function useWorkedClip(
 
 export type WorkedClip = NonNullable<ReturnType<typeof useWorkedClip>>
 
+/** Of tools whose work takes a while. */
+export interface LongToolProps extends HandToolProps {
+  /** Whether the picture stands still, so that work can begin. */
+  isStill: boolean
+}
+
+export interface Held {
+  /** Tells that work begins or is over. */
+  hold(isWorking: boolean): void
+}
+
+/**
+ * The clip that a tool works on. While the work takes its time, it stays that one wherever the playhead goes and
+ * whatever is chosen; only the clip's end or another tool stops it.
+ */
+export function useHeldWork<Work extends { clip: ActiveClip }>(
+  found: Work | null,
+  isInHand: (state: EditorState) => boolean,
+): Held & { work: Work | null } {
+  const [held, setHeld] = useState<Work | null>(null)
+  const isChosen = useEditorSelector(isInHand)
+  const isThere = useEditorSelector(
+    ({ tracks }) => held !== null && tracks.some(({ clips }) => clips.some(({ id }) => id === held.clip.id)),
+  )
+  return {
+    work: isChosen ? (isThere ? held : found) : null,
+    hold: (isWorking) => setHeld(isWorking ? found : null),
+  }
+}
+
 interface HandSurfaceProps extends CanvasView {
   ref: Ref<SVGSVGElement>
   testId: string

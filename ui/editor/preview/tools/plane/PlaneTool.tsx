@@ -9,7 +9,13 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
 import { pointOnCanvas } from '../CanvasDrawing'
-import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+import {
+  HandSurface,
+  type HandToolProps,
+  type Held,
+  type LongToolProps,
+  useHeldWork,
+} from '../handwork/HandTool'
 import { commonSpan, takeAround } from '../tracking/followPlan'
 import { pathOf, sourceAt } from '../tracking/source'
 import { pictureSpace, sourceTimeAt } from '../tracking/sourcePlace'
@@ -22,10 +28,13 @@ const NEAR = 22
 const LOST = 0.4
 
 /** Pins a clip onto a flat thing in the film below it: a wall, a screen, a sign. */
-export function PlaneTool(props: HandToolProps) {
+export function PlaneTool({ isStill, ...props }: LongToolProps) {
   const clipId = useEditorSelector((state) => (state.planarTrackingActive ? state.selectedClipId : null))
-  const target = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
-  return target && !target.locked ? <PlaneSurface key={target.id} {...props} target={target} /> : null
+  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
+  const { work, hold } = useHeldWork(isStill && clip && !clip.locked ? { clip } : null, (state) =>
+    Boolean(state.planarTrackingActive),
+  )
+  return work && <PlaneSurface key={work.clip.id} {...props} target={work.clip} hold={hold} />
 }
 
 const middleOf = (points: readonly Point[]): Point => ({
@@ -33,8 +42,8 @@ const middleOf = (points: readonly Point[]): Point => ({
   y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
 })
 
-function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
-  const { target, canvas, time, scale, pan } = props
+function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
+  const { target, canvas, time, scale, pan, hold } = props
   const { apply, dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
@@ -48,7 +57,12 @@ function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
     running.current?.abort()
     dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   }
-  useEffect(() => () => running.current?.abort(), [])
+  const stop = useRef(() => {})
+  stop.current = () => {
+    running.current?.abort()
+    hold(false)
+  }
+  useEffect(() => () => stop.current(), [])
   // The surface below has to be seen.
   useEffect(() => {
     const layer = elements.layerWrappers.get(target.layerKey)
@@ -87,9 +101,11 @@ function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
       const [from, to] = [Math.max(span.start, piece.start), Math.min(span.end, piece.start + piece.duration)]
       return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
     })
-    const stop = new AbortController()
-    running.current = stop
+    const box = drawnBoxOf(target, elements)
+    const size = box ? { width: box.width, height: box.height } : canvas
+    const { signal } = (running.current = new AbortController())
     setProgress(0)
+    hold(true)
     try {
       const track = await desktop().motion.plane(
         {
@@ -99,10 +115,8 @@ function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
           from: sourceTimeAt(source, time),
           corners: corners.map(space.toPicture),
         },
-        { signal: stop.signal, onProgress: setProgress },
+        { signal, onProgress: setProgress },
       )
-      const box = drawnBoxOf(target, elements)
-      const size = box ? { width: box.width, height: box.height } : canvas
       apply(pinPlan({ target, take, track, canvas, fps, size }), { label: 'Auf Fläche heften' })
       const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
       if (lost > 0.05)
@@ -112,10 +126,11 @@ function PlaneSurface(props: HandToolProps & { target: ActiveClip }) {
       else globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
       leave()
     } catch (error) {
-      if (stop.signal.aborted) return
+      if (signal.aborted) return
       console.error('[PlanarTracking] Failed:', error)
       globalToast.error(`Die Fläche konnte nicht verfolgt werden: ${(error as Error).message}`)
       setProgress(null)
+      hold(false)
     }
   }
 

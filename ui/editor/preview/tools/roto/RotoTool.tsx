@@ -9,7 +9,10 @@ import { pointOnCanvas } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
+  type Held,
   iconOptions,
+  type LongToolProps,
+  useHeldWork,
   useWorkedClip,
   type WorkedClip,
 } from '../handwork/HandTool'
@@ -30,14 +33,17 @@ const REACH = 1
 const LOST = 0.05
 
 /** Cuts out what is painted over: once, and in all pictures of the clip. */
-export function RotoTool(props: HandToolProps) {
+export function RotoTool({ isStill, ...props }: LongToolProps) {
   const worked = useWorkedClip('roto', props)
-  return worked?.clip.type === 'video' ? <RotoSurface key={worked.clip.id} {...props} {...worked} /> : null
+  const { work, hold } = useHeldWork(isStill ? worked : null, ({ toolMode }) => toolMode === 'roto')
+  return work?.clip.type === 'video' ? (
+    <RotoSurface key={work.clip.id} {...props} {...work} hold={hold} />
+  ) : null
 }
 
 const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
 
-function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & WorkedClip) {
+function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
   const { apply, dispatch, getState } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
   const running = useRef<AbortController | null>(null)
@@ -49,9 +55,10 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
   const [work, setWork] = useState<'looks' | number | null>(null)
   const from = sourceTimeAt(clip, time)
 
-  const stop = () => {
+  const stop = useRef(() => {})
+  stop.current = () => {
     running.current?.abort()
-    setWork(null)
+    hold(false)
   }
   const isCutting = typeof work === 'number'
   const paintedAt = useRef(from)
@@ -64,9 +71,9 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
     setOutline(null)
     setWork(null)
   }, [from, isCutting])
-  useEffect(() => () => running.current?.abort(), [])
+  useEffect(() => () => stop.current(), [])
   const leave = () => {
-    stop()
+    stop.current()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
 
@@ -88,6 +95,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
       console.warn('[RotoBrush] Failed:', error)
       globalToast.error(`Es konnte nichts ausgeschnitten werden: ${(error as Error).message}`)
       setWork(null)
+      hold(false)
       return null
     }
   }
@@ -107,6 +115,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
     const { fps } = getState()
     const times = momentsOf(clip, fps).map((moment) => sourceTimeAt(clip, moment))
     setWork(0)
+    hold(true)
     const range: [number, number] = [Math.min(...times), Math.max(...times) + picture / 2]
     const track = await find(thing, range, setWork)
     if (!track) return
@@ -189,7 +198,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan }: HandToolProps & 
         </>
       }
     >
-      {outline && (
+      {outline && paintedAt.current === from && (
         <polygon
           points={wayOf(outline)}
           className="fill-accent/25 stroke-accent"

@@ -7,36 +7,42 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
-import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
+import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
+import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
 import { commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
 import { pathOf, sourceAt } from './source'
 import { sourceTimeAt } from './sourcePlace'
 
-interface TrackToolProps extends CanvasView {
-  clips: readonly ActiveClip[]
-  time: number
-}
-
 /** Below this much likeness the place was lost on the way. */
 const LOST = 0.5
 
 /** Lets a clip follow a point of the film below it. */
-export function TrackTool(props: TrackToolProps) {
+export function TrackTool({ isStill, ...props }: LongToolProps) {
   const targetId = useEditorSelector((state) => (state.toolMode === 'track' ? state.trackTargetClipId : null))
   const picks = useEditorSelector(
     ({ toolMode, trackPhase }) => toolMode === 'track' && trackPhase === 'pickObject',
   )
   const maskId = useEditorSelector((state) => state.trackTargetMaskId)
-  const target = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
-  if (picks) return <PickSurface {...props} />
-  const mask = target?.bezierMasks?.find(({ id }) => id === maskId)
-  return target ? <TrackSurface key={target.id} {...props} {...{ target, mask }} /> : null
+  const clip = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
+  const mask = clip?.bezierMasks?.find(({ id }) => id === maskId)
+  const { work, hold } = useHeldWork(isStill && clip ? { clip, mask } : null, (state) =>
+    Boolean(state.toolMode === 'track' && state.trackTargetClipId),
+  )
+  if (picks) return isStill ? <PickSurface {...props} /> : null
+  return (
+    work && <TrackSurface key={work.clip.id} {...props} target={work.clip} mask={work.mask} hold={hold} />
+  )
 }
 
-function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: BezierMask }) {
-  const { target, mask, canvas, time, scale, pan } = props
+interface TrackSurfaceProps extends HandToolProps, Held {
+  target: ActiveClip
+  mask?: BezierMask
+}
+
+function TrackSurface(props: TrackSurfaceProps) {
+  const { target, mask, canvas, time, scale, pan, hold } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
@@ -45,9 +51,14 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: Bezie
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
+  const stop = useRef(() => {})
+  stop.current = () => {
+    running.current?.abort()
+    hold(false)
+  }
   const leave = useRef(() => {})
   leave.current = () => {
-    running.current?.abort()
+    stop.current()
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
@@ -61,9 +72,14 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: Bezie
     addEventListener('keydown', onKey, true)
     return () => {
       removeEventListener('keydown', onKey, true)
-      running.current?.abort()
+      stop.current()
+      const { isTracking, toolMode } = getState()
+      if (!isTracking) return
+      // Its clip is gone, or another tool was taken.
+      dispatch({ type: 'CLEAR_TRACKING' })
+      if (toolMode === 'track') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
     }
-  }, [])
+  }, [dispatch, getState])
   // What lies below the clip has to be seen.
   useEffect(() => {
     if (mask) return
@@ -86,8 +102,8 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: Bezie
       const [from, to] = [Math.max(start, piece.start), Math.min(end, piece.start + piece.duration)]
       return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
     })
-    const stop = new AbortController()
-    running.current = stop
+    const { signal } = (running.current = new AbortController())
+    hold(true)
     setPoint(chosen)
     dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 0 } })
     dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'tracking' } })
@@ -101,7 +117,7 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: Bezie
           ...place,
         },
         {
-          signal: stop.signal,
+          signal,
           onProgress: (percent) =>
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
@@ -128,11 +144,12 @@ function TrackSurface(props: TrackToolProps & { target: ActiveClip; mask?: Bezie
       else globalToast.success(`${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`)
       leave.current()
     } catch (error) {
-      if (stop.signal.aborted) return
+      if (signal.aborted) return
       console.warn('[Tracking] Auto forward tracking failed:', error)
       globalToast.error(`Die Bewegung konnte nicht verfolgt werden: ${(error as Error).message}`)
       dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: false } })
       dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'pickPoint' } })
+      hold(false)
       setPoint(null)
     }
   }
