@@ -14,7 +14,8 @@ export const GRAPHIC_PROJECT_MIME = 'application/x-zq-graphic-project'
 export type GraphicClip = TimelineClip & {
   type: typeof GRAPHIC_CLIP_TYPE
   graphicDocument: GraphicDocument
-  /** The project that it came from. */
+  /** The project that it came from, and where that lay then. */
+  graphicProjectId?: string
   graphicProjectPath: string | null
   graphicCompId: string
 }
@@ -104,6 +105,7 @@ export interface NewGraphicClip {
   start?: number
   duration?: number
   projectPath?: string | null
+  projectId?: string
   box?: readonly number[] | null
   canvas?: Size | null
   compId?: string | null
@@ -134,6 +136,7 @@ export function buildGraphicClip(wanted: NewGraphicClip): GraphicClip | null {
     inPoint: 0,
     outPoint: Math.min(duration, originalDuration),
     graphicDocument: structuredClone(wanted.doc) as GraphicDocument,
+    ...(wanted.projectId && { graphicProjectId: wanted.projectId }),
     graphicProjectPath: wanted.projectPath ?? null,
     graphicCompId: found.id,
     keyframes: {},

@@ -16,7 +16,7 @@ async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]
   )
 }
 
-const projectOf = ({ path, name }: ProjectListEntry) => ({ path: path!, name })
+const projectOf = ({ id, path, name }: ProjectListEntry) => ({ id, path: path!, name })
 
 interface CardProps {
   graphic: ProjectListEntry
@@ -27,12 +27,12 @@ interface CardProps {
 }
 
 function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: CardProps) {
-  const { name, thumbnail, path } = graphic
+  const { name, thumbnail } = graphic
   return (
     <li
       draggable
       onDragStart={({ dataTransfer, currentTarget }) => {
-        dragGraphic(dataTransfer, { path: path!, name })
+        dragGraphic(dataTransfer, projectOf(graphic))
         // Its picture alone goes along, without the buttons that lie on it.
         dataTransfer.setDragImage(currentTarget.firstElementChild!, 20, 15)
       }}

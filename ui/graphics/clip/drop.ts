@@ -3,8 +3,8 @@ import type { LaneDrop } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import type { GraphicProject } from './place'
 
-export function dragGraphic(data: DataTransfer, { path, name }: GraphicProject) {
-  data.setData(GRAPHIC_PROJECT_MIME, JSON.stringify({ path, name }))
+export function dragGraphic(data: DataTransfer, { id, path, name }: GraphicProject) {
+  data.setData(GRAPHIC_PROJECT_MIME, JSON.stringify({ id, path, name }))
   data.setData('text/plain', name)
   data.effectAllowed = 'copy'
 }

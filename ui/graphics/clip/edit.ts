@@ -12,6 +12,7 @@ import { desktop } from '@/host/bridge'
 import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { findGraphicProject, type GraphicPlace } from './project'
 
 /** Changes a clip as it is and where it lies by now. */
 function changeClip(
@@ -26,11 +27,8 @@ function changeClip(
   apply([actionWith('BATCH_UPDATE_TRACKS', { updates: { [place.track.id]: { clips } } })], { label })
 }
 
-const isThere = async (path: string | null) =>
-  path !== null && (await desktop().fs.exists(`${path}/project.json`)).exists
-
 /** A drawn graphic gets a project of its own when somebody wants to work on it, and not before. */
-async function saveAsProject(clip: GraphicClip, filmName: string): Promise<string> {
+async function saveAsProject(clip: GraphicClip, filmName: string): Promise<GraphicPlace> {
   const { projectAPI, timelineAPI } = desktop()
   const { comp, meta } = resolveGraphicComp(clip)!
   const resolution = { width: comp.width, height: comp.height }
@@ -53,24 +51,23 @@ async function saveAsProject(clip: GraphicClip, filmName: string): Promise<strin
   }
   const saved = await timelineAPI.save(made.projectPath, timelineStateOf(state), true)
   if (!saved.success) throw new Error(saved.error)
-  return made.projectPath
+  return { graphicProjectId: made.projectId, graphicProjectPath: made.projectPath }
 }
 
 /** Opens the graphic that a clip shows, in place of the film. */
 export async function editGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
-  const { graphicProjectPath: known } = clip
-  if (await isThere(known)) return void openOtherProject(known!)
-  const path = await saveAsProject(clip, editor.getState().projectName)
-  const named = (now: GraphicClip) => ({ ...now, graphicProjectPath: path }) as GraphicClip
-  changeClip(editor, clip.id, named, 'Grafik als Projekt')
-  openOtherProject(path)
+  const known = await findGraphicProject(clip)
+  if (known) return openOtherProject(known)
+  const place = await saveAsProject(clip, editor.getState().projectName)
+  changeClip(editor, clip.id, (now) => ({ ...now, ...place }), 'Grafik als Projekt')
+  openOtherProject(place.graphicProjectPath!)
 }
 
 /** Has a clip show its graphic as it was saved last. */
 export async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
-  if (!(await isThere(clip.graphicProjectPath)))
-    throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
-  const doc = graphicDocumentOfState(await loadSavedGraphic(clip.graphicProjectPath!))
+  const path = await findGraphicProject(clip)
+  if (!path) throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
+  const doc = graphicDocumentOfState(await loadSavedGraphic(path))
   const fresh = buildGraphicClip({ doc })
   if (!fresh) throw new Error('Die Grafik hat keine Komposition.')
   changeClip(editor, clip.id, (now) => withFreshGraphic(now, fresh), 'Grafik neu geladen')

@@ -5,6 +5,7 @@ import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 export interface GraphicProject {
+  id: string
   path: string
   name: string
 }
@@ -18,11 +19,17 @@ interface Place {
 /** Lays a graphic project on the timeline of the open project. */
 export async function placeGraphic(
   editor: EditorContextValue,
-  { path, name }: GraphicProject,
+  { id: projectId, path, name }: GraphicProject,
   place: Place,
 ): Promise<void> {
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
-  const { actions } = insertGraphicClipActions(editor.getState(), { ...place, doc, name, projectPath: path })
+  const { actions } = insertGraphicClipActions(editor.getState(), {
+    ...place,
+    doc,
+    name,
+    projectId,
+    projectPath: path,
+  })
   if (actions.length === 0) throw new Error(`„${name}" hat keine Komposition.`)
   editor.apply(actions)
 }

@@ -6,6 +6,7 @@ import type { AgentTool } from '../../types'
 import { isText, listed, refuse } from '../input'
 
 interface GraphicProject {
+  id?: string
   name: string
   path: string
 }
@@ -14,8 +15,10 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
   const answer: unknown = await globalThis.desktopApi?.projectAPI?.listAll()
   const all = isRecord(answer) ? answer.projects : answer
   const projects: Record<string, unknown>[] = Array.isArray(all) ? all.filter(isRecord) : []
-  return projects.flatMap(({ projectType, path, name }) =>
-    projectType === 'graphic' && isText(path) && path ? [{ path, name: String(name ?? '') }] : [],
+  return projects.flatMap(({ projectType, id, path, name }) =>
+    projectType === 'graphic' && isText(path) && path
+      ? [{ id: isText(id) ? id : undefined, path, name: String(name ?? '') }]
+      : [],
   )
 }
 
@@ -79,6 +82,7 @@ export const insertGraphic: AgentTool = {
       doc: graphicDocumentOfState(saved),
       name: graphic.name,
       start,
+      projectId: graphic.id,
       projectPath: graphic.path,
       duration: isNumber(duration) && duration > 0 ? duration : undefined,
       box: Array.isArray(box) && box.length === 4 && box.every(isNumber) ? box : null,
