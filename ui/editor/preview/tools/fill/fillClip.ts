@@ -1,8 +1,11 @@
-import { isRemapped, type Point, type TimelineClip } from '@/common/project'
+import { findClip, isRemapped, type Point, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { filledSourceActions } from './filledSource'
+
+const CHANGED = 'Der Clip wurde inzwischen geändert. Der neue Film liegt bei den Medien.'
 
 interface Hole {
   /** Source seconds of the picture in which it was drawn. */
@@ -40,21 +43,10 @@ export async function fillClip(
   )
   const filled = await importRender(editor, { path: output, name: `${name}.mp4`, type: 'video/mp4' })
   if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
-  const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
-  const outPoint = clip.outPoint ?? clip.sourceOut
-  editor.apply(
-    [
-      {
-        type: 'REPLACE_CLIP_SOURCE',
-        payload: {
-          clipId: clip.id,
-          newMediaId: filled.id,
-          newInPoint: Math.max(0, inPoint - start),
-          ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
-          newSourceDuration: seconds,
-        },
-      },
-    ],
-    { label: 'Aus dem Bild entfernen' },
-  )
+  // It may have been trimmed meanwhile.
+  const now = findClip(editor.getState().tracks, clip.id)?.clip
+  if (!now || now.mediaId !== clip.mediaId) throw new Error(CHANGED)
+  editor.apply(filledSourceActions(now, medium, filled, { start, seconds }), {
+    label: 'Aus dem Bild entfernen',
+  })
 }
