@@ -46,6 +46,7 @@ function tidyClosedProjects() {
     ).catch(() => null)
     const limit = numberOr(settings?.cache_limit_gb, 1)
     await cacheManager.tidyCache(projectPath, { maxBytes: limit * GIB })
+    await cacheManager.removeUnheardSounds(projectPath)
   })
 }
 

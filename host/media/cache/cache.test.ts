@@ -138,6 +138,22 @@ test('unused files go after a month or above the limit, never pending work and r
   expect(there()).toEqual([true, true, false, false, false, true])
 })
 
+test('copies of sounds go when nobody has heard them for a day', async () => {
+  const folder = media.path('copies/.cache/conformed')
+  await mkdir(folder, { recursive: true })
+  for (const [name, hours] of [
+    ['heard.wav', 1],
+    ['unheard.wav', 25],
+    ['foreign.txt', 25],
+  ] as const) {
+    const at = new Date(Date.now() - hours * 3_600_000)
+    await writeFile(join(folder, name), '')
+    await utimes(join(folder, name), at, at)
+  }
+  await cacheManager.removeUnheardSounds(media.path('copies'))
+  expect((await readdir(folder)).sort()).toEqual(['foreign.txt', 'heard.wav'])
+})
+
 test('an older waveform file is made anew', async () => {
   await mkdir(media.path('cache/waveforms'), { recursive: true })
   await writeFile(media.path('cache/waveforms/old.json'), JSON.stringify({ v: 2, peaks: [1] }))

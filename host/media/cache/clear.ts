@@ -44,6 +44,20 @@ export async function clearCache(
   return { success: true, deletedCount }
 }
 
+const A_DAY_MS = 24 * 60 * 60 * 1000
+
+/** Removes copies of sounds, a gigabyte an hour, that nobody has heard for a day; they are made again by asking. */
+export async function removeUnheardSounds(projectPath: string): Promise<void> {
+  const folder = join(projectPath, '.cache', 'conformed')
+  if (!(await isOwnPlace(join(folder, 'any'), projectPath))) return
+  for (const name of await readdir(folder).catch(() => [])) {
+    const path = join(folder, name)
+    const info = await lstat(path)
+    if (info.isFile() && name.endsWith('.wav') && lastUse(info) < Date.now() - A_DAY_MS)
+      await rm(path, { force: true })
+  }
+}
+
 /** A read marks a file on most disks; where it does not, its writing counts. */
 const lastUse = ({ atimeMs, mtimeMs }: Stats) => Math.max(atimeMs, mtimeMs)
 
@@ -69,7 +83,7 @@ export async function tidyCache(
   const names = isOwn ? await readdir(cache).catch(() => []) : []
   for (const name of names) await look(name)
 
-  const oldest = Date.now() - maxAgeDays * 24 * 60 * 60 * 1000
+  const oldest = Date.now() - maxAgeDays * A_DAY_MS
   let bytes = files.reduce((sum, { size }) => sum + size, 0)
   let deletedCount = 0
   for (const { path, size, usedAt } of files.toSorted((a, b) => a.usedAt - b.usedAt)) {

@@ -1,4 +1,4 @@
-import { clearCache, tidyCache } from './clear'
+import { clearCache, removeUnheardSounds, tidyCache } from './clear'
 import { generateFilmstrip } from './filmstrips'
 import { generateThumbnail, getCachedThumbnail } from './thumbnails'
 import { generateWaveform, getCachedWaveform } from './waveforms'
@@ -11,5 +11,6 @@ export const cacheManager = {
   getCachedWaveform,
   generateFilmstrip,
   clearCache,
+  removeUnheardSounds,
   tidyCache,
 }

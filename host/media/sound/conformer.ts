@@ -39,7 +39,7 @@ const BYTES_A_SECOND = SAMPLE_RATE * 2 * 3
 /** The rest of the disk is for the user's own work, which needs no copy. */
 const MOST_OF_FREE = 1 / 20
 
-/** Makes the sound that the editor plays: 48 kHz stereo, uncompressed, one file at a time. */
+/** Makes sound that pages play where they can't play a film's own: 48 kHz stereo, uncompressed, one file at a time. */
 export class AudioConformer {
   private jobs = createSerialQueue(1)
   private stop = new AbortController()
@@ -88,7 +88,7 @@ export class AudioConformer {
     const free = await this.freeIn(projectPath)
     const { duration } = await streamsOf(inputPath)
     if (free !== null && duration * BYTES_A_SECOND > free * MOST_OF_FREE)
-      throw new Error('Für eine Kopie des Tons ist zu wenig Platz. Er spielt aus der Datei selbst.')
+      throw new Error('Für eine Kopie des Tons ist auf der Festplatte zu wenig Platz.')
   }
 
   /** Ends the running conversion and those that wait; their callers hear of it. */

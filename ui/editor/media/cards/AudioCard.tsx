@@ -3,7 +3,7 @@ import { useEditor } from '@/ui/editor/state'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
-import { ConformBadge, UsageBadge } from './badges'
+import { UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
 import { formatListDuration } from './texts'
@@ -48,7 +48,6 @@ export const AudioMediaCard = memo(function AudioMediaCard({
           {item.name}
         </span>
         <UsageBadge count={usage} />
-        <ConformBadge item={item} />
       </div>
       <div className="flex items-center gap-1 text-[11px] text-muted">
         <span className="font-mono">{item.duration ? formatListDuration(item.duration) : '--:--'}</span>

@@ -1,7 +1,5 @@
 import type { MediaItem } from '@/common/project'
-import { inWords } from '@/common/reasons'
 import { useEditorSelector } from '@/ui/editor/state'
-import { Spinner } from '@/ui/shell/kit'
 import { missingText } from './texts'
 
 const Badge = ({ title, children }: { title: string; children: React.ReactNode }) => (
@@ -42,17 +40,5 @@ export function MediaBadges({ item }: { item: MediaItem }) {
       )}
       {effects && effects.length > 0 && <Badge title={`${effects.length} Master-Clip-Effekt(e)`}>fx</Badge>}
     </>
-  )
-}
-
-export function ConformBadge({ item: { conformStatus } }: { item: MediaItem }) {
-  if (!conformStatus) return null
-  const { status, progress = 0, reason, error } = conformStatus
-  if (status === 'done') return <Badge title="Audio conformed to 48kHz PCM">48k</Badge>
-  if (status === 'error') return <Badge title={`Conform failed: ${inWords(error)}`}>!</Badge>
-  return (
-    <span title={`Conforming audio: ${reason}`} className="flex items-center gap-1 text-[11px] text-muted">
-      <Spinner size={10} inline /> {Math.round(progress)}%
-    </span>
   )
 }

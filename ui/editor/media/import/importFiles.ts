@@ -11,7 +11,6 @@ import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { missingText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
-import { conformSound } from './conformSound'
 import { openFolders } from './folders'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
@@ -202,7 +201,6 @@ function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, p
   if (item.type === 'image') return
   if (item.type === 'video') markVariableFrameRate(api, editor, item, path).catch(report)
   void followGrowingFile(api, editor, item, path)
-  void conformSound(api, editor, item, path)
 }
 
 function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue, isAll: boolean) {

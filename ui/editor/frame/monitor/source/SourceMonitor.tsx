@@ -1,10 +1,12 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { MediaItem, SourceMarks } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { setSourcePlayer } from '@/ui/editor/commands'
 import { startMediaDrag } from '@/ui/editor/media'
 import { mediaAddress } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
+import { useConformedSound } from './conformedSound'
 import { SourceScrubBar } from './ScrubBar'
 import { TransportRow } from './TransportRow'
 import { SourceTransport } from './transport'
@@ -35,9 +37,22 @@ function SourceMonitorFrame({ name, children }: { name?: string; children: React
   )
 }
 
+/** Why a film is silent here for now. */
+function SoundNote({ status }: { status: MediaItem['conformStatus'] }) {
+  if (!status || status.status === 'done') return null
+  return (
+    <span className="absolute bottom-2 left-2 rounded bg-scrim px-2 py-0.5 text-[11px] text-text">
+      {status.status === 'conforming'
+        ? `Ton wird vorbereitet … ${Math.round(status.progress ?? 0)} %`
+        : `Hier ohne Ton: ${inWords(status.error)}`}
+    </span>
+  )
+}
+
 function Picture({ item, transport }: { item: MediaItem; transport: SourceTransport }) {
   const proxyMode = useEditorSelector((state) => state.proxyMode)
   const address = mediaAddress(item, null, { proxyMode })
+  const sound = useConformedSound(item, address)
   const player = {
     ref: transport.attach,
     src: address ?? undefined,
@@ -46,7 +61,14 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
     onEnded: transport.stop,
   }
   if (!address) return <EmptyState icon="link_off" message="Keine Datei für dieses Medium" />
-  if (item.type === 'video') return <video {...player} playsInline className="size-full object-contain" />
+  if (item.type === 'video')
+    return (
+      <>
+        <video {...player} playsInline className="size-full object-contain" />
+        {sound.address && <audio ref={transport.attachSound} src={sound.address} preload="auto" />}
+        {sound.isNeeded && <SoundNote status={item.conformStatus} />}
+      </>
+    )
   if (item.type === 'audio')
     return (
       <>
@@ -87,7 +109,7 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
       <div
         draggable
         title="Auf die Timeline ziehen"
-        className="flex min-h-0 flex-1 items-center justify-center bg-black"
+        className="relative flex min-h-0 flex-1 items-center justify-center bg-black"
         onDragStart={(event) =>
           startMediaDrag(event, item, { from: marks.in ?? 0, to: marks.out ?? duration })
         }

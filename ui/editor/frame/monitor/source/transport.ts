@@ -5,6 +5,8 @@ const MAX_SHUTTLE_RATE = 8
 const AT_END_S = 0.001
 /** Asked for its very first moment, a player may still show the frame before. */
 const INTO_FRAME_S = 0.001
+/** Sound that is so far from its picture is heard to be late. */
+const OUT_OF_STEP_S = 0.08
 
 interface TransportOptions {
   duration: number
@@ -18,6 +20,7 @@ export class SourceTransport implements SourcePlayer {
   duration: number
   fps: number
   #element: HTMLMediaElement | null = null
+  #sound: HTMLMediaElement | null = null
   #frame = 0
 
   constructor({ duration, fps, initialTime }: TransportOptions) {
@@ -37,6 +40,22 @@ export class SourceTransport implements SourcePlayer {
     if (!element) this.stop()
     this.#element = element
     this.place()
+  }
+
+  /** Takes the element that sounds for a film which can't be heard itself. */
+  attachSound = (element: HTMLMediaElement | null) => {
+    this.#sound?.pause()
+    this.#sound = element
+    if (this.view.get().rate > 0) this.#startSound()
+  }
+
+  #startSound() {
+    const sound = this.#sound
+    if (!sound) return
+    sound.currentTime = this.getTime()
+    sound.playbackRate = this.view.get().rate
+    // The film plays on without it.
+    sound.play().catch(() => {})
   }
 
   /** Brings the element to where the transport stands. */
@@ -68,6 +87,7 @@ export class SourceTransport implements SourcePlayer {
     if (!rate) return
     this.view.set(({ time }) => ({ time, rate: 0 }))
     this.#element?.pause()
+    this.#sound?.pause()
     // Backwards the pictures may have lagged behind.
     if (rate < 0) this.place()
   }
@@ -93,15 +113,23 @@ export class SourceTransport implements SourcePlayer {
         // A pause that came before the first frame is no failure.
         if (error.name !== 'AbortError') this.stop()
       })
-    } else element?.pause()
+      this.#startSound()
+    } else {
+      element?.pause()
+      this.#sound?.pause()
+    }
     this.#frame = requestAnimationFrame((now) => this.#tick(now, now))
   }
 
   #tick(now: number, last: number) {
     const { time, rate } = this.view.get()
     const element = this.#element
-    if (element && rate > 0) this.#show(element.currentTime)
-    else {
+    if (element && rate > 0) {
+      this.#show(element.currentTime)
+      const sound = this.#sound
+      if (sound && !sound.seeking && Math.abs(sound.currentTime - element.currentTime) > OUT_OF_STEP_S * rate)
+        sound.currentTime = element.currentTime
+    } else {
       this.#show(time + ((now - last) / 1000) * rate)
       if (!element?.seeking) this.place()
       const end = rate > 0 ? this.duration : 0
