@@ -202,6 +202,8 @@ interface FallbackRequest {
   entity?: CastEntity | null
   catalogue: readonly CatalogueVoice[]
   dead: Iterable<string>
+  /** Voices of others. */
+  taken?: Iterable<string>
   speakerId?: string
   language?: string
 }
@@ -211,6 +213,7 @@ export function fallbackVoice({
   entity,
   catalogue,
   dead,
+  taken = [],
   speakerId = 'narrator',
   language = '',
 }: FallbackRequest) {
@@ -219,10 +222,10 @@ export function fallbackVoice({
     (voice) => voice.id && !gone.has(providerOfVoice(voice)) && speaks(voice, language),
   )
   const gender = normalizeGender(entity?.voice)
-  const fitting = firstFilled(
-    pool.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender),
-    pool,
-  )
+  const others = new Set([...taken].map(voiceKey))
+  const isFree = (voice: CatalogueVoice) => !others.has(voiceKey(voice.id))
+  const own = pool.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender)
+  const fitting = firstFilled(own.filter(isFree), own, pool.filter(isFree), pool)
   const pick = fitting.length > 0 ? pickBy(fitting, `fallback::${speakerId}`) : undefined
   return pick ? { voiceId: pick.id!, provider: providerOfVoice(pick) } : undefined
 }

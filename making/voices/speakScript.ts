@@ -21,7 +21,13 @@ interface ScriptOptions extends LineOptions {
   maxRetries?: number
   deadProviders?: Iterable<string>
   deadReasons?: Readonly<Record<string, string>>
-  fallbackVoiceFor?: (line: ScriptLine, voice: Voice, dead: ReadonlySet<string>) => Voice | null | undefined
+  /** `taken` are the voices in which others speak. */
+  fallbackVoiceFor?: (
+    line: ScriptLine,
+    voice: Voice,
+    dead: ReadonlySet<string>,
+    taken: readonly string[],
+  ) => Voice | null | undefined
   onNotice?: (notice: { provider: string; error: string; faultCode: string }) => void
   onProgress?: (finished: number, total: number) => void
   onLine?: (line: SpokenLine) => unknown
@@ -51,6 +57,22 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
   let finished = 0
   let isCancelled = false
 
+  /** By the voice that is gone: who shared one still does, and nobody else comes to. */
+  const standIns = new Map<string, Voice>()
+  function standInFor(line: ScriptLine, voice: Voice): Voice {
+    const gone = voice.voiceId ?? ''
+    const known = standIns.get(gone)
+    if (known && !dead.has(providerOf(known))) return known
+    const others = [...Object.values(voices), ...standIns.values()].filter(
+      (other) => other.voiceId !== gone && !dead.has(providerOf(other)),
+    )
+    const taken = others.flatMap(({ voiceId }) => voiceId ?? [])
+    const found = options.fallbackVoiceFor?.(line, voice, dead, taken)
+    if (!found) return voice
+    standIns.set(gone, found)
+    return found
+  }
+
   const voiceFor = (line: ScriptLine): Voice => {
     const cast = (voices[line.speaker || 'narrator'] ?? voices.narrator) as
       | (Voice & { id?: string })
@@ -63,7 +85,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
       ...(cast?.convert && { convert: true }),
       ...(cast?.retakeRound && { retakeRound: cast.retakeRound + (options.retakeRound ?? 0) }),
     }
-    return (dead.has(providerOf(voice)) && options.fallbackVoiceFor?.(line, voice, dead)) || voice
+    return dead.has(providerOf(voice)) ? standInFor(line, voice) : voice
   }
 
   const giveUp = (provider: string, error: string, faultCode: string) => {

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { fallbackVoice } from '@/common/voices'
 import { directLine, retakeSeed, splitLineForTts } from './directLine'
 import { speechAudio, VoiceFault } from './fault'
 import { joinTakes } from './joinTakes'
@@ -44,6 +45,31 @@ describe('a script', () => {
     expect(results.map(({ lineId }) => lineId)).toEqual(['1', '2', '3', '4', '5', '6'])
     expect(results.slice(-4).map(({ voiceProvider }) => voiceProvider)).toEqual(Array(4).fill('kokoro'))
     expect([onNotice.mock.calls.length, deadProviders]).toEqual([1, ['elevenlabs']])
+  })
+
+  it('gives nobody the voice of somebody else when a service runs out', async () => {
+    const tts = service(async (text, { provider } = {}) => {
+      if (provider === 'elevenlabs') throw new VoiceFault('Kontingent aufgebraucht', 'quota')
+      return take(text)
+    })
+    const speakers = ['narrator', 'ida', 'ben', 'tom', 'uli', 'ida', 'ben', 'tom']
+    const catalogue = ['a', 'b', 'c', 'd'].map((id) => ({ id, provider: 'kokoro', gender: 'male' }))
+    const voice = (voiceId: string) => ({ voiceId, provider: 'elevenlabs' })
+    const { results } = await synthesiseScript(
+      speakers.map((speaker, index) => ({ id: `${index}`, text: 'Ja.', speaker })),
+      {
+        tts,
+        measure,
+        // Ida tells her own story.
+        voices: { narrator: voice('n'), ida: voice('n'), ben: voice('x'), tom: voice('y'), uli: voice('z') },
+        fallbackVoiceFor: ({ speaker }, _, dead, taken) =>
+          fallbackVoice({ catalogue, dead, taken, speakerId: speaker, entity: { id: 'm', voice: 'male' } }),
+      },
+    )
+    const [narrator, ida, ben, tom, uli, ...again] = results.map(({ voiceId }) => voiceId)
+    expect(ida).toBe(narrator)
+    expect(new Set([ida, ben, tom, uli]).size).toBe(4)
+    expect(again).toEqual([ida, ben, tom])
   })
 
   it('tries a bad line again after growing waits, and loses no other line', async () => {

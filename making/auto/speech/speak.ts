@@ -81,16 +81,20 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         deadProviders: dead,
         throwIfCancelled: ctl.throwIfStopped,
         ...(retakeRound && { retakeRound }),
-        fallbackVoiceFor(line, _, gone) {
+        fallbackVoiceFor(line, lost, gone, taken) {
           const speaker = line.speaker ?? 'narrator'
           const voice = fallbackVoice({
             entity: entityOf(speaker),
             catalogue: catalogue(),
             dead: gone,
+            taken,
             speakerId: speaker,
             language: brief.language,
           })
-          if (voice) keepVoice(speaker, voice)
+          // Who tells their own story goes on sounding like the narrator.
+          const { voices: cast = {} } = ctl.state()
+          const alike = Object.keys(cast).filter((id) => cast[id]?.voiceId === lost.voiceId)
+          if (voice) for (const id of new Set([speaker, ...alike])) keepVoice(id, voice)
           return voice
         },
         onNotice({ provider, error }) {

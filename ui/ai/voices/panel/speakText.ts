@@ -79,8 +79,8 @@ export async function speakText({ text, language, narrator, signal, onProgress, 
     throwIfCancelled: () => {
       if (signal.aborted) throw Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
     },
-    fallbackVoiceFor: (line, _, dead) =>
-      fallbackVoice({ catalogue, dead, speakerId: line.speaker, language, entity: null }),
+    fallbackVoiceFor: (line, _, dead, taken) =>
+      fallbackVoice({ catalogue, dead, taken, speakerId: line.speaker, language, entity: null }),
     onNotice: ({ provider, error }) => onNotice(`${providerLabel(provider)} fällt aus: ${error}`),
     onProgress: (finished, total) => onProgress(finished / total),
   })
