@@ -98,6 +98,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
   async function speakIt(index: number): Promise<void> {
     const line = lines[index]!
     let last: unknown
+    let hasWaited = false
     for (let attempt = 0; attempt <= maxRetries; ) {
       throwIfCancelled?.()
       const voice = voiceFor(line)
@@ -120,6 +121,12 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         if (isCancel(error)) throw error
         last = error
         const { faultCode = '' } = error as { faultCode?: string }
+        if (faultCode === 'unreachable' && !hasWaited && !dead.has(provider)) {
+          // A line that broke for a moment must not change everybody's voice for the rest of a film.
+          hasWaited = true
+          await sleep(retryBackoffMs[0] ?? 0)
+          continue
+        }
         if (FINAL_FAULTS.includes(faultCode)) {
           giveUp(provider, messageOf(error), faultCode)
           continue

@@ -47,6 +47,20 @@ describe('a script', () => {
     expect([onNotice.mock.calls.length, deadProviders]).toEqual([1, ['elevenlabs']])
   })
 
+  it('keeps its voices when the line breaks for a moment', async () => {
+    const asked: string[] = []
+    const tts = service(async (text) => {
+      asked.push(text)
+      if (asked.length === 2) throw new VoiceFault('ECONNRESET', 'unreachable')
+      return take(text)
+    })
+    const options = { tts, measure, concurrency: 1, retryBackoffMs: [1] }
+    const { results, deadProviders } = await synthesiseScript(lines.slice(0, 3), options)
+    expect(deadProviders).toEqual([])
+    expect(results).toHaveLength(3)
+    expect(asked).toHaveLength(4)
+  })
+
   it('gives nobody the voice of somebody else when a service runs out', async () => {
     const tts = service(async (text, { provider } = {}) => {
       if (provider === 'elevenlabs') throw new VoiceFault('Kontingent aufgebraucht', 'quota')
