@@ -128,7 +128,8 @@ test("windows that stood ready for a longer film don't cover the one that draws"
   expect(await render(request)).toMatchObject({ success: true, shards: 1 })
 })
 
-test('untouched pictures of a source come into the film as they are, beside drawn ones', async () => {
+/** A film of footage that says which colours it has, as cameras do. */
+function taggedFilm(clips: Partial<TimelineClip>[][]) {
   const tagged = join(folder, 'tagged.mp4')
   const tags = [
     '-colorspace',
@@ -140,16 +141,20 @@ test('untouched pictures of a source come into the film as they are, beside draw
     '-color_range',
     'tv',
   ]
-  ffmpeg('-i', numbered, '-an', ...tags, '-g', '60', '-pix_fmt', 'yuv420p', tagged)
-  const payload = payloadOf([
+  if (!existsSync(tagged)) ffmpeg('-i', numbered, '-an', ...tags, '-g', '60', '-pix_fmt', 'yuv420p', tagged)
+  const payload = payloadOf(clips)
+  Object.assign(payload.media[0]!, { url: toLocalMediaUrl(tagged) })
+  return requestOf(payload)
+}
+
+test('untouched pictures of a source come into the film as they are, beside drawn ones', async () => {
+  const request = taggedFilm([
     [{ ...title, start: 3, duration: 1 }],
     [
       { duration: 7, inPoint: 0.5, outPoint: 7.5 },
       { start: 7, duration: 3, inPoint: 12, outPoint: 15 },
     ],
   ])
-  Object.assign(payload.media[0]!, { url: toLocalMediaUrl(tagged), width: 640, height: 360 })
-  const request = requestOf(payload)
   expect(await render(request)).toMatchObject({ success: true, staleFrames: 0 })
   expect(app.output()).toContain('300 frames at 30 fps, 640x360, 270 of them as they are')
   const [first, second] = [
@@ -158,6 +163,21 @@ test('untouched pictures of a source come into the film as they are, beside draw
   ]
   expect(numbersIn(request.outputPath)).toEqual([...first, ...second].map((frame) => frame % 50))
   await expect.poll(() => leftovers()).toEqual([])
+})
+
+test('a film is made as it is asked for, whatever was expected before', async () => {
+  const filmWith = (text: string) =>
+    taggedFilm([[{ ...title, props: { ...title.props, text } }], [{ duration: 4, inPoint: 1 }]])
+  const pictureOf = async (request: WysiwygExportRequest, expected: WysiwygExportRequest | null) => {
+    await app.page.evaluate((film) => desktopApi!.exportAPI.prepareWysiwyg(film), expected)
+    await new Promise((chosen) => setTimeout(chosen, expected ? 4000 : 0))
+    expect(await render(request)).toMatchObject({ success: true, staleFrames: 0 })
+    expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 120 }, (_, i) => (30 + i) % 50))
+    return rgbOf('-ss', '2', '-i', request.outputPath, '-frames:v', '1')
+  }
+  const alone = await pictureOf(filmWith('Ende'), null)
+  expect(psnr(await pictureOf(filmWith('Ende'), filmWith('Ende')), alone)).toBeGreaterThan(45)
+  expect(psnr(await pictureOf(filmWith('Fin'), filmWith('Ende')), alone)).toBeLessThan(40)
 })
 
 test('the film looks like the preview', async () => {

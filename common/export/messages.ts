@@ -48,6 +48,13 @@ export interface WysiwygExportRequest {
   subtitles?: string | null
 }
 
+/** A film that people are still choosing, as far as it is known. */
+export type ExpectedFilm = Pick<
+  WysiwygExportRequest,
+  'width' | 'height' | 'scaleTo' | 'transparent' | 'encoder'
+> &
+  Partial<Pick<WysiwygExportRequest, 'payload'>>
+
 export interface WysiwygExportSuccess {
   success: true
   outputPath: string

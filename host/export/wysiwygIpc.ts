@@ -1,7 +1,9 @@
 import { dirname } from 'node:path'
 import {
+  type ExpectedFilm,
   type ExportProgressEvent,
   FRAME_MARK_ROWS,
+  surfaceMeta,
   type WysiwygExportRequest,
   type WysiwygExportResult,
   type WysiwygExportSuccess,
@@ -13,6 +15,7 @@ import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
 import type { CaptureDone } from './captureJob'
+import { isMostlyMixed } from './compose'
 import { codecRefusal, codecWordOf, SOUND_FILES } from './encoding/codecs'
 import { quickened } from './encoding/quickEncode'
 import { chooseEncoder, shardCount } from './encoding/wysiwygEncode'
@@ -24,6 +27,7 @@ import { FILM_EXTENSIONS } from './outputs'
 import { removeUnfinishedFilms } from './outputs/filmPieces'
 import { checkOutputPath, checkSources, extensionOf, keepSources } from './outputs/outputPath'
 import { removeRender } from './outputs/removeRender'
+import { expectProbes } from './plain'
 import { progressSink } from './queue/progress'
 import { cancelExport, enqueueExport, getExportQueue, type MakeFilm, stopQueue } from './queue/queue'
 import { registerSavedTimelineHandlers } from './queue/savedTimeline'
@@ -149,6 +153,28 @@ export async function stopExports() {
   await Promise.all(running)
 }
 
+/** Has all ready that a film needs which people are still choosing. */
+function prepareFilm(shell: Shell | null, wanted: ExpectedFilm | null) {
+  if (!shell || !wanted) {
+    shell?.prepareRenderWindows(null)
+    if (shell) readyExportPage(shell, null)
+    return expectProbes(null)
+  }
+  const { payload, encoder } = wanted
+  const { timeline, ...size } = surfaceOf(wanted, payload ?? ({} as ExportTimelinePayload))
+  shell.prepareRenderWindows({
+    width: size.width,
+    height: size.height + FRAME_MARK_ROWS,
+    windows: shardCount(Number.POSITIVE_INFINITY),
+  })
+  if (!payload) return readyExportPage(shell, size)
+  const meta = surfaceMeta(timeline)
+  const isMixed = codecWordOf(encoder?.codecWord) === 'h264' && !encoder?.hdrMode
+  const isAskedFirst = isMixed && isMostlyMixed(timeline, meta, [{ from: 0, to: meta.totalFrames }])
+  readyExportPage(shell, { ...size, timeline, isAskedFirst })
+  expectProbes({ payload: timeline, meta })
+}
+
 /** Lets pages render timelines as the preview shows them. */
 export function registerWysiwygExportHandlers(host: ExportHost) {
   const cleaned = removeUnfinishedFilms().catch((error) => console.warn('[export:wysiwyg] leftovers:', error))
@@ -174,15 +200,7 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
     cancelExport(id) ? { success: true } : failed('Dieser Export steht nicht mehr in der Liste.'),
   )
   handle('export:prepare', (_, wanted) => {
-    const size = wanted && surfaceOf(wanted, {} as ExportTimelinePayload)
-    host.shell?.prepareRenderWindows(
-      size && {
-        width: size.width,
-        height: size.height + FRAME_MARK_ROWS,
-        windows: shardCount(Number.POSITIVE_INFINITY),
-      },
-    )
-    if (host.shell) readyExportPage(host.shell, size)
+    prepareFilm(host.shell, wanted)
     return { success: true }
   })
   handle('export:wysiwygAbort', (_, jobId) =>

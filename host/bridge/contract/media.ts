@@ -1,4 +1,5 @@
 import type {
+  ExpectedFilm,
   ExportProgressEvent,
   ExportQueueJob,
   QueuedExport,
@@ -125,11 +126,8 @@ export const exportAPI = {
   ),
   preview: request('export:preview', of<(projectPath: string | null, outputPath: string) => ExportResult>()),
   wysiwyg: request('export:wysiwyg', of<(request: WysiwygExportRequest) => WysiwygExportResult>()),
-  /** Tells that a film of this size will soon be asked for, so that its windows are ready by then; null: none. */
-  prepareWysiwyg: request(
-    'export:prepare',
-    of<(size: { width: number; height: number } | null) => HandlerResult>(),
-  ),
+  /** Tells which film will probably be asked for soon, so that all it needs is ready by then; null: none. */
+  prepareWysiwyg: request('export:prepare', of<(film: ExpectedFilm | null) => HandlerResult>()),
   /** Makes a film as soon as those before it are done, also when the page has gone; answers at once. */
   enqueue: request('export:enqueue', of<(order: QueuedExport) => HandlerResult<{ id: string }>>()),
   getQueue: request('export:queue', of<() => ExportQueueJob[]>()),

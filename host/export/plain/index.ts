@@ -9,7 +9,7 @@ import { type PlainStretch, plainStretches } from './frames'
 import { type Probe, partsOf } from './source'
 
 export type { PlainStretch } from './frames'
-export { probeFilm } from './probes'
+export { expectProbes, probeFilm } from './probes'
 export type { Probe } from './source'
 
 /** Cuts of one source that are looked at; a film with more of them is drawn. */

@@ -1,10 +1,11 @@
+import { stat } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { type ExportSurfaceMeta, frameTime } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload, MediaItem } from '@/common/project'
 import { type Timeline, visibleClipsAt } from '@/common/timeline'
 import { createSerialQueue } from '@/host/ground'
-import { type Probe, probeSpans, type Span } from './source'
+import { type Probe, probeSpans, type SourceProbe, type Span } from './source'
 
 const ASKED_SECONDS = 0.5
 const MOST_ASKED = 2000
@@ -42,6 +43,38 @@ function joined(times: readonly number[]): Span[] {
   return spans
 }
 
+/** A source and the state of its file when it was looked at. */
+interface LookedAt {
+  name: string
+  probe: SourceProbe
+}
+
+const nameOf = async (source: string, spans: readonly Span[]) => {
+  const { mtimeMs, size } = await stat(source)
+  return JSON.stringify([source, mtimeMs, size, spans])
+}
+
+/** What was found out while people were still choosing what they want of a film, by its source. */
+let expected = new Map<string, Promise<LookedAt | null>>()
+
+/** Looks at the sources of a film that is probably asked for soon; null: of none. */
+export function expectProbes(film: { payload: ExportTimelinePayload; meta: ExportSurfaceMeta } | null) {
+  const before = expected
+  const { signal } = new AbortController()
+  const queue = createSerialQueue(availableParallelism())
+  const look = async (source: string, spans: readonly Span[]) => {
+    const name = await nameOf(source, spans)
+    const known = await before.get(source)
+    return known?.name === name ? known : { name, probe: await probeSpans(source, spans, signal) }
+  }
+  expected = new Map(
+    [...(film ? shownSpans(film.payload, film.meta) : [])].map(([source, spans]) => [
+      source,
+      queue.enqueue(() => look(source, spans)).catch(() => null),
+    ]),
+  )
+}
+
 /** Looks at the sources of a film while its page opens: starting FFprobe takes longer than what it reads. */
 export function probeFilm(
   payload: ExportTimelinePayload,
@@ -49,9 +82,16 @@ export function probeFilm(
   signal: AbortSignal,
 ): Probe {
   const queue = createSerialQueue(availableParallelism())
+  const before = expected
+  expected = new Map()
+  const look = async (source: string, spans: readonly Span[]) => {
+    const found = await before.get(source)
+    const isSame = found && found.name === (await nameOf(source, spans))
+    return isSame ? found.probe : probeSpans(source, spans, signal)
+  }
   const known = new Map(
     [...shownSpans(payload, film)].map(([source, spans]) => {
-      const probe = queue.enqueue(() => probeSpans(source, spans, signal))
+      const probe = queue.enqueue(() => look(source, spans))
       probe.catch(() => {})
       return [source, { spans, probe }] as const
     }),

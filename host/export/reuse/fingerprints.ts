@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto'
-import { stat } from 'node:fs/promises'
 import { anyTrackSolo, isTrackSolo } from '@/common/audio'
 import type { ExportSurfaceMeta } from '@/common/export'
-import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
+import { createFileStamps } from '../fileStamps'
 
 /** Some effects show what was to be seen a while before. */
 const MARGIN_S = 5
@@ -14,7 +13,7 @@ const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? '
 
 /** Clips that follow others, wherever these lie, or the sound. */
 const REACHES_FAR =
-  /"(parentClipId|parentId|trackMatteSource|linkedClipId)":\[?"|"expressions":\{"|"effectId":"audio(Waveform|Spectrum)"/
+  /"(parentClipId|parentId|trackMatteSource|linkedClipId|contentExpression)":\[?"|"expressions":\{"|"effectId":"audio(Waveform|Spectrum)"/
 
 /** Settings of the timeline that are heard, or that only expressions read. */
 const UNSEEN = new Set([
@@ -29,25 +28,6 @@ const UNSEEN = new Set([
 ])
 
 const hash = (text: string) => createHash('sha1').update(text).digest('base64')
-
-/** Size and time of each file that a text names: another picture may lie under the same name. */
-function createFileStamps() {
-  const stamps = new Map<string, Promise<string>>()
-  const stampOf = (path: string) =>
-    stat(path).then(
-      ({ size, mtimeMs }) => `${size} ${mtimeMs}`,
-      () => 'gone',
-    )
-  return async (text: string) => {
-    const addresses = new Set(text.match(/local-media:\/\/[^"\\]+/g))
-    const found = [...addresses].map((address) => {
-      const path = filePathOf(address)
-      if (!stamps.has(path)) stamps.set(path, stampOf(path))
-      return stamps.get(path)!
-    })
-    return (await Promise.all(found)).join()
-  }
-}
 
 /** What each second of a film is made of: equal texts mean equal pictures. */
 export async function pictureFingerprints(

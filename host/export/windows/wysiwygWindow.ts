@@ -1,11 +1,11 @@
 import { type ExportSurfaceMeta, FRAME_MARK_ROWS } from '@/common/export'
 import { messageOf } from '@/host/ground'
-import { resolveFfmpegPath } from '@/host/media'
 import type { RenderWindow, Shell } from '@/platform/shell'
+import type { StillLayer } from '../compose/still'
 import { withCode, withTimeout } from '../messages/failures'
-import { type FramePump, startFramePump } from '../pictures/framePump'
-import { startScreenshotPump } from '../pictures/screenshotPump'
-import { EXPORT_PAGE, takeExportPage } from './readyPage'
+import type { FramePump } from '../pictures/framePump'
+import { openSurface, type PageSurface } from './pageSurface'
+import { EXPORT_PAGE, EXPORTER_THERE, showing, takeExportPage } from './readyPage'
 
 export interface MountOptions {
   /** As JSON; it may still be in the making while the browser starts. */
@@ -33,6 +33,8 @@ export interface ExportWindow {
   /** How the pump hands pictures to FFmpeg. */
   frameFormat: 'bgra' | 'png'
   state: { gone: string | null }
+  /** What was photographed before the film was asked for, by its name in the recipes. */
+  photographs?: ReadonlyMap<string, StillLayer> | null
   release(): Promise<void>
 }
 
@@ -43,58 +45,30 @@ const preload = (payload: string) => `try {
   globalThis.__DUZ_EXPORT_PRELOAD_ERROR__ = error.message
 }`
 
-/** For a page that was opened before its film was known. */
-const showing = (payload: string) => `showExportFilm(JSON.parse(${JSON.stringify(payload)}))`
-
-/** Resolves as soon as the page offers its exporter. */
-const EXPORTER_THERE = `new Promise((resolve) => {
-  if (globalThis.__exporter) resolve()
-  else addEventListener('exporter-ready', () => resolve(), { once: true })
-})`
-
 /** Opens the export page at the size of the film and waits until it can draw. */
 export async function mountExportWindow(shell: Shell, options: MountOptions): Promise<ExportWindow> {
   const { payload, width, height, transparent, timeoutMs, isAskedFirst = false, signal, log } = options
-  const state: ExportWindow['state'] = { gone: null }
-  let window: RenderWindow | undefined
-  let pump: FramePump | undefined
-  let isReleased = false
-  const release = async () => {
-    isReleased = true
-    await Promise.all([pump?.stop(), window?.close()])
-  }
+  let surface: PageSurface | undefined
   try {
-    const waiting = transparent ? null : await takeExportPage({ width, height })?.catch(() => null)
-    window =
-      waiting ??
-      (await shell.openRenderWindow({
+    const ready = transparent ? null : takeExportPage({ width, height })
+    const waiting = await ready?.surface.catch(() => null)
+    if (waiting) {
+      surface = waiting
+      signal?.throwIfAborted()
+      signal?.addEventListener('abort', waiting.release)
+      waiting.logTo(log)
+    } else {
+      const page = await shell.openRenderWindow({
         path: EXPORT_PAGE,
         pageScript: Promise.resolve(payload).then(preload),
         width,
         height: height + FRAME_MARK_ROWS,
         transparent,
         signal,
-      }))
-    if (waiting) {
-      signal?.throwIfAborted()
-      signal?.addEventListener('abort', release)
+      })
+      surface = await openSurface(page, { width, height, log })
     }
-    const page = window
-    const lost = new Promise<never>((_, reject) => {
-      const lose = (how: string) => {
-        if (isReleased || state.gone) return
-        state.gone = how
-        log(how)
-        reject(new Error(how))
-      }
-      page.on('crashed', ({ reason, exitCode }) =>
-        lose(`renderer process gone: reason=${reason} exitCode=${exitCode}`),
-      )
-      page.on('closed', () => lose('browser gone'))
-    })
-    lost.catch(() => {})
-    page.on('unresponsive', () => log('page became unresponsive'))
-    page.on('console', ({ text }) => log(`page: ${text}`))
+    const { page, lost, pump, frameFormat, state, release } = surface
 
     const within = <T>(what: string, work: Promise<T>) =>
       withTimeout(Promise.race([work, lost]), timeoutMs, what)
@@ -105,27 +79,18 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     ).catch(() => undefined)
     if (failure) throw new Error(`export preload failed: ${failure}`)
     await evaluate('window.__exporter', EXPORTER_THERE)
-    if (waiting) await evaluate('showExportFilm', showing(await payload))
+    let photographs: ExportWindow['photographs']
+    if (waiting) {
+      const film = await payload
+      photographs = await within('the expected film', ready!.photographsOf(film))
+      if (!photographs) await evaluate('showExportFilm', showing(film))
+    }
     await evaluate('exporter.ready()', `__exporter.ready(${!isAskedFirst})`)
     const meta = await evaluate<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
-    const { framebuffer } = page
-    const program = resolveFfmpegPath()
-    pump = framebuffer
-      ? await startFramePump({ picture: { ...framebuffer, width, height }, program })
-      : startScreenshotPump(page, { width, height, program })
-    return {
-      window,
-      within,
-      lost,
-      timeoutMs,
-      meta,
-      pump,
-      frameFormat: framebuffer ? 'bgra' : 'png',
-      state,
-      release,
-    }
+    return { window: page, within, lost, timeoutMs, meta, pump, frameFormat, state, photographs, release }
   } catch (error) {
-    await release()
-    throw withCode(state.gone ? `${state.gone} (${messageOf(error)})` : error, 'MOUNT_FAILED')
+    await surface?.release()
+    const gone = surface?.state.gone
+    throw withCode(gone ? `${gone} (${messageOf(error)})` : error, 'MOUNT_FAILED')
   }
 }

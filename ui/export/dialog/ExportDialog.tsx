@@ -30,6 +30,7 @@ import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
 import { FormatDetails, FormatPicker } from './FormatPicker'
+import { filmRequest } from './film'
 import { proposedHdr } from './hdrFootage'
 import { saveLastPreset } from './lastPreset'
 import { MulticamBanner } from './MulticamBanner'
@@ -40,7 +41,7 @@ import { frameRates, resolutionsFor } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
 import { useFrameExport } from './useFrameExport'
-import { usePreparedWindows } from './usePreparedWindows'
+import { usePreparedFilm } from './usePreparedFilm'
 
 /** FFmpeg's name of the encoder in this machine's graphics card, once it is known to work. */
 function useHardwareEncoder(): string | null {
@@ -126,8 +127,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const resolutions = resolutionsFor(canvas)
   const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
   const size = { width, height }
-  usePreparedWindows(size, phase.kind === 'form')
   const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
+  const preferHardware = Boolean(hardware) && withHardware
+  const order = { settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
+  usePreparedFilm(JSON.stringify([settings, size, matchLoudness, captions]), phase.kind === 'form', () =>
+    filmRequest({ ...order, state: exportedState(getState()) }, ''),
+  )
 
   const choose = (next: ExportSettings) => {
     setSettings(next)
@@ -142,16 +147,15 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     const question = complianceQuestion(state.tracks, captionStandardOf(captions))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
-    const preferHardware = Boolean(hardware) && withHardware
-    return { state, settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
+    return { ...order, state }
   }
   const exportNow = async () => {
-    const order = await orderNow()
-    if (order) await start(order)
+    const wanted = await orderNow()
+    if (wanted) await start(wanted)
   }
   const queueNow = async () => {
-    const order = await orderNow()
-    if (order && (await queueFilm(order))) onClose()
+    const wanted = await orderNow()
+    if (wanted && (await queueFilm(wanted))) onClose()
   }
 
   if (phase.kind === 'done')

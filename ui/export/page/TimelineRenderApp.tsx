@@ -45,7 +45,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     }
     let warm: Promise<void> | undefined
     const paper = createPaper(payload)
-    const { recipes, showStill, showColours, showCover } = createRecipes(payload, meta, {
+    const { recipes, expect, showStill, showColours, showCover } = createRecipes(payload, meta, {
       show: (time) => flushSync(() => setTime(time)),
       settle: async (without) => preview.current?.settle({ untilShown: false, without }),
     })
@@ -55,6 +55,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     }
     const exporter: ExportSurface = {
       recipes,
+      expect,
       async showStill(view) {
         paper.switchOn(false)
         await showStill(view)
@@ -71,12 +72,12 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
       stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
-      ready: (drawsFirst) =>
-        (warm ??= awaitTimelineFonts(payload).then(async () => {
-          preview.current?.invalidateGraphics()
-          // A clip that can't be drawn is told with its frame.
-          if (drawsFirst) await draw(meta.startSec).catch(() => {})
-        })),
+      async ready(drawsFirst) {
+        await (warm ??= awaitTimelineFonts(payload))
+        preview.current?.invalidateGraphics()
+        // A clip that can't be drawn is told with its frame.
+        if (drawsFirst) await draw(meta.startSec).catch(() => {})
+      },
       async seekToFrame(frame) {
         const time = frameTime(meta, frame)
         paper.switchOn(true)

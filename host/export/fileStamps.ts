@@ -1,0 +1,21 @@
+import { stat } from 'node:fs/promises'
+import { filePathOf } from '@/common/media/address'
+
+/** Size and time of each file that a text names: another picture may lie under the same name. */
+export function createFileStamps() {
+  const stamps = new Map<string, Promise<string>>()
+  const stampOf = (path: string) =>
+    stat(path).then(
+      ({ size, mtimeMs }) => `${size} ${mtimeMs}`,
+      () => 'gone',
+    )
+  return async (text: string) => {
+    const addresses = new Set(text.match(/local-media:\/\/[^"\\]+/g))
+    const found = [...addresses].map((address) => {
+      const path = filePathOf(address)
+      if (!stamps.has(path)) stamps.set(path, stampOf(path))
+      return stamps.get(path)!
+    })
+    return (await Promise.all(found)).join()
+  }
+}
