@@ -3,12 +3,14 @@ import type { EditorAction } from '@/common/editing'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { offerFormat } from './firstFormat'
 import { mediaUsageCounts } from './usage'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
 
 /** Puts a medium behind the last clip of a fitting track. */
-export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, mediaId: string) {
+export function addMediaToTimeline(editor: Editor, mediaId: string) {
+  const { apply, getState, playhead, zoom } = editor
   const state = getState()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) {
@@ -25,6 +27,7 @@ export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, 
     { type: 'SELECT_CLIP', payload: clip.id },
   ])
   zoom.bringIntoView(start)
+  offerFormat(editor, state, item)
 }
 
 /**

@@ -1,0 +1,42 @@
+import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+
+/** Share by which rates and shapes may differ before anybody sees it. */
+const UNSEEN = 0.01
+
+const isNear = (value: number, wanted: number) => Math.abs(value / wanted - 1) < UNSEEN
+
+/** What of the first film would be seen to suffer: pictures shown twice now and then, or bars at its sides. */
+export function unfitFormat(before: EditorState, { type, width, height, fps, frameRate }: MediaItem) {
+  const isFirst = before.tracks.every(({ clips }) => clips.length === 0)
+  if (!isFirst || type !== 'video' || !width || !height) return null
+  const canvas = canvasOf(before)
+  const project = before.fps || 30
+  const rate = fps || frameRate || project
+  const times = Math.max(1, Math.round(rate / project))
+  const isOtherShape = !isNear(width / height, canvas.width / canvas.height)
+  const isOtherRate = !isNear(rate / times, project)
+  if (!isOtherShape && !isOtherRate) return null
+  return { ...(isOtherShape && { width, height }), ...(isOtherRate && { fps: rate }) }
+}
+
+/** Offers to give the project the format of its first film; the work goes on meanwhile. */
+export function offerFormat(
+  { dispatch }: Pick<EditorContextValue, 'dispatch'>,
+  before: EditorState,
+  item: MediaItem,
+) {
+  const format = unfitFormat(before, item)
+  if (!format) return
+  const rate = (value: number) => value.toLocaleString('de-DE', { maximumFractionDigits: 2 })
+  const parts = [
+    format.width && `${format.width} × ${format.height} Pixel`,
+    format.fps && `${rate(format.fps)} Bilder pro Sekunde`,
+  ]
+  const text = `„${item.name}“ hat ein anderes Format als das Projekt: ${parts.filter(Boolean).join(', ')}.`
+  globalToast.warning(text, 15_000, {
+    label: 'Projekt anpassen',
+    run: () => dispatch({ type: 'SET_CANVAS_SETTINGS', payload: format }),
+  })
+}
