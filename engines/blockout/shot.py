@@ -10,7 +10,7 @@ from mathutils import Vector
 from motion import camera_at, person_state, pose_at, times
 from people import build_person, label_head
 from scene import STARTED, fresh_scene, progress, read_json, report, seconds_since
-from things import build_object, build_room
+from things import build_object, build_room, room_size
 
 
 def by_person(changes):
@@ -42,6 +42,20 @@ def aim(camera, view, frame):
     camera.keyframe_insert("location", frame=frame)
     camera.keyframe_insert("rotation_quaternion", frame=frame)
     camera.data.keyframe_insert("lens", frame=frame)
+
+
+def open_for_camera(room, walls, shot):
+    """A camera behind a wall would see only that wall: as in a studio, there is none then."""
+    width, depth, _ = room_size(room)
+    places = [shot[name]["pos"] for name in ("camera", "cameraEnd") if shot.get(name)]
+    stands_behind = {
+        "wall_left": lambda x, z: x < -width / 2,
+        "wall_right": lambda x, z: x > width / 2,
+        "wall_back": lambda x, z: z > depth,
+        "wall_front": lambda x, z: z < 0,
+    }
+    for wall in walls:
+        wall.hide_render = any(stands_behind[wall.name](x, z) for x, _, z in places)
 
 
 def animate(shot, scene, camera, people):
@@ -120,7 +134,9 @@ def render_shot(layout_file, shot_file, out, keeps_frames):
     scene.render.fps = max(1, round(float(shot.get("fps") or 24)))
     scene.frame_start, scene.frame_end = 1, max(1, int(shot.get("frames") or 1))
 
-    build_room(layout.get("room") or {})
+    room = layout.get("room") or {}
+    _, walls = build_room(room)
+    open_for_camera(room, walls, shot)
     things = layout.get("objects") or []
     for index, thing in enumerate(things):
         build_object(thing, index)

@@ -97,6 +97,26 @@ test.skipIf(!blender)(
   900_000,
 )
 
+test.skipIf(!blender)(
+  'from behind a wall the camera sees the room, as in a studio',
+  async () => {
+    vi.stubEnv('ZQ_BLOCKOUT_BLENDER', blender!)
+    const people = [{ id: 'red', pos: [0, 4] }]
+    const camera = { pos: [-6, 1.5, 4], lookAt: [0, 1, 4] }
+    const { outDir } = await render({
+      layout: { ...layout, people },
+      shot: { ...shot, frames: 1, moves: [], camera },
+    })
+    const raw = ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+    const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', join(outDir, 'first.png'), ...raw])
+    const isRed = (at: number) => pixels[at]! > 2 * pixels[at + 1]! && pixels[at]! > 2 * pixels[at + 2]!
+    const places = Array.from({ length: pixels.length / 3 }, (_, pixel) => 3 * pixel)
+    expect(places.filter(isRed).length).toBeGreaterThan(100)
+    vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
+  },
+  900_000,
+)
+
 test('a line that Blender itself has written into costs nothing but that line', async () => {
   const program = join(folder, 'talking')
   const result = '{"type": "result", "data": {"frames": 3}}'
