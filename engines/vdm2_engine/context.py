@@ -2,7 +2,7 @@
 
 import copy
 
-from . import decode, media
+from . import decode
 from .sightings import Sightings
 from .stages import STAGES
 from .wire import Cancelled
@@ -23,7 +23,7 @@ class Context:
         video = facts.get("video")
         if video:
             self.fps = min(max(video["fps"], 1.0), 120.0)
-            self.detail_size = decode.fitted(media.upright_size(video), DETAIL_WIDTH)
+            self.detail_size = decode.fitted((video["width"], video["height"]), DETAIL_WIDTH)
             self.shots = [{"index": 1, "start_s": 0.0, "end_s": self.duration}]
 
     def check(self):

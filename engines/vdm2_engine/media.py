@@ -33,14 +33,17 @@ def describe_video(stream, duration):
     fps = rate(stream.get("avg_frame_rate")) or rate(stream.get("r_frame_rate")) or 25.0
     frames = number(stream.get("nb_frames")) or round((duration or 0) * fps)
     named = ("profile", "pix_fmt", "color_space", "color_primaries", "color_transfer")
+    size, turned = (stream.get("width"), stream.get("height")), rotation(stream)
+    # As the picture is seen: whatever is found in it has its place there.
+    width, height = size[::-1] if turned % 180 == 90 else size
     return {
         "codec": stream.get("codec_name"),
         **{name: stream[name] for name in named if stream.get(name)},
-        "width": stream.get("width"),
-        "height": stream.get("height"),
+        "width": width,
+        "height": height,
         "fps": round(fps, 3),
         "frames": int(frames),
-        "display_rotation": rotation(stream),
+        "display_rotation": turned,
     }
 
 
@@ -90,9 +93,3 @@ def digest(source, cancel):
                 raise Cancelled
             found.update(piece)
     return found.hexdigest()
-
-
-def upright_size(video):
-    """Width and height as the picture is seen."""
-    width, height = video["width"], video["height"]
-    return (height, width) if video["display_rotation"] % 180 == 90 else (width, height)

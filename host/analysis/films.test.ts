@@ -159,6 +159,22 @@ test.each(FILMS)(
   300_000,
 )
 
+test('a film that was taken with the camera upright is as high as it is seen', async () => {
+  const [stored, source] = ['stored', 'upright'].map((name) => join(folder, `${name}.mp4`)) as [
+    string,
+    string,
+  ]
+  const streams = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=1']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...streams, '-pix_fmt', 'yuv420p', stored])
+  const turned = ['-c', 'copy', '-metadata:s:v', 'rotate=90']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', stored, ...turned, source])
+  const request = { source, outDir: join(folder, 'upright'), only: ['shots', 'scene'] }
+  const { jsonPath } = await getSidecar().request<AnalysisAnswer>('upright', 'analyze', request)
+  const { media, stages } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
+  expect(media!.video).toMatchObject({ width: 360, height: 640 })
+  expect(stages!.scene!.per_shot).toMatchObject([{ frame_w: 360, frame_h: 640 }])
+}, 300_000)
+
 test('a film whose pictures and sound are destroyed is not taken for an empty one', async () => {
   const source = join(folder, 'broken.mp4')
   const streams = ['-f', 'lavfi', '-i', 'testsrc2=d=2', '-f', 'lavfi', '-i', 'sine=d=2']

@@ -4,7 +4,6 @@ import cv2
 import numpy as np
 
 from .. import decode
-from ..media import upright_size
 
 EVERY_S = 0.5
 TINY = (48, 27)
@@ -72,7 +71,8 @@ def dominant(lab):
 
 def bars(context):
     """Black edges that stay black in pictures from the whole film, in pixels of the video."""
-    width, height = upright_size(context.media["video"])
+    video = context.media["video"]
+    width, height = video["width"], video["height"]
     duration = context.duration
     rows = columns = None
     for share in (0.1, 0.25, 0.4, 0.55, 0.7, 0.85):

@@ -26,6 +26,10 @@ export const jsonBlob = (bytes: Uint8Array<ArrayBuffer>) => new Blob([bytes], { 
 /** File systems round times apart from each other. */
 const SAME_TIME_MS = 2
 
+/** Earlier records give the size of such films as it is stored, and not as the pictures are seen. */
+const isStoredAside = ({ recordVersion, media }: Vdm2Record) =>
+  Number(recordVersion) < 2 && (media?.video?.display_rotation ?? 0) % 180 === 90
+
 /** The analysis of an earlier day, while the file is still the one that was analysed. */
 export async function keptRecordFor(file: UploadFile): Promise<UploadAnalysis | null> {
   const path = pathOf(file)
@@ -42,6 +46,7 @@ export async function keptRecordFor(file: UploadFile): Promise<UploadAnalysis | 
       const record = JSON.parse(new TextDecoder().decode(bytes)) as Vdm2Record
       const analysedAt = record.source?.modified_ms ?? 0
       if (recordRejectionReason(record) || Math.abs(analysedAt - facts.mtimeMs) > SAME_TIME_MS) continue
+      if (isStoredAside(record)) continue
       indexRecord(key, jsonPath)
       return {
         analysisBlob: jsonBlob(bytes),
