@@ -99,9 +99,8 @@ function planned(): AutoVideoManifest {
 /** A run from its speech to the second release, with a user who answers in turn. */
 async function review(
   answers: ReviewAnswer[],
-  { replies = [] as object[], speaksInClip = false, saved = [] as AutoVideoManifest[] } = {},
+  { replies = [] as object[], speaksInClip = false, saved = [] as AutoVideoManifest[], run = planned() } = {},
 ) {
-  const run = planned()
   if (speaksInClip) run.brief = { ...run.brief, speechSource: 'clip', videoTypeId: 'series' }
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:x', revokeObjectURL() {} }))
   const done: string[] = []
@@ -240,6 +239,16 @@ test('a marked moment changes the room of its shot, a marked sentence is written
   const changed = cards.map(({ items }) => items.filter((item) => item.changed).map(({ id }) => id))
   expect(changed.slice(1)).toEqual([[], [], ['line:sc1:sc1_l1']])
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})
+
+test('nobody comes into a corrected room who is never seen there', async () => {
+  const run = planned()
+  const [anna] = run.storyboard!.entities
+  run.storyboard!.entities.push({ ...anna!, id: 'wache', name: 'Wache' })
+  const layout = { people: [{ id: 'anna', pos: [1, 2] }] }
+  const answers = [released, marked('scene:sc1', 'Anna nach rechts'), released]
+  const { state } = await review(answers, { run, replies: [{ layout, shot: null }] })
+  expect(state.storyboard!.layouts!.saal!.people.map(({ id }) => id)).toEqual(['anna', 'bote'])
 })
 
 test('clips that speak by themselves are told how somebody shall sound', async () => {

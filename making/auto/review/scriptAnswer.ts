@@ -6,7 +6,7 @@ import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { correctRoomPlan } from '../rooms'
+import { castOf, correctRoomPlan } from '../rooms'
 import { askJsonWith, runTransport } from '../transport'
 import { withNote } from './ask'
 import { episodeContext } from './remove'
@@ -106,13 +106,12 @@ async function correctRooms(
       continue
     }
     const shot = shotAt(run, scene.id, atS)
-    const cast = storyboard.entities.filter(({ kind }) => kind === 'character')
     const corrected = await correctRoomPlan({
       layout,
       shotLayout: atS === undefined ? null : shot?.layout,
       note,
       askJson: askJsonWith(transport),
-      cast,
+      cast: castOf(storyboard, placeId),
     })
     if (!corrected) {
       const message = `Der Grundriss blieb, wie er war: Das Sprachmodell hat zu „${note}“ nichts geändert.`

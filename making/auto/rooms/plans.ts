@@ -10,7 +10,7 @@ import { roomPictures } from './pictures'
 const NOBODY_LOOKS = '3D-Grundriss: kein Bildmodell erreichbar — ohne ihn gibt es keine 3D-Skizze.'
 
 /** Everybody who is seen in a place. */
-function castOf({ scenes, entities }: Storyboard, placeId: string): (RoomCast & { figure: string })[] {
+export function castOf({ scenes, entities }: Storyboard, placeId: string): (RoomCast & { figure: string })[] {
   const shots = scenes.filter(({ environmentId }) => environmentId === placeId).flatMap(({ shots }) => shots)
   const ids = new Set(shots.flatMap(({ entityIds }) => entityIds))
   return entities
