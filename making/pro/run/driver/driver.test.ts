@@ -9,7 +9,7 @@ import { runBackgroundPro } from '.'
 /** What the world around a run does in a test. */
 const world = vi.hoisted(() => ({
   /** Answers to requests for a cut. */
-  answers: [] as (ProStreamEvent[] | Error)[],
+  answers: [] as ((ProStreamEvent | Error)[] | Error)[],
   asked: [] as Record<string, unknown>[],
   director: [] as { move: string; prompt?: string }[],
   built: [] as unknown[],
@@ -39,8 +39,10 @@ vi.mock('@/making/pro/gateway', async (original) => ({
   async *runProPipeline(options: Record<string, unknown>) {
     world.asked.push(options)
     const answer = world.answers.shift() ?? []
-    if (answer instanceof Error) throw answer
-    yield* answer
+    for (const event of [answer].flat()) {
+      if (event instanceof Error) throw event
+      yield event
+    }
   },
 }))
 vi.mock('@/making/backends', () => ({
@@ -233,6 +235,15 @@ test('a plan and a film in one answer are one cut', async () => {
   world.answers.push([plan('one'), plan('two', 'final_video')])
   expect(await start({ director: false }).done).toMatchObject({ outcome: 'done' })
   expect(world.built).toEqual(['one'])
+})
+
+test.each([
+  ['the line breaks', new Error('Network error during pro/edit: ECONNRESET')],
+  ['the gateway fails at something else', { event: 'error', data: { step: 'render', message: 'voll' } }],
+])('a cut stays the answer when %s while it is built', async (_, end) => {
+  world.answers.push([plan('one'), end])
+  expect(await start({ director: false }).done).toMatchObject({ outcome: 'done', error: null })
+  expect([world.built, world.asked.length]).toEqual([['one'], 1])
 })
 
 test('a director that always wants another cut gets four', async () => {

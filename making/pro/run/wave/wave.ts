@@ -2,7 +2,7 @@ import { isRecord, messageOf } from '@/common/basics'
 import { type SavedPlan, type SaveRef, saveRefFor } from '@/making/chat/saved'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import type { PlanReady } from '@/making/pro/plan'
-import { beatAllWatchdogs } from '../progress'
+import { beatAllWatchdogs, isStop } from '../progress'
 import { buildFromPlan } from './build'
 import { stepCardLabel, stepCardText, videoTypeLine } from './cards'
 import { waveRequest } from './request'
@@ -33,6 +33,11 @@ class WaveReader {
     private readonly work: RunWork,
     private readonly wave: Wave,
   ) {}
+
+  /** What the gateway was asked for is there: nothing that fails later takes it back. */
+  get hasAnswer() {
+    return this.result.outcome !== 'error'
+  }
 
   private get step() {
     return `Gateway (Welle ${this.wave.number})`
@@ -69,7 +74,7 @@ class WaveReader {
     questions: (data) => this.ask(data),
     error: ({ step, message, upstream_status: status }) => {
       const error = String(message || 'unknown error')
-      this.end({ outcome: 'error', error })
+      if (!this.hasAnswer) this.end({ outcome: 'error', error })
       this.work.chat.error(String(step || 'unknown'), error, {
         ...(typeof status === 'number' && { upstream_status: status }),
       })
@@ -168,6 +173,10 @@ export async function runWave(input: ProWaveInput, work: RunWork, wave: Wave): P
     try {
       for (let next = first; !next.done; next = await events.next())
         if (!(await reader.take(next.value))) break
+    } catch (error) {
+      // A cut takes minutes to build, in which the line may break.
+      if (isStop(error, chat.signal) || !reader.hasAnswer) throw error
+      console.warn('[ProPipeline] the line broke after the answer:', messageOf(error))
     } finally {
       // Whatever ends the reading ends the request.
       await events.return()
