@@ -10,7 +10,11 @@ from mathutils import Vector
 from motion import camera_at, person_state, pose_at, times
 from people import build_person, label_head
 from scene import STARTED, fresh_scene, progress, read_json, report, seconds_since
-from things import build_object, build_room, room_size
+from things import build_object, build_room, room_size, shape_of
+
+HIGH, AT_WALL = 1.0, 0.3
+# Whoever belongs to a shot sits or stands in them.
+KEPT = ("throne", "crowd")
 
 
 def by_person(changes):
@@ -44,18 +48,26 @@ def aim(camera, view, frame):
     camera.data.keyframe_insert("lens", frame=frame)
 
 
-def open_for_camera(room, walls, shot):
-    """A camera behind a wall would see only that wall: as in a studio, there is none then."""
+def open_for_camera(room, walls, things, shot):
+    """A camera behind a wall would see only that wall: as in a studio it goes, with what is high and stands at it."""
     width, depth, _ = room_size(room)
     places = [shot[name]["pos"] for name in ("camera", "cameraEnd") if shot.get(name)]
-    stands_behind = {
-        "wall_left": lambda x, z: x < -width / 2,
-        "wall_right": lambda x, z: x > width / 2,
-        "wall_back": lambda x, z: z > depth,
-        "wall_front": lambda x, z: z < 0,
+    # The axis across each wall, the way out of the room, and how far it is that way.
+    sides = {
+        "wall_left": (0, -1, width / 2),
+        "wall_right": (0, 1, width / 2),
+        "wall_back": (1, 1, depth),
+        "wall_front": (1, -1, 0),
     }
+    bpy.context.view_layer.update()
     for wall in walls:
-        wall.hide_render = any(stands_behind[wall.name](x, z) for x, _, z in places)
+        axis, way, reach = sides[wall.name]
+        wall.hide_render = any(way * (x, z)[axis] > reach for x, _, z in places)
+        for thing in things if wall.hide_render else []:
+            corners = [thing.matrix_world @ Vector(corner) for corner in thing.bound_box]
+            is_high = max(corner.z for corner in corners) > HIGH
+            if is_high and max(way * corner[axis] for corner in corners) > reach - AT_WALL:
+                thing.hide_render = True
 
 
 def animate(shot, scene, camera, people):
@@ -136,10 +148,9 @@ def render_shot(layout_file, shot_file, out, keeps_frames):
 
     room = layout.get("room") or {}
     _, walls = build_room(room)
-    open_for_camera(room, walls, shot)
     things = layout.get("objects") or []
-    for index, thing in enumerate(things):
-        build_object(thing, index)
+    built = [(shape_of(thing), build_object(thing, index)) for index, thing in enumerate(things)]
+    open_for_camera(room, walls, [made for shape, made in built if shape not in KEPT], shot)
     with_taken_poses(layout, shot)
     people = [build_person(one, index, things) for index, one in enumerate(layout.get("people") or [])]
     camera = add_camera(scene)

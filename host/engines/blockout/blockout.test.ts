@@ -102,9 +102,10 @@ test.skipIf(!blender)(
   async () => {
     vi.stubEnv('ZQ_BLOCKOUT_BLENDER', blender!)
     const people = [{ id: 'red', pos: [0, 4] }]
+    const objects = [{ id: 'shelf', size: [0.4, 2.4, 8], pos: [-3.8, 4] }]
     const camera = { pos: [-6, 1.5, 4], lookAt: [0, 1, 4] }
     const { outDir } = await render({
-      layout: { ...layout, people },
+      layout: { ...layout, objects, people },
       shot: { ...shot, frames: 1, moves: [], camera },
     })
     const raw = ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
