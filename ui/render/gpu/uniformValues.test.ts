@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { EFFECT_CATALOG } from '@/common/effects'
+import { getGlEffectDefinition } from './registry'
 import type { GlEffectUniform } from './types'
 import { uniformValue } from './uniformValues'
 
@@ -34,4 +36,19 @@ it('lets keyframes win over the plain value, unless there are none', () => {
   }
   expect(uniformValue(uniform('float', 0), { params: { x: 3 }, keyframes: keyed }, 1)).toBe(5)
   expect(uniformValue(uniform('float', 0), { params: { x: 3 }, keyframes: { x: [] } }, 1)).toBe(3)
+})
+
+it('tells the choices of every list apart', () => {
+  const lists = EFFECT_CATALOG.flatMap(({ id, parameters }) =>
+    parameters.flatMap((parameter) => {
+      const read = getGlEffectDefinition(id)?.uniforms.find(({ paramName }) => paramName === parameter.name)
+      return read && parameter.type === 'select' ? { id, parameter, read } : []
+    }),
+  )
+  const mixedUp = lists.filter(({ parameter: { name, options }, read }) => {
+    const numbers = options.map(({ value }) => uniformValue(read, { params: { [name]: value } }, 0))
+    return new Set(numbers).size < options.length
+  })
+  expect(mixedUp.map(({ id, parameter }) => `${id}.${parameter.name}`)).toEqual([])
+  expect(lists.length).toBeGreaterThan(10)
 })

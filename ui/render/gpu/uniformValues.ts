@@ -2,6 +2,8 @@ import { interpolateKeyframes } from '@/common/easing'
 import type { EffectInstance } from '@/common/project'
 import type { GlEffectUniform } from './types'
 
+const COLOUR_SPACES = { srgb: 0, rec709: 1, rec2020: 2, 'dci-p3': 3, acescg: 4, linear: 5 }
+
 /** The numbers that shaders know the choices of select parameters by, by the parameter's name. */
 const NAMED_VALUES: Record<string, Record<string, number>> = {
   noiseType: { basic: 0, turbulent: 1, soft: 2 },
@@ -36,6 +38,9 @@ const NAMED_VALUES: Record<string, Record<string, number>> = {
   operator: { add: 0, max: 1, maximum: 1, min: 2, minimum: 2, screen: 3 },
   toneMapMode: { pq: 0, hlg: 1, reinhard: 2, filmic: 3 },
   outputMode: { composite: 0, matte: 1, alpha: 2 },
+  from: COLOUR_SPACES,
+  to: COLOUR_SPACES,
+  toneMap: { none: 0, 'aces-filmic': 1, reinhard: 2 },
   keyType: { 'key-out-brighter': 0, 'key-out-darker': 1 },
   paintStyle: { over: 0, behind: 1, reveal: 2 },
 }

@@ -3,7 +3,6 @@ import { colourEffect } from './glsl'
 
 const matrix = (way: string) => `c * mat3(${MATRICES[way]!.map((value) => value.toFixed(4)).join(', ')})`
 
-/** Spaces by their places in the catalogue's list: sRGB, Rec. 709, Rec. 2020, DCI-P3, ACEScg, linear. */
 export const colorSpaceShaders = [
   colourEffect(
     'colorSpace',
