@@ -273,6 +273,30 @@ describe('effects of a clip', () => {
     expect(darkestRim((await draw(cutOut, [[id, params]])).pixels)).toBeGreaterThan(245)
   })
 
+  it.each<[string, [string, object?][]]>([
+    ['hue', [['keylight', { edgeFeather: 3 }]]],
+    ['brightness', [['lumaKey', { keyType: 'key-out-darker', threshold: 200, edgeFeather: 3 }]]],
+    ['hue, refined', [['keylight', { edgeFeather: 0 }], ['refineEdge']]],
+    [
+      'hue, choked',
+      [
+        ['keylight', { edgeFeather: 0 }],
+        ['matteChoker', { geometricSoftness: 4 }],
+      ],
+    ],
+  ])('the soft rim of a key by %s shows nothing of the background', async (_, stack) => {
+    const onGreen = Array.from({ length: 40 }, (_, y) =>
+      Array.from({ length: 40 }, (_, x) => (Math.hypot(x - 19, y - 16) < 11 ? '#ffffff' : '#00ff00')),
+    )
+    expect(darkestRim((await draw(onGreen, stack)).pixels)).toBeGreaterThan(245)
+  })
+
+  it('a matte shrinks by half a pixel where the picture is half as large', async () => {
+    const row = ['#ffffff', '#ffffff', 'transparent']
+    const { pixels } = await draw([row], [['simpleChoker', { chokeAmount: 1 }]], { scale: 0.5 })
+    expect(pixels.map(([, , , alpha]) => Math.round(alpha! / 10))).toEqual([26, 13, 0])
+  })
+
   it('softens the area of an effect by its corners', async () => {
     const corners = [
       [0, 0, 0],

@@ -49,15 +49,17 @@ uniform int u_direction;
 vec4 feathered(vec4 c) {
   int radius = int(ceil(u_edgeFeather));
   vec2 texel = (u_direction == 1 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
-  float sum = 0.0;
-  float count = 0.0;
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
   for (int i = -radius; i <= radius; i++) {
     vec2 at = v_texCoord + float(i) * texel;
     if (any(lessThan(at, vec2(0.0))) || any(greaterThan(at, vec2(1.0)))) continue;
-    sum += texture(u_texture, at).a;
-    count += 1.0;
+    // On a small copy the outermost pixels count a part only.
+    float weight = min(1.0, u_edgeFeather + 1.0 - abs(float(i)));
+    sum += weighed(texture(u_texture, at)) * weight;
+    weights += weight;
   }
-  return vec4(c.rgb, sum / max(1.0, count));
+  return softened(c, mean(sum, max(weights, 1.0)));
 }
 `
 

@@ -91,6 +91,10 @@ vec4 blended(vec4 a, vec4 b, float share) {
 const SUMS = `
 vec4 weighed(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 vec4 mean(vec4 sum, float weights) { return vec4(sum.rgb / max(sum.a, 0.00001), sum.a / weights); }
+/** A pixel with the softened matte around it: what that adds has the colour of what lies beside, not of the background. */
+vec4 softened(vec4 c, vec4 around) {
+  return vec4(around.a > c.a ? mix(around.rgb, c.rgb, c.a / around.a) : c.rgb, around.a);
+}
 vec4 seen(vec2 at) {
   vec4 c = texture(u_texture, at);
   if (c.a == 0.0 || c.a == 1.0) return c;

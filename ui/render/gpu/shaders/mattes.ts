@@ -1,33 +1,37 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
-/**
- * Where a matte grows, what a key had cleared comes back. What was clear from the start has no colour to come back: it
- * takes that of what lies beside it.
- */
-const LACKS_COLOUR = `
-bool lacksColour(vec4 c) { return c.a < 0.002 && max(c.r, max(c.g, c.b)) < 0.002; }
-`
-
 /** The first pass goes as far as 5 pixels, the second the rest of the way. */
 const simpleChoker = glEffect(
   'simpleChoker',
   { chokeAmount: 0 },
-  `${LACKS_COLOUR}
+  `
 uniform int u_direction;
+vec4 reached(vec4 c, vec4 other, bool isEmpty) {
+  if (u_chokeAmount > 0.0 ? other.a >= c.a : other.a <= c.a) return c;
+  return vec4(isEmpty ? other.rgb : c.rgb, other.a);
+}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  bool isEmpty = lacksColour(c);
-  int amount = int(ceil(abs(u_chokeAmount) / STRIDE));
-  int radius = clamp(u_direction == 0 ? amount : amount - 5, 0, 5);
+  // Where a matte grows, what a key had cleared comes back. What was clear from the start has no colour to come back:
+  // it takes that of what lies beside it.
+  bool isEmpty = c.a < 0.002 && max(c.r, max(c.g, c.b)) < 0.002;
+  float amount = abs(u_chokeAmount) / STRIDE;
+  float reach = clamp(u_direction == 0 ? amount : amount - 5.0, 0.0, 5.0);
+  float whole = floor(reach);
+  int radius = int(ceil(reach));
+  // On a small copy the way ends between two pixels: the further one counts a part only.
+  vec4 near = c;
+  vec4 far = c;
   for (int y = -radius; y <= radius; y++) {
     for (int x = -radius; x <= radius; x++) {
-      if (x * x + y * y > radius * radius) continue;
-      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
-      if (u_chokeAmount > 0.0) c.a = min(c.a, near.a);
-      else if (near.a > c.a) c = isEmpty ? near : vec4(c.rgb, near.a);
+      int away = x * x + y * y;
+      if (away > radius * radius) continue;
+      vec4 other = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
+      far = reached(far, other, isEmpty);
+      if (float(away) <= whole * whole) near = reached(near, other, isEmpty);
     }
   }
-  fragColor = c;
+  fragColor = blended(near, far, reach - whole);
 }`,
   TWO_PASSES,
 )
@@ -37,7 +41,7 @@ const softMatte = (id: string, defaults: Record<string, number>, softness: strin
   glEffect(
     id,
     defaults,
-    `${LACKS_COLOUR}
+    `
 uniform int u_direction;
 // Raises or lowers what is half there most; what is all there or all gone stays so.
 float shifted(float alpha, float amount) {
@@ -57,8 +61,7 @@ void main() {
       sum += weighed(texture(u_texture, v_texCoord + float(i) * texel)) * weight;
       weights += weight;
     }
-    vec4 near = mean(sum, weights);
-    c = vec4(lacksColour(c) ? near.rgb : c.rgb, near.a);
+    c = softened(c, mean(sum, weights));
   }
   if (u_direction == 1) {
     ${finish}
