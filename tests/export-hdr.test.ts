@@ -252,3 +252,26 @@ test.each([
   for (const colours of stripesOf(outputPath).flat())
     expect(Math.abs(colours[0]! - PAPER.hlg)).toBeLessThan(12)
 })
+
+test('a white clip is as bright as paper in whatever way it is mixed, and leaves footage its light where it darkens', async () => {
+  const outputPath = join(folder, 'mixed-in.mp4')
+  const white = { type: 'solid', mediaId: undefined, duration: 0.4, props: { solidColor: '#ffffff' } }
+  const footage = { start: 0, duration: 0.8, inPoint: 0, outPoint: 0.8, effectInstances: [effect('sharpen')] }
+  const payload = payloadOf('hlg.mp4', [
+    { ...white, id: 'dots', start: 0, blendMode: 'dissolve' },
+    { ...white, id: 'darker', start: 0.4, blendMode: 'multiply' },
+    { ...footage, id: 'footage' },
+  ])
+  Object.assign(payload, { endSec: 0.8, durationSec: 0.8 })
+  const encoder = { codecWord: 'h265', hdrMode: 'hlg', crf: 14 } as const
+  const request = { jobId: 'mixed-in', payload, outputPath, ...SIZE, fps: FPS, encoder }
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+  const pictures = stripesOf(outputPath)
+  for (const colours of pictures.slice(0, 10).flat())
+    expect(Math.abs(colours[0]! - PAPER.hlg)).toBeLessThan(12)
+  for (const [white, grey] of pictures.slice(10)) {
+    expect(white![0]!).toBeGreaterThan(908 - 12)
+    expect(Math.abs(grey![0]! - 380)).toBeLessThan(8)
+  }
+})

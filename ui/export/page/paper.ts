@@ -1,4 +1,5 @@
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import { blendModeOf } from '@/ui/render/blend-modes'
 
 const ID = 'paper'
 
@@ -26,18 +27,34 @@ const BESIDE_CLIPS = [
   '[data-paper]',
 ]
 
+/** Ways to mix in which white leaves what lies below as it is: less than white would darken that. */
+const NEEDS_WHITE = new Set([
+  ...['multiply', 'darken', 'color-burn', 'classic-color-burn', 'linear-burn'],
+  ...['stencil-luma', 'silhouette-luma'],
+])
+
+const isMixedInWhite = ({ blendMode, props }: TimelineClip) =>
+  NEEDS_WHITE.has(blendModeOf(blendMode ?? props?.blendMode))
+
 /** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */
 export function createPaper({ paperShades, media, tracks, editorState }: ExportTimelinePayload) {
   if (!paperShades) return { switchOn: (_: boolean) => {}, remove() {} }
   const bright = new Set(media.flatMap(({ id, isBright }) => (isBright ? [id] : [])))
-  const isOwn = ({ type, mediaId }: TimelineClip) => type !== 'precomp' && !bright.has(mediaId ?? '')
+  const isOwn = (clip: TimelineClip) =>
+    clip.type !== 'precomp' && !bright.has(clip.mediaId ?? '') && !isMixedInWhite(clip)
   const clips = [tracks, ...(editorState.compositions ?? []).map((inner) => inner.tracks)]
     .flat()
     .flatMap((track) => track.clips.filter(isOwn))
-  // What a clip's own layer does to its picture stays.
-  const selectors = clips.map(({ id }) => `[data-clip-id="${CSS.escape(id)}"] > div`)
+  // What a clip's own layer does to its picture stays. Some ways to mix show it again.
+  const selectors = clips.flatMap(({ id }) => {
+    const name = CSS.escape(id)
+    return [`clip-id="${name}"`, `copy-of="${name}"`, `copy-of$="/${name}"`].map(
+      (layer) => `[data-${layer}] > div`,
+    )
+  })
   const style = document.createElement('style')
-  style.textContent = `${[...selectors, ...BESIDE_CLIPS].join()} { filter: url(#${ID}) }`
+  // The page takes the second where a layer has a filter of its own.
+  style.textContent = `${[...selectors, ...BESIDE_CLIPS].join()} { filter: url(#${ID}); --paper: url(#${ID}) }`
   const filters = document.createElement('div')
   filters.style.cssText = 'position: absolute; width: 0; height: 0'
   filters.innerHTML = shadeFilter(paperShades)

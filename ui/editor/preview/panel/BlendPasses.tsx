@@ -39,7 +39,8 @@ export function Blended({ name, blend, scene, style = {}, attributes, children }
         >
           <div
             className="absolute inset-0 flex items-center justify-center"
-            style={{ filter: filter && `url(#${id})` }}
+            // HDR films darken a clip before it is mixed.
+            style={{ filter: filter && `var(--paper,) url(#${id})` }}
           >
             <PreviewScopeContext value={i === 0 ? scope : copies}>{children}</PreviewScopeContext>
           </div>
