@@ -91,6 +91,13 @@ test('what moves with the sound changes with it', async () => {
   expect(changes(await printsOf(moving), louder)).toContain(5)
 })
 
+test('a text that its own code writes changes with the marks that it may read', async () => {
+  const props = { contentExpression: 'thisComp.marker.key(1).time' }
+  const said = [...film.slice(0, 3), { ...film[3]!, type: 'text', props } as TimelineClip]
+  const marked = await printsOf(said, ({ editorState }) => (editorState.markers = [{ id: 'm' }] as never))
+  expect(changes(await printsOf(said), marked)).toContain(35)
+})
+
 test('another file under the same name is another picture', async () => {
   const before = await printsOf(film)
   utimesSync(source, 1, 1)
