@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { editorInitialState, syncedReducer } from '@/common/editing'
-import { buildExportTimelinePayload, type WysiwygExportRequest } from '@/common/export'
+import { buildExportTimelinePayload, renderRangeOf, type WysiwygExportRequest } from '@/common/export'
 import {
   buildMediaItemsFromAssets,
   type EditorState,
@@ -67,7 +67,9 @@ async function requestFor(
   const state = inlineTracks?.length
     ? { ...saved, tracks: inlineTracks, media: inlineMedia?.length ? inlineMedia : saved.media }
     : saved
-  const payload = buildExportTimelinePayload(state, { filmRate: fps })
+  // All of it: what is marked is for whoever works on the project.
+  const range = renderRangeOf({ tracks: state.tracks })
+  const payload = buildExportTimelinePayload(state, { range, filmRate: fps })
   const { width, height, fps: rate } = payload.canvasSettings
   const [wide, high] = (resolution ?? '').split('x').map(Number)
   const isOther = wide && high && (wide !== width || high !== height)
