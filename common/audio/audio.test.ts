@@ -11,6 +11,7 @@ import {
   clipPanAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
+  soundSourceOf,
   speechSpansOf,
   toPcm16,
   trackGain,
@@ -75,6 +76,18 @@ describe('how loud a clip is', () => {
     expect(clipPanAt(sound({ pan: -150 }), 0)).toBe(-1)
     expect(clipPanAt(sound({ pan: 5, panKeyframes: volume([0, -100], [4, 100]) }), 3)).toBe(0.5)
   })
+})
+
+const cleanedPart = { enhancedAudioSrc: 'local-media:///clean.mp3', enhancedAudioSpan: { from: 8, to: 16 } }
+test.each<[string, Partial<TimelineClip>, string, number]>([
+  ['as it was recorded', {}, '/take.wav', 0],
+  ['cleaned', { props: { enhancedAudioSrc: 'local-media:///clean.mp3' } }, '/clean.mp3', 0],
+  ['cleaned in the part that it plays', { props: cleanedPart }, '/clean.mp3', 8],
+  ['as recorded once it plays more than that', { props: cleanedPart, duration: 9 }, '/take.wav', 0],
+  ['from its copy backwards', { props: cleanedPart, isReversed: true, reversedMediaPath: '/r' }, '/r', 10],
+])('a clip is heard %s', (_, extra, path, begins) => {
+  const source = soundSourceOf(clip({ inPoint: 10, ...extra }), { path: '/take.wav' })
+  expect(source).toMatchObject({ path, begins })
 })
 
 test('music gives way shortly before speech and comes back after it, unless its volume is drawn', () => {

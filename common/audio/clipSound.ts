@@ -1,6 +1,6 @@
 import { filePathOf } from '@/common/media/address'
 import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime, type SpeedTimeMap } from '@/common/speed'
+import { clipTimeToSourceTime, type SpeedTimeMap, sourceRangeOf } from '@/common/speed'
 
 const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set(['image', 'text', 'shape', 'solid', 'sticker'])
 
@@ -29,10 +29,20 @@ interface ClipAudioSpan {
  */
 export const SOUND_LEAD = 0.25
 
-/** A cleaned recording that is heard in place of a clip's own sound; both are equally long. */
-function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string | null {
-  const address = props?.enhancedAudioSrc
-  return typeof address === 'string' && address ? address : null
+/** Seconds by which a clip may play more than was cleaned: roundings. */
+const ROUNDING_S = 0.05
+
+/**
+ * A cleaned recording that is heard in place of a clip's own sound. A clip that was made longer than what was cleaned
+ * sounds as it was recorded: half of it would be silent.
+ */
+function enhancedSoundOf(clip: TimelineClip): { address: string; begins: number } | null {
+  const { enhancedAudioSrc: address, enhancedAudioSpan: span } = clip.props ?? {}
+  if (typeof address !== 'string' || !address) return null
+  if (!span) return { address, begins: 0 }
+  const played = sourceRangeOf(clip)
+  const isCovered = played.in > span.from - ROUNDING_S && played.out < span.to + ROUNDING_S
+  return isCovered ? { address, begins: span.from } : null
 }
 
 type SoundFile = Partial<Pick<MediaItem, 'path'>> & { url?: string | null }
@@ -53,16 +63,17 @@ const isFile = (place: string) => /^([a-z]:)?[\\/]/i.test(place)
  */
 export function soundSourceOf(clip: TimelineClip, media?: SoundFile | null): SoundSource {
   const copy = clip.isReversed ? clip.reversedMediaPath : null
+  const enhanced = copy ? null : enhancedSoundOf(clip)
   const places = copy
     ? [copy]
-    : [enhancedSoundOf(clip), media?.url, media?.path, clip.url, clip.path, clip.src].filter(
+    : [enhanced?.address, media?.url, media?.path, clip.url, clip.path, clip.src].filter(
         (place) => typeof place === 'string' && place !== '',
       )
   return {
     path: places.map(filePathOf).find(isFile) ?? null,
     address: places[0] ?? null,
     // A reversed copy begins where the clip's stretch does.
-    begins: copy ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0,
+    begins: copy ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : (enhanced?.begins ?? 0),
   }
 }
 

@@ -50,6 +50,8 @@ export interface ClipProps {
   appliedStylePresetId?: string
   isSpeech?: boolean
   isDuckable?: boolean
+  /** Source seconds that a cleaned recording has; the whole source when absent. */
+  enhancedAudioSpan?: { from: number; to: number } | null
   stabilizationKeyframes?: KeyframeMap
   titleRun?: TitleRun
   [key: string]: unknown

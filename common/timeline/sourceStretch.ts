@@ -1,5 +1,5 @@
 import { filePathOf } from '@/common/media'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow, mediumTime } from './sourceTime'
 
 export interface SourceStretch {
@@ -18,3 +18,7 @@ export function sourceStretchOf(clip: TimelineClip, media: MediaItem | undefined
   const ends = [mediumTime(clip, range.start), mediumTime(clip, range.end)]
   return { path: path!, start: Math.min(...ends), end: Math.max(...ends) }
 }
+
+/** Whether another file can take the place of a clip's own: some play a copy, stand still or have times of their own. */
+export const runsForwards = (clip: TimelineClip): boolean =>
+  !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)

@@ -1,8 +1,8 @@
 import { clamp, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf } from '@/common/media'
-import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
-import { clipWindow } from '@/common/timeline'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clipWindow, runsForwards } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 
 /** Seconds of the source that are kept around each stretch. */
@@ -48,10 +48,6 @@ export interface ExcerptSpan {
   endS: number
   clipIds: string[]
 }
-
-/** What plays a copy, stands still or has its own times of the source keeps its file. */
-const runsForwards = (clip: TimelineClip) =>
-  !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)
 
 function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
   const lengths = new Map(media.map(({ id, duration }) => [id, duration ?? 0]))
@@ -139,6 +135,7 @@ export function repointActions(
             ...newSourceOf(item),
             newInPoint: Math.max(0, thousandths(window.start + shift)),
             newOutPoint: thousandths(window.end + shift),
+            sameTakeFrom: -shift,
           },
         },
       ]

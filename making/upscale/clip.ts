@@ -162,6 +162,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
         ...newSourceOf(item),
         newInPoint: 0,
         newOutPoint: length,
+        sameTakeFrom: spanOf(clip, media).start,
       },
     },
     ...(slice

@@ -1,6 +1,7 @@
 import { messageOf, thousandths } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { runsForwards } from '@/common/timeline'
 import { swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
@@ -18,8 +19,8 @@ export function clipsToUpscale(state: EditorState, options?: { minShortSide?: nu
   const media = new Map(state.media.map((item) => [item.id, item]))
   const canvas = canvasOf(state)
   return state.tracks
-    .flatMap(({ clips }) => clips)
-    .filter(({ type }) => type === 'video')
+    .flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip)))
+    .filter((clip) => clip.type === 'video' && runsForwards(clip))
     .map((clip) => {
       const item = media.get(clip.mediaId ?? '')
       return { clip, media: item, need: upscaleNeed(clip, item, canvas, options) }

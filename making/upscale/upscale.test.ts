@@ -184,6 +184,17 @@ const timelineOf = (clips: TimelineClip[], media: MediaItem[]) => ({
   tracks: [{ ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }), clips }],
 })
 
+it('leaves clips alone that could not play a new file', () => {
+  const clips = [
+    clipOf({ id: 'plain' }),
+    clipOf({ id: 'back', isReversed: true, reversedMediaPath: '/back.mp4' }),
+    clipOf({ id: 'still', isFreezeFrame: true, freezeSourceTime: 7 }),
+    clipOf({ id: 'held', locked: true }),
+  ]
+  const found = clipsToUpscale(timelineOf(clips, [mediumOf(1280, 720)]))
+  expect(found.map(({ clip }) => clip.id)).toEqual(['plain'])
+})
+
 it('uses an earlier result of the same film, never one of another film with its name', async () => {
   const { deps, files } = depsWith()
   const media = mediumOf(1280, 720)

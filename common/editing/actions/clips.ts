@@ -270,6 +270,8 @@ interface ReplaceSource {
   newOutPoint?: number
   newSourceDuration?: number
   newDuration?: number
+  /** The new file shows the same take, from this second of the old one on: what was made for that fits it too. */
+  sameTakeFrom?: number
 }
 
 const SOURCE_FIELDS = [
@@ -288,12 +290,27 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     payload[from] === undefined ? [] : fields.map((field) => [field, payload[from]]),
   )
   if (!changes.length) return state
+  const { newMediaId, sameTakeFrom } = payload
   return updateClipById(state, payload.clipId, (clip) => ({
-    ...(payload.newMediaId && payload.newMediaId !== clip.mediaId
-      ? ofOtherMedium(clip, findMedium(state, payload.newMediaId))
+    ...(newMediaId && newMediaId !== clip.mediaId
+      ? ofOtherMedium(clip, findMedium(state, newMediaId))
       : clip),
+    ...(sameTakeFrom !== undefined && ofSameTake(state, clip, sameTakeFrom)),
     ...Object.fromEntries(changes),
   }))
+}
+
+/** A cleaned voice and the corrections that keep a picture steady, both by the times of the new file. */
+function ofSameTake(state: EditorState, clip: TimelineClip, from: number): Partial<TimelineClip> {
+  const { stabilization, props } = clip
+  const corrections = stabilization?.corrections.map((one) => ({ ...one, time: one.time - from }))
+  const length = findMedium(state, clip.mediaId ?? '')?.duration || clip.originalDuration
+  const span = props?.enhancedAudioSpan ?? { from: 0, to: length || Number.MAX_SAFE_INTEGER }
+  const enhancedAudioSpan = { from: span.from - from, to: span.to - from }
+  return {
+    ...(corrections && { stabilization: { ...stabilization!, corrections } }),
+    ...(props?.enhancedAudioSrc ? { props: { ...props, enhancedAudioSpan } } : {}),
+  }
 }
 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
@@ -305,7 +322,7 @@ function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): Timeli
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
   const { isFreezeFrame, freezeSourceTime, stabilization, ...moving } = forwards
   // A cleaned voice is the old one's.
-  const { enhancedAudioSrc, ...props } = moving.props ?? {}
+  const { enhancedAudioSrc, enhancedAudioSpan, ...props } = moving.props ?? {}
   const rest = moving.props ? { ...moving, props } : moving
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'

@@ -51,6 +51,36 @@ test('another source shows itself, and nothing that was made of the old one', ()
 })
 
 test.each([
+  [undefined, { from: -6, to: 14 }],
+  [
+    { from: 5, to: 12 },
+    { from: -1, to: 6 },
+  ],
+])('a sharper file of the same take stays steady and keeps its cleaned voice (%o)', (cleaned, now) => {
+  const shift = { time: 8, translateX: 5, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
+  const made: Partial<TimelineClip> = {
+    inPoint: 7,
+    outPoint: 11,
+    stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
+    props: { enhancedAudioSrc: 'local-media:///voice.mp3', ...(cleaned && { enhancedAudioSpan: cleaned }) },
+  }
+  const sharp: MediaItem = { id: 'sharp', name: 'Film 4K', type: 'video', path: '/sharp.mp4', duration: 8 }
+  const state = project([track('v2', [clip('A', 0, 4, { mediaId: 'm', ...made })])], { media: [film, sharp] })
+  const payload = { clipId: 'A', newMediaId: 'sharp', newInPoint: 1, newOutPoint: 5, sameTakeFrom: 6 }
+  const replaced = clipOf(run(state, { type: 'REPLACE_CLIP_SOURCE', payload }), 'A')
+  expect(replaced.stabilization!.corrections).toEqual([{ ...shift, time: 2 }])
+  expect(replaced.props).toMatchObject({
+    enhancedAudioSrc: 'local-media:///voice.mp3',
+    enhancedAudioSpan: now,
+  })
+  const other = clipOf(
+    run(state, { type: 'REPLACE_CLIP_SOURCE', payload: { ...payload, sameTakeFrom: undefined } }),
+    'A',
+  )
+  expect([other.stabilization, other.props]).toEqual([undefined, {}])
+})
+
+test.each([
   ['SET_TIMELINE_OUT', 1, [1, 4]],
   ['SET_TIMELINE_IN', 9, [9, null]],
   ['SET_TIMELINE_IN', 5, [5, 8]],

@@ -89,6 +89,7 @@ const props = record({
   ...texts('blendMode', 'text', 'title', 'color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
   expressions: mapOf(record({ type: text }, ['type'])),
   stabilizationKeyframes: keyframes,
+  enhancedAudioSpan: orNothing(record(numbers('from', 'to'), ['from', 'to'])),
 })
 
 const marker = record(

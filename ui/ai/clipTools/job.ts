@@ -74,6 +74,10 @@ async function run<Result>(
         throwIfCancelled,
         setProgress: (progress) => change(tool, { progress }),
         setPhase: (phase) => change(tool, { phase }),
+      }).catch(async (failure) => {
+        // What was finished before, or lies in the media now, is there also when no editor has the project open.
+        await project.commit().catch((error) => console.warn('[AI job]', error))
+        throw failure
       })
       throwIfCancelled()
       await project.commit()

@@ -43,6 +43,17 @@ test.each<[string, EditorAction[], EditorAction[], object | null]>([
   expect([after.mediaId, clipWindow(after)]).toEqual(['sharp', span])
 })
 
+test('both pieces of a clip that was cut meanwhile get the new file', () => {
+  const cut = run(film(), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 4 } })
+  const { actions, left } = forClipsOfNow([replace, place], film(), cut)
+  expect(left).toBe(0)
+  const after = run(cut, ...actions).tracks.flatMap(({ clips }) => clips)
+  expect(after.map((clip) => [clip.mediaId, clipWindow(clip), clip.props?.scale])).toEqual([
+    ['sharp', { start: 0, end: 4 }, 100],
+    ['sharp', { start: 4, end: 10 }, 100],
+  ])
+})
+
 test('a clip that was deleted meanwhile stays away, and the new file is kept', () => {
   const add: EditorAction = { type: 'ADD_MEDIA', payload: { id: 'sharp', name: 'x', type: 'video' } }
   const gone = run(film(), { type: 'DELETE_CLIP', payload: { clipId: 'a' } })

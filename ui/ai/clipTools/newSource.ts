@@ -2,6 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { TaskContext } from './job'
+import { piecesOf } from './pieces'
 
 const CHANGED =
   'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.'
@@ -10,15 +11,17 @@ const ROUNDING_S = 0.05
 const PLACE = ['scale', 'posX', 'posY'] as const
 
 type Tracks = Pick<EditorState, 'tracks'>
-type NewSource = Extract<EditorAction, { type: 'REPLACE_CLIP_SOURCE' }>['payload']
+type Swap = Extract<EditorAction, { type: 'REPLACE_CLIP_SOURCE' }>
 
 const clipIdOf = (action: EditorAction) => (action.payload as { clipId?: string } | undefined)?.clipId
+const forClip = (action: EditorAction, { id }: TimelineClip) =>
+  ({ ...action, payload: { ...(action.payload as object), clipId: id } }) as EditorAction
 
 /** How far a clip's beginning has moved in its source since the work began; null when it plays something else. */
 function shiftOf(
   was: TimelineClip | undefined,
   is: TimelineClip | undefined,
-  swap: NewSource,
+  swap: Swap['payload'],
 ): number | null {
   const [before, now] = [was && clipWindow(was), is && clipWindow(is)]
   if (!before || !now || was!.mediaId !== is!.mediaId || was!.path !== is!.path) return null
@@ -29,7 +32,7 @@ function shiftOf(
 }
 
 /**
- * The changes that give clips a new source, for the clips as they are now: they may have been trimmed, moved or
+ * The changes that give clips a new source, for the clips as they are now: they may have been cut, trimmed, moved or
  * removed while the file was being made. What no longer fits is left out; the new file stays.
  */
 export function forClipsOfNow(
@@ -37,20 +40,30 @@ export function forClipsOfNow(
   before: Tracks,
   now: Tracks,
 ): { actions: EditorAction[]; left: number } {
-  const clipsOf = (id: string) => [before, now].map(({ tracks }) => findClip(tracks, id)?.clip)
   const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
   const dropped = new Set<string>()
-  const changed = actions.map((action) => {
-    if (action.type !== 'REPLACE_CLIP_SOURCE') return action
-    const swap = action.payload
-    const [was, is] = clipsOf(swap.clipId)
+  const swapped = (action: Swap, was: TimelineClip | undefined, is: TimelineClip): EditorAction[] => {
+    const swap = { ...action.payload, clipId: is.id }
     const shift = shiftOf(was, is, swap)
-    const isMoved = isPlaced && PLACE.some((name) => was?.props?.[name] !== is?.props?.[name])
-    if (shift === null || isMoved) dropped.add(swap.clipId)
-    if (shift === null || is === was) return action
+    const isMoved = isPlaced && PLACE.some((name) => was?.props?.[name] !== is.props?.[name])
+    if (shift === null || isMoved) {
+      dropped.add(is.id)
+      return []
+    }
+    if (is === was) return [action]
     const newInPoint = Math.max(0, (swap.newInPoint ?? 0) + shift)
-    const { start, end } = clipWindow(is!)!
-    return { ...action, payload: { ...swap, newInPoint, newOutPoint: newInPoint + end - start } }
+    const { start, end } = clipWindow(is)!
+    return [{ ...action, payload: { ...swap, newInPoint, newOutPoint: newInPoint + end - start } }]
+  }
+  const changed = actions.flatMap((action): EditorAction[] => {
+    const id = clipIdOf(action)
+    if (!id) return [action]
+    const pieces = piecesOf(now.tracks, id)
+    if (pieces.length === 0) dropped.add(id)
+    const was = findClip(before.tracks, id)?.clip
+    return action.type === 'REPLACE_CLIP_SOURCE'
+      ? pieces.flatMap((piece) => swapped(action, was, piece))
+      : pieces.map((piece) => forClip(action, piece))
   })
   return { actions: changed.filter((action) => !dropped.has(clipIdOf(action) ?? '')), left: dropped.size }
 }

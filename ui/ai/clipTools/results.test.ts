@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
 import { createShadow } from '@/common/editing'
-import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  createEditorState,
+  emptyTrack,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { addAIResultToTrack, placeBeside } from './results'
 import { missingSides } from './tools/pictureEdits'
 
@@ -8,25 +14,27 @@ const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.w
 const film: MediaItem = { id: 'f', name: 'Frei', type: 'video', path: '/f.mp4', duration: 4 }
 const clip = (id: string, start: number): TimelineClip => ({ id, type: 'audio', start, duration: 4 })
 
-const projectWith = (...clips: TimelineClip[]) =>
+const projectWith = (...clips: TimelineClip[]) => projectOn({}, ...clips)
+const projectOn = (track: Partial<TimelineTrack>, ...clips: TimelineClip[]) =>
   createShadow({
     path: '/p',
     signal: new AbortController().signal,
     state: () => ({
       ...createEditorState(),
       media: [sound, film],
-      tracks: [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips }],
+      tracks: [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), ...track, clips }],
     }),
     apply() {},
     save: async () => false,
   })
 
 it.each([
-  ['on a track with room there', [clip('x', 10)], ['a']],
-  ['on a new track where the others are taken', [clip('x', 4)], ['a', expect.any(String)]],
-])('a sound made for a clip lies at its time, %s', (_, taken, tracks) => {
-  const project = projectWith(...taken)
-  placeBeside(project, 's', clip('film', 5))
+  ['on a track with room there', {}, [clip('x', 10)], ['a']],
+  ['on a new track where the others are taken', {}, [clip('x', 4)], ['a', expect.any(String)]],
+  ['on a new track where the others are not heard', { muted: true }, [], ['a', expect.any(String)]],
+])('a sound made for a clip lies at its time, %s', (_, track, taken, tracks) => {
+  const project = projectOn(track, ...taken)
+  expect(placeBeside(project, 's', clip('film', 5))).toBe(5)
   const sounds = project.state().tracks.filter(({ type }) => type === 'audio')
   expect(sounds.map(({ id }) => id)).toEqual(tracks)
   expect(sounds.at(-1)!.clips.find(({ mediaId }) => mediaId === 's')?.start).toBe(5)

@@ -4,13 +4,14 @@ import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
   emptyTrack,
-  findClip,
+  isOpenTrack,
   type MediaItem,
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
+import { piecesOf } from './pieces'
 
 /** What a tool remembers of its last result, with the clip. */
 export interface AiResultMarker {
@@ -52,18 +53,18 @@ const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
 export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiResultMarker | null =>
   (qualityOf(clip)[key] as AiResultMarker | undefined) ?? null
 
-/** The change that writes a marker, or without a value takes it away; others of the clip stay. */
+/** The changes that write a marker, or without a value take it away; others of the clip stay. */
 export function markerAction(
   project: Pick<OpenProject, 'state'>,
   clipId: string,
   key: MarkerKey,
   value?: Omit<AiResultMarker, 'at'>,
 ): EditorAction[] {
-  const clip = findClip(project.state().tracks, clipId)?.clip
-  if (!clip) return []
-  const { [key]: _, ...others } = qualityOf(clip)
-  const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
-  return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'quality', value: quality } }]
+  return piecesOf(project.state().tracks, clipId).map((clip) => {
+    const { [key]: _, ...others } = qualityOf(clip)
+    const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
+    return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'quality', value: quality } }
+  })
 }
 
 /** The project for a tool whose changes, made in a row, are one step of the history. */
@@ -75,15 +76,18 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   return { ...project, apply: (actions) => project.apply(actions, step) }
 }
 
-/** Puts a result behind the last clip of a fitting track. Films are silent there unless somebody speaks in them. */
+/**
+ * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
+ * somebody speaks in them.
+ */
 export function addAIResultToTrack(
   project: OpenProject,
   mediaId: string,
   { isHeard = false, effect }: { isHeard?: boolean; effect?: string } = {},
-): void {
+): number | null {
   const state = project.state()
   const item = state.media.find(({ id }) => id === mediaId)
-  if (!item) return
+  if (!item) return null
   const kind = item.type === 'audio' ? 'audio' : 'video'
   const { track, isNew, start } = placeMedium(state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, start)
@@ -106,6 +110,7 @@ export function addAIResultToTrack(
     ],
     { label: 'KI-Ergebnis zur Timeline' },
   )
+  return start
 }
 
 /** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. */
@@ -125,18 +130,26 @@ function soundFor(film: TimelineClip, item: MediaItem, begins: number): Timeline
   }
 }
 
-/** Lays a sound under the clip that it was made for, on the first track with room there. */
-export function placeBeside(project: OpenProject, mediaId: string, film: TimelineClip, begins = 0): void {
+/** Lays a sound under the clip that it was made for, on the first track with room there, and answers where it begins. */
+export function placeBeside(
+  project: OpenProject,
+  mediaId: string,
+  film: TimelineClip,
+  begins = 0,
+): number | null {
   const { media, tracks } = project.state()
   const item = media.find(({ id }) => id === mediaId)
-  if (!item) return
+  if (!item) return null
   const clip = soundFor(film, item, begins)
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
-  const free = sounds.find((track) => !track.locked && !track.isMainAudioTrack && track.clips.every(isFree))
+  const free = sounds.find(
+    (track) => isOpenTrack(track) && !track.isMainAudioTrack && track.clips.every(isFree),
+  )
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
   const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }]
   if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track } })
   project.apply(actions, { label: 'KI-Ergebnis zur Timeline' })
+  return clip.start
 }

@@ -45,3 +45,23 @@ it('and hears what the clip plays', async () => {
   expect([await recording.text(), from]).toEqual(['local-media:///tmp/sound-600-6.wav', 600])
   expect(deleted).toEqual(['/tmp/sound-600-6.wav'])
 })
+
+it.each([
+  ['with a little around it', clip(1, 6), 2, 'sound-0-9.wav', { from: 0, to: 9 }],
+  [
+    'of a clip that runs backwards and lost its end',
+    {
+      ...clip(600, 6),
+      isReversed: true,
+      reversedMediaPath: '/r.mp4',
+      reversedSourceIn: 600,
+      reversedSourceOut: 610,
+    },
+    0,
+    'sound-604-6.wav',
+    { from: 604, to: 610 },
+  ],
+])('what is heard %s', async (_, of, around, file, span) => {
+  const { recording, ...rest } = await loadHeardPart(of, film, around)
+  expect([await recording.text(), rest]).toEqual([`local-media:///tmp/${file}`, span])
+})

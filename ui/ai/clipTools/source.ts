@@ -1,6 +1,6 @@
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { clipWindow } from '@/common/timeline'
+import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
@@ -49,15 +49,15 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
 
 const WHOLE_WITHIN_S = 0.5
 
-/** The stretch that a clip plays, when that is only a part of a file on this computer. */
-function partOf(clip: TimelineClip, media: MediaItem | null) {
-  const address = clipSourceAddress(clip, media) ?? ''
-  const path = filePathOf(address)
+/** The stretch that a clip plays, and so many seconds around it, when that is only a part of a file on this computer. */
+function partOf(clip: TimelineClip, media: MediaItem | null, around = 0) {
+  const part = sourceStretchOf(clip, media ?? undefined)
+  if (!part) return null
   const length = media?.duration ?? 0
-  const part = clipWindow(clip, length)
-  if (!part || path === address) return null
-  const isWhole = part.start < WHOLE_WITHIN_S && length > 0 && part.end > length - WHOLE_WITHIN_S
-  return isWhole ? null : { path, ...part }
+  const start = Math.max(0, part.start - around)
+  const end = Math.min(part.end + around, length || Infinity)
+  const isWhole = start < WHOLE_WITHIN_S && length > 0 && end > length - WHOLE_WITHIN_S
+  return isWhole ? null : { path: part.path, start, end }
 }
 
 async function readTemp(path: string, failure: string): Promise<Blob> {
@@ -107,10 +107,13 @@ export async function loadAudioSource(clip: Source | null, media?: Medium): Prom
   return read(address, UNREADABLE)
 }
 
-/** What is heard of a clip, for services that are paid by length. `from` is its first second. */
-export async function loadHeardPart(clip: TimelineClip, media: MediaItem | null) {
-  const part = partOf(clip, media)
-  return part
-    ? { recording: await soundOf(part.path, part.start, part.end - part.start), from: part.start }
-    : { recording: await loadAudioSource(clip, media), from: 0 }
+/**
+ * What is heard of a clip, for services that are paid by length. `from` is its first second, `to` its last unless that
+ * is the whole recording.
+ */
+export async function loadHeardPart(clip: TimelineClip, media: MediaItem | null, around?: number) {
+  const part = partOf(clip, media, around)
+  if (!part) return { recording: await loadAudioSource(clip, media), from: 0 }
+  const { path, start, end } = part
+  return { recording: await soundOf(path, start, end - start), from: start, to: end }
 }

@@ -63,8 +63,12 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
-      if (isBeside) placeBeside(project, marker.mediaId, clip, marker.begins)
-      else addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect })
+      const start = isBeside
+        ? placeBeside(project, marker.mediaId, clip, marker.begins)
+        : addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect })
+      if (start !== null) return editor.zoom.bringIntoView(start)
+      globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
+      forget()
     },
   }
 }

@@ -1,14 +1,17 @@
+import { soundSourceOf } from '@/common/audio'
 import { withComma } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import { persistBlobToProjectPath } from '@/making/world/media'
 import { currentProject } from '@/making/world/projects'
 import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
+import { piecesOf } from '../pieces'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { markerAction } from '../results'
-import { loadAudioSource, loadHeardPart } from '../source'
+import { loadHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSource } from './picture'
 
@@ -48,17 +51,28 @@ export function AutoRemixSection() {
   return chosen && <Remix {...chosen} />
 }
 
+/** Seconds cleaned before and behind a clip, for crossfades and for small trims. */
+const AROUND_S = 2
+
 /** Keeps the voice of a recording and drops what is around it. */
-async function isolateVoice({ project, clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
+async function isolateVoice(task: ToolTask) {
+  const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
   setPhase('Lade Audio')
   setProgress(20)
-  const recording = await loadAudioSource(clip, media)
+  const { recording, from, to } = await loadHeardPart(clip, media, AROUND_S)
   throwIfCancelled()
   setPhase('Stimme isolieren')
   setProgress(40)
   const voice = await ElevenLabsClient.isolateAudio(recording)
   throwIfCancelled()
   const address = URL.createObjectURL(voice)
+  const pieces = () => piecesOf(project.state().tracks, clip.id)
+  if (pieces().length === 0) {
+    const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
+    await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
+    URL.revokeObjectURL(address)
+    throw new Error('Der Clip wurde inzwischen gelöscht. Seine Stimme liegt bei den Medien.')
+  }
   const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'ai-voice')
   URL.revokeObjectURL(address)
   if (!kept) throw new Error('Die Stimme konnte nicht im Projekt gespeichert werden.')
@@ -69,13 +83,9 @@ async function isolateVoice({ project, clip, media, throwIfCancelled, setPhase, 
       await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
       throw stopped
     })
+  const props = { enhancedAudioSrc: kept.url, enhancedAudioSpan: to === undefined ? null : { from, to } }
   project.apply(
-    [
-      {
-        type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: clip.id, property: 'enhancedAudioSrc', value: kept.url },
-      },
-    ],
+    pieces().map(({ id }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props } })),
     { label: 'Stimme optimieren' },
   )
 }
@@ -90,14 +100,16 @@ function VoiceIsolate({ clip, media }: ViewProps) {
       [
         {
           type: 'UPDATE_CLIP_PROPS',
-          payload: { clipId: clip.id, property: 'enhancedAudioSrc', value: null },
+          payload: { clipId: clip.id, props: { enhancedAudioSrc: null, enhancedAudioSpan: null } },
         },
       ],
       { label: 'Ursprünglicher Ton' },
     )
     endOwn()
   }
-  const isClean = Boolean(clip.props?.enhancedAudioSrc)
+  const cleaned = clip.props?.enhancedAudioSrc
+  const isClean = Boolean(cleaned)
+  const isHeard = soundSourceOf(clip, media).address === cleaned
   return (
     <AiToolSection
       title="Stimme optimieren"
@@ -105,11 +117,21 @@ function VoiceIsolate({ clip, media }: ViewProps) {
       job={job}
       clipId={clip.id}
       hasResult={isClean}
-      blockedReason={needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media)}
+      blockedReason={
+        needsKey('elevenlabs', 'ElevenLabs') ??
+        needsSource(clip, media) ??
+        (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null)
+      }
       onStart={() => void start((context) => isolateVoice({ ...context, clip, media }))}
       onDelete={remove}
     >
-      {isClean && <p className="text-muted text-xs">Die Stimme ist von ihrer Umgebung befreit.</p>}
+      {isClean && (
+        <p className="text-muted text-xs">
+          {isHeard
+            ? 'Die Stimme ist von ihrer Umgebung befreit.'
+            : 'Der Clip spielt jetzt mehr oder rückwärts und klingt darum wie aufgenommen. Entferne das Ergebnis, um ihn neu zu optimieren.'}
+        </p>
+      )}
     </AiToolSection>
   )
 }

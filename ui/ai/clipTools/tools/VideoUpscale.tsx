@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { canvasOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { runsForwards } from '@/common/timeline'
 import type { ExcerptsMade } from '@/making/excerpts'
 import { type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -95,7 +96,10 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
   )
   const need = useMemo(() => upscaleNeed(clip, media, canvas), [clip, media, canvas])
   const [note, setNote] = useState<string | null>(null)
-  const blocked = needsSource(clip, media) ?? (need.source ? null : 'Größe der Quelle unbekannt')
+  const blocked =
+    needsSource(clip, media) ??
+    (need.source ? null : 'Größe der Quelle unbekannt') ??
+    (runsForwards(clip) ? null : 'Der Clip läuft rückwärts, steht still oder hat eine Zeitkurve')
   const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
   const size = need.source && `${need.source.w}×${need.source.h}`
   return (
@@ -121,7 +125,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
         size="xs"
         variant="secondary"
         title="Jeden Clip der Timeline, der kleiner als 1080p gezeigt wird, hochskalieren"
-        disabled={job.running || blocked !== null}
+        disabled={job.running}
         onClick={() => void run(upscaleAll)}
       >
         Alle Clips auf ≥1080p

@@ -6,7 +6,7 @@ import { explainFailure } from '@/making/world/services'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { StylePicker } from '@/ui/ai/styles'
 import { MediaPickerDialog } from '@/ui/editor/kit'
-import { useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
@@ -40,6 +40,7 @@ const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...befor
 function Panel({ spec }: { spec: GenerationToolSpec }) {
   const all = useStoreSelector(settings, (now) => now)
   const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
+  const { zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
   const [endPicture, setEndPicture] = useState<GenerationAttachment | null>(null)
@@ -88,8 +89,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     })
   const addToTimeline = ({ mediaId, title: name }: MadeMedium) => {
     const project = currentProject.get()
-    if (project?.state().media.some(({ id }) => id === mediaId))
-      addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
+    const start = project && addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
+    if (typeof start === 'number') zoom.bringIntoView(start)
     else globalToast.info(`„${name}“ liegt in den Medien eines anderen Projekts.`)
   }
 
