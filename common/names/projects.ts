@@ -1,13 +1,17 @@
 import { withoutThoughts } from '@/common/models'
 import { firstFreeName } from './free'
+import { asFolderName } from './rules'
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** A request without what no folder's name may hold. */
-const plain = (text: string) => collapse(text.replace(/[<>:"/\\|?*]+/g, ' '))
+const plain = (text: string) => collapse(text.replace(/[<>:"/\\|?*]+/g, ' ')).replace(/^[. ]+/, '')
 
-/** Cut to what fits into a list, with "…" where something is missing. */
-const shorten = (text: string, length = 40) => (text.length > length ? `${text.slice(0, length)}…` : text)
+const MOST_LETTERS = 40
+
+/** Cut to what fits into a list, with "…" where something is missing. Half an emoji would be no letter. */
+export const shortName = (text: string): string =>
+  text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS).replace(/[\uD800-\uDBFF]$/, '')}…` : text
 
 export function uniqueProjectName(
   name: string | null | undefined,
@@ -35,7 +39,7 @@ export const takenNames = (listing?: Listing | null): string[] => [
 
 /** Whether a name is only the request, cut short, as an automatic name is. */
 export function isPromptName(name: string | null | undefined, request: string | null | undefined): boolean {
-  const wanted = shorten(plain(request ?? ''))
+  const wanted = shortName(plain(request ?? ''))
   return wanted !== '' && (name ?? '').trim().replace(/ \(\d+\)$/, '') === wanted
 }
 
@@ -74,6 +78,6 @@ export function provisionalProjectName({
   fileNames = [],
 }: FirstNameOptions): string {
   const file = fileNames.find((name) => name.trim())?.replace(/\.[a-z0-9]{2,5}$/i, '')
-  const fallback = shorten(plain(prompt?.trim() || file || ''))
-  return uniqueProjectName(cleanTitle(title) || fallback || 'Neues Projekt', existing)
+  const fallback = shortName(plain(prompt?.trim() || file || ''))
+  return uniqueProjectName(asFolderName(cleanTitle(title)) || fallback || 'Neues Projekt', existing)
 }

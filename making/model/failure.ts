@@ -66,6 +66,11 @@ export function modelFailure(error: string, address: string | null): string {
   return error
 }
 
+/** Nobody can carry a request out; the message says all that people need to know. */
+export class WithoutModel extends Error {
+  override readonly name = 'WithoutModel'
+}
+
 /** Whether a failed call says that no model is there; one that is busy or still loads will answer. */
 export const isWithoutModel = (error: string): boolean =>
   AWAY.test(error) || /is not set in \.env|^Invalid Qwen base URL|^Upstream HTTP 40[134]\b/.test(error)

@@ -1,6 +1,6 @@
 export * from './ask'
 export * from './cancel'
-export { isWithoutModel, MISSING_MODEL, modelFailure, silentModel } from './failure'
+export { isWithoutModel, MISSING_MODEL, modelFailure, silentModel, WithoutModel } from './failure'
 export * from './json'
 export { nextRequestId } from './requestIds'
 export * from './servers'

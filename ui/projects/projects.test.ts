@@ -74,6 +74,15 @@ describe('a project name', () => {
     expect(provisionalProjectName({ prompt: request })).toBe('Werbung macht Nudeln gut')
     expect(isPromptName('Werbung macht Nudeln gut', request)).toBe(true)
   })
+
+  it.each([
+    [{ prompt: '... und jetzt ein Film' }, 'und jetzt ein Film'],
+    [{ title: '.NET erklärt' }, 'NET erklärt'],
+    [{ prompt: '...' }, 'Neues Projekt'],
+    [{ prompt: `${'x'.repeat(39)}🐋 und Wale` }, `${'x'.repeat(39)}…`],
+  ])('has a name that a folder can have: %o', (known, name) => {
+    expect(provisionalProjectName(known)).toBe(name)
+  })
 })
 
 it.each([

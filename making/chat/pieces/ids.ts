@@ -1,3 +1,5 @@
+import { shortName } from '@/common/names'
+
 let messages = 0
 
 export const newMessageId = (): string => `msg_${Date.now()}_${++messages}`
@@ -6,10 +8,7 @@ export const newMessageId = (): string => `msg_${Date.now()}_${++messages}`
 export const newChatId = (): string =>
   `aichat_${Date.now()}_${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
-const LONGEST_TITLE = 40
-
 export function chatTitleFrom(prompt?: string | null, fileNames: readonly string[] = []): string {
   const text = (prompt?.trim() || fileNames.find((name) => name?.trim()) || '').replace(/\s+/g, ' ').trim()
-  if (!text) return 'Neuer Chat'
-  return text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}…` : text
+  return text ? shortName(text) : 'Neuer Chat'
 }

@@ -9,7 +9,8 @@ export function uniqueName(wished: string | null | undefined, existing: readonly
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they come with pasted text
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
     .replace(/\s+/g, ' ')
-    .trim()
+    // A dot in front would hide it.
+    .replace(/^[. ]+/, '')
     .slice(0, LETTERS)
     .trim()
   return uniqueProjectName(clean || FALLBACK, existing)

@@ -1,8 +1,8 @@
 import { fpsToRational } from '@/common/graphics'
-import { provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
+import { asFolderName, provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
 import { secondsToTicks } from '@/common/time'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import { isWithoutModel, modelFailure } from '@/making/model'
+import { isWithoutModel, modelFailure, WithoutModel } from '@/making/model'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import { askProjectTitle, enterProject } from '@/ui/projects'
 
@@ -53,12 +53,13 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   // Nobody could carry the request out: an empty project would be all that comes of it.
   if (isWithoutModel(failure)) {
     const health = await globalThis.desktopApi?.qwen.health().catch(() => null)
-    throw new Error(modelFailure(failure, health?.base_url ?? null))
+    throw new WithoutModel(modelFailure(failure, health?.base_url ?? null))
   }
   // Another request may have made its project meanwhile.
   const existing = await projectNames()
-  const chosen = name
-    ? uniqueProjectName(chatTitleFrom(name), existing)
+  const wished = asFolderName(name)
+  const chosen = wished
+    ? uniqueProjectName(chatTitleFrom(wished), existing)
     : provisionalProjectName({ title, prompt, existing, fileNames })
   const size = resolution ? { width: resolution.width, height: resolution.height } : LANDSCAPE
   const answer = await api.create(chosen, {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { upsertProjectChatEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { WithoutModel } from '@/making/model'
 import { startRunForPrompt } from './startRun'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
@@ -53,10 +54,13 @@ test('a film that is ordered in a graphic’s chat gets a project of its own', a
   expect(paths).toMatchObject([{ projectPath: '/neu' }, { projectPath: '/grafik' }])
 })
 
-test('a project that can’t be made is told, and nothing runs', async () => {
-  const place = surroundings(vi.fn(() => Promise.reject(new Error('Platte voll'))))
+test.each([
+  [new Error('Platte voll'), 'Projekt konnte nicht erstellt werden: Platte voll'],
+  [new WithoutModel('Dem KI-Chat fehlt ein Sprachmodell.'), 'Dem KI-Chat fehlt ein Sprachmodell.'],
+])('a project that can’t be made is told, and nothing runs: %s', async (failure, error) => {
+  const place = surroundings(vi.fn(() => Promise.reject(failure)))
   const result = await startRunForPrompt({ prompt: 'Wale' }, place)
-  expect(result).toEqual({ ok: false, error: 'Projekt konnte nicht erstellt werden: Platte voll' })
+  expect(result).toEqual({ ok: false, error })
   expect(place.notifyError).toHaveBeenCalledWith(result.error)
   expect(place.registry.startRun).not.toHaveBeenCalled()
 })

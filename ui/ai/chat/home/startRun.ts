@@ -6,6 +6,7 @@ import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
+import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
 import { type HandoffResult, startProRun } from '../hook'
@@ -153,7 +154,8 @@ export async function startRunForPrompt(
       folderPath: film?.folderPath,
     })
   } catch (error) {
-    const message = `Projekt konnte nicht erstellt werden: ${messageOf(error)}`
+    const reason = messageOf(error)
+    const message = error instanceof WithoutModel ? reason : `Projekt konnte nicht erstellt werden: ${reason}`
     notifyError(message)
     return { ok: false, error: message }
   }

@@ -10,6 +10,7 @@ import {
   storeChatType,
   upsertChatMessages,
 } from '@/making/chat/storage'
+import { WithoutModel } from '@/making/model'
 import { moveQueuedChatMessages } from '../queue'
 import type { Chat } from './chat'
 import { isShown, tellFailure } from './failure'
@@ -84,7 +85,9 @@ export async function settleDraft(
     dropChatData(chatId)
     return target
   } catch (error) {
-    tellFailure(chat, chatId, `Projekt konnte nicht angelegt werden — ${inWords(error)}`, text)
+    const reason = inWords(error)
+    const isToldWhole = error instanceof WithoutModel
+    tellFailure(chat, chatId, isToldWhole ? reason : `Projekt konnte nicht angelegt werden — ${reason}`, text)
     return null
   }
 }
