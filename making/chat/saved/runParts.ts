@@ -29,6 +29,18 @@ export async function isFile(path: string | null | undefined): Promise<boolean> 
   return facts?.success === true && facts.isFile !== false
 }
 
+/** The host lets pages remove what is called so. */
+const COPY = 'zq-saved-'
+
+/** Once the library has its own, the videos that came from the gateway are too many. */
+export async function removeCopies(paths: readonly string[]): Promise<void> {
+  for (const path of paths)
+    if (path.split(/[\\/]/).at(-1)!.startsWith(COPY))
+      await desktop()
+        .fs.deleteTemp(path)
+        .catch(() => {})
+}
+
 /** Where the video of a run's part lies; one that is gone here comes from the gateway. */
 export async function videoOfPart(
   path: string | null | undefined,
@@ -41,7 +53,7 @@ export async function videoOfPart(
   const { system, fs } = desktop()
   const folder = await system.getPath('temp').catch(() => null)
   if (!folder) throw new Error('kein Temp-Ordner für das Video')
-  const copy = `${folder}/zq_saved_${Date.now()}_${part}.mp4`
+  const copy = `${folder}/${COPY}${Date.now()}-${part}.mp4`
   const answer = await fs.writeFile(copy, new Uint8Array(await video.arrayBuffer()))
   if (!answer.success) throw new Error(answer.error || 'Video konnte nicht zwischengespeichert werden')
   return copy

@@ -3,7 +3,7 @@ import { analysisText } from './content'
 import { readRunPart } from './keep'
 import { saveItem } from './library'
 import { analysisPart } from './refs'
-import { fieldOf, isFile, thumbnailFromPath, videoOfPart } from './runParts'
+import { fieldOf, isFile, removeCopies, thumbnailFromPath, videoOfPart } from './runParts'
 import type { RunStore, SavedItem, SavedKind, SaveRef } from './types'
 
 const NOT_FINISHED = 'Diese Karte gehört zu keinem fertigen Lauf.'
@@ -47,7 +47,12 @@ async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<D
   const files: LibraryFile[] = []
   const reference = await orNull(readRunPart(requestId, 'reference', store))
   const example = reference ? await orNull(videoOfPart(referencePath, requestId, 'reference', store)) : null
-  if (example) files.push({ role: 'reference_video', path: example, uploadName: baseName(example) })
+  if (example)
+    files.push({
+      role: 'reference_video',
+      path: example,
+      uploadName: baseName(referencePath || example),
+    })
   const analyses: unknown[] = []
   for (let at = 0; at < Math.max(targetPaths.length, known.length, 1); at++) {
     const part = analysisPart('target_analyzed', at + 1)
@@ -105,7 +110,8 @@ function draftOf(ref: SaveRef, store: RunStore): Promise<Draft> {
 export async function saveFromRun(ref: SaveRef, store: RunStore): Promise<SavedItem> {
   if (!globalThis.desktopApi) throw new Error('Speichern geht nur in der Desktop-App.')
   if (!ref.requestId) throw new Error(NOT_FINISHED)
-  const item = await saveItem(await draftOf(ref, store))
+  const draft = await draftOf(ref, store)
+  const item = await saveItem(draft).finally(() => removeCopies((draft.files ?? []).map(({ path }) => path)))
   if (ref.kind === 'editing_style')
     void globalThis.desktopApi.library.pendingDelete(ref.requestId, 'style').catch(() => {})
   return item

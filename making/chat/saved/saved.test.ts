@@ -110,3 +110,29 @@ test('a plan is saved after the gateway has forgotten its run, without the video
     saveFromRun({ ...ref, requestId: null }, { fetchPart: gone, fetchVideo: gone }),
   ).rejects.toThrow('Diese Karte gehört zu keinem fertigen Lauf.')
 })
+
+test('a video that is gone here comes from the gateway, and no copy of it stays behind', async () => {
+  const files = new Set<string>()
+  const saved: (readonly { path: string }[])[] = []
+  vi.stubGlobal('desktopApi', {
+    library: {
+      save: async (item: { files: { path: string }[] }) => {
+        saved.push(item.files.filter(({ path }) => files.has(path)))
+        return { success: true, item }
+      },
+      pendingRead: async () => ({ success: false }),
+    },
+    fs: {
+      stat: async () => ({ success: false }),
+      writeFile: async (path: string) => ({ success: Boolean(files.add(path)) }),
+      deleteTemp: async (path: string) => files.delete(path),
+    },
+    system: { getPath: async () => '/tmp' },
+    ffmpeg: { getMetadata: async () => ({ success: false }) },
+  })
+  vi.stubGlobal('dispatchEvent', () => true)
+  const store = { fetchPart: async () => ({}), fetchVideo: async () => new Blob(['film']) }
+  await saveFromRun(saveRefFor('target_analyzed', REQUEST, RUN)!, store)
+  expect(saved).toMatchObject([[{ role: 'video', uploadName: 'a.mp4' }]])
+  expect([...files]).toEqual([])
+})

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { KIND_LABEL, type SavedItem } from '@/making/chat/saved'
+import { projectList } from '@/ui/projects'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { DeleteConfirmDialog } from '../dialogs'
@@ -50,6 +51,10 @@ function Name({ item, onChanged }: { item: SavedItem; onChanged: () => void }) {
   )
 }
 
+/** Projects move into folders; this one is known by its id. */
+const placeOf = ({ id, path }: NonNullable<SavedItem['project']>): string =>
+  projectList.get().projects.find((project) => project.id === id)?.path ?? path
+
 interface SavedItemCardProps {
   item: SavedItem
   onUse: (item: SavedItem) => void
@@ -93,7 +98,7 @@ export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedIt
             Im Pro-Chat verwenden
           </Button>
           {project?.path && (
-            <Button size="xs" variant="ghost" onClick={() => onOpenProject(project.path)}>
+            <Button size="xs" variant="ghost" onClick={() => onOpenProject(placeOf(project))}>
               Projekt öffnen
             </Button>
           )}

@@ -28,6 +28,7 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 320, align: 'left' })
   // The list finds its place by its length.
   const open = useCallback(async () => {
+    setError('')
     setItems(await listSaved())
     setOpen(true)
   }, [])

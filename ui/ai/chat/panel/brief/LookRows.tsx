@@ -1,6 +1,6 @@
-import { useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { useRef, useState } from 'react'
 import { VIDEO_TYPES, videoTypeById } from '@/common/generation'
+import { inWords } from '@/common/reasons'
 import { savedReferenceFor } from '@/making/chat/saved'
 import { describeReferenceFile } from '@/making/generation'
 import { StylePicker } from '@/ui/ai/styles'
@@ -58,20 +58,30 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
   const [prepared, setPrepared] = useState<AttachmentSlotItem | null>(null)
   const [error, setError] = useState('')
   const isReference = Boolean(brief.reference) || wantsReference
+  const taken = useRef(0)
+  /** Whoever removes a file that is still being looked at wants it neither then nor later. */
+  const forget = () => {
+    taken.current++
+    setPrepared(null)
+    setError('')
+  }
   const take = async ([file]: File[]) => {
     if (!file) return
-    setError('')
+    forget()
+    const own = taken.current
     setPrepared({
       fileName: file.name,
       kind: file.type.startsWith('image/') ? 'image' : 'video',
       state: 'optimizing',
     })
-    try {
-      onChange({ reference: await describeReferenceFile(file), engineId: null })
-    } catch (problem) {
-      setError(messageOf(problem))
-    }
-    setPrepared(null)
+    const [reference, problem] = await describeReferenceFile(file).then(
+      (found) => [found, ''] as const,
+      (reason) => [null, inWords(reason)] as const,
+    )
+    if (own !== taken.current) return
+    forget()
+    if (reference) onChange({ reference, engineId: null })
+    else setError(problem)
   }
   return (
     <>
@@ -82,7 +92,7 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
           value={isReference ? 'reference' : 'preset'}
           options={SOURCES}
           onChange={(source) => {
-            setError('')
+            forget()
             setWantsReference(source === 'reference')
             if (source === 'preset' && brief.reference) onChange({ reference: null })
           }}
@@ -98,7 +108,7 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
             video={prepared ?? itemOf(brief)}
             onAttach={(files) => void take(files)}
             onRemove={() => {
-              setError('')
+              forget()
               setWantsReference(true)
               onChange({ reference: null })
             }}

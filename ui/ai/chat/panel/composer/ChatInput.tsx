@@ -3,7 +3,7 @@ import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
 import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
-import { noteWritten } from './written'
+import { noteWritten, written } from './written'
 
 const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
 
@@ -35,28 +35,18 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
     : 'Senden (Enter)'
 }
 
-const unsent = new Map<string, string>()
-
-/** What stands in the field when another panel takes its place comes back with the chat. */
-function useUnsent(chatId: string, text: string) {
-  const written = useRef({ chatId, text })
-  written.current = { chatId, text }
-  useEffect(() => {
-    unsent.delete(written.current.chatId)
-    return () => {
-      const last = written.current
-      if (last.text) unsent.set(last.chatId, last.text)
-    }
-  }, [])
-}
-
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const { subject = 'dein Video' } = props
-  const [text, setText] = useState(() => unsent.get(chatId) ?? '')
-  useUnsent(chatId, text)
-  useEffect(() => noteWritten(chatId, text), [chatId, text])
+  const [text, setText] = useState(() => written.get()[chatId] ?? '')
+  const home = useRef(chatId)
+  useEffect(() => {
+    // A draft that becomes a project's chat takes along what is being written.
+    if (home.current !== chatId) noteWritten(home.current, '')
+    home.current = chatId
+    noteWritten(chatId, text)
+  }, [chatId, text])
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
 
