@@ -291,6 +291,21 @@ describe('effects of a clip', () => {
     expect(darkestRim((await draw(onGreen, stack)).pixels)).toBeGreaterThan(245)
   })
 
+  it('a small copy is sharpened as much as the film', async () => {
+    /** How much higher waves are afterwards; four of them fill the picture. */
+    const gainAt = async (width: number) => {
+      const greys = Array.from({ length: width }, (_, x) =>
+        Math.round(128 + 80 * Math.sin((8 * Math.PI * (x + 0.5)) / width)),
+      )
+      const waves = greys.map((grey) => `rgb(${grey} ${grey} ${grey})`)
+      const { pixels } = await draw([waves], [['sharpen', { amount: 100 }]], { scale: width / 64 })
+      return (Math.max(...pixels.map(([red]) => red!)) - 128) / (Math.max(...greys) - 128)
+    }
+    const film = await gainAt(64)
+    expect(film).toBeGreaterThan(1.1)
+    expect(Math.abs((await gainAt(32)) - film)).toBeLessThan(0.05)
+  })
+
   it('a matte shrinks by half a pixel where the picture is half as large', async () => {
     const row = ['#ffffff', '#ffffff', 'transparent']
     const { pixels } = await draw([row], [['simpleChoker', { chokeAmount: 1 }]], { scale: 0.5 })

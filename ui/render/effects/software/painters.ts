@@ -31,8 +31,16 @@ const blur: Painter<Blur> = (source, width, height, params, frame) => {
   return result.canvas
 }
 
-const sharpen: Painter<{ amount: number; radius: number }> = (source, width, height, { amount, radius }) =>
-  paint(sharpened(readPixels(source, width, height), amount, radius))
+const sharpen: Painter<{ amount: number; radius: number }> = (
+  source,
+  width,
+  height,
+  { amount, radius },
+  { scale },
+) => {
+  const part = Math.max(Math.min(radius, 1), 0.001) / Math.max(Math.min(radius / scale, 1), 0.001)
+  return paint(sharpened(readPixels(source, width, height), amount * part, radius))
+}
 
 const glow: Painter<{ intensity: number; radius: number; threshold: number }> = (
   source,

@@ -186,8 +186,8 @@ const bevelAlpha = glEffect(
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * STRIDE / u_resolution;
-  float depth = u_depth / STRIDE;
+  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_scale / u_resolution;
+  float depth = u_depth / u_scale;
   float slope = 0.0;
   float weights = 0.0;
   for (int i = 1; i <= 10; i++) {

@@ -115,7 +115,9 @@ void main() {
     vec4 neighbour = texture(u_texture, v_texCoord + side * away);
     edge += (c.rgb - neighbour.rgb) * neighbour.a;
   }
-  fragColor = vec4(clamp(c.rgb + edge * u_amount / 100.0, 0.0, 1.0), c.a);
+  // Between two pixels lies but a part of the further one, so that less than a pixel stands out too much.
+  float part = max(min(u_radius, 1.0), 0.001) / max(min(u_radius / u_scale, 1.0), 0.001);
+  fragColor = vec4(clamp(c.rgb + edge * part * u_amount / 100.0, 0.0, 1.0), c.a);
 }`,
 )
 

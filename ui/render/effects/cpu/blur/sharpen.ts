@@ -16,7 +16,8 @@ export function applySharpen(
   const soft = soften(copyPixels(image), { radius: Math.max(1, radius) }, frame).data
   const out = copyPixels(image)
   const { data } = out
-  const strength = amount / 100
+  // Nothing is softened by less than a pixel, and a whole one is too much on a small copy.
+  const strength = (amount / 100) * (radius < 1 ? (radius * (radius + frame.scale)) / 2 : 1)
   for (let i = 0; i < data.length; i++)
     if ((i & 3) !== 3) data[i] = data[i]! + (data[i]! - soft[i]!) * strength
   return out
