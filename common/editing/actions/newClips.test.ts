@@ -109,6 +109,21 @@ describe('a new clip', () => {
     expect(places(elsewhere)).toEqual(there)
   })
 
+  test('pasted with its title, a film does not cover it', () => {
+    const film = project([
+      track('text', [clip('title', 0, 2)], { type: 'text' }),
+      track('t1', [clip('film', 0, 9)]),
+    ])
+    const pasted = run(
+      film,
+      { type: 'SELECT_CLIPS', payload: ['title', 'film'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } },
+    )
+    const titles = pasted.tracks.map(({ clips }) => clips.map(({ title }) => title))
+    expect(titles).toEqual([['title', 'title'], ['film'], ['film']])
+  })
+
   test('duplicated on the main track, it follows its original and the rest makes room', () => {
     const main = project([track('t1', [clip('A', 0, 4), clip('B', 4, 2)])])
     const doubled = run(main, { type: 'DUPLICATE_CLIP', payload: { clipId: 'A', trackId: 't1' } })

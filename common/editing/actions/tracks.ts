@@ -11,11 +11,20 @@ const trackOf = (payload: AddTrack) => ('track' in payload ? payload.track : pay
 export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   const track = trackOf(payload)
   const wanted = 'track' in payload ? payload.position : undefined
-  // Sounds go to the bottom, pictures on top, but below the tracks that want to stay there.
-  const pinned = state.tracks.findIndex((other) => !other.onTop)
-  const usual = track.type === 'audio' ? state.tracks.length : pinned < 0 ? state.tracks.length : pinned
-  const tracks = state.tracks.toSpliced(wanted ?? usual, 0, { ...track, clips: track.clips ?? [] })
+  const tracks = state.tracks.toSpliced(wanted ?? usualPlace(state.tracks, track), 0, {
+    ...track,
+    clips: track.clips ?? [],
+  })
   return { ...state, tracks }
+}
+
+/** Sounds go to the bottom, all else on top, but below tracks that want to stay there; films cover no titles. */
+function usualPlace(tracks: readonly TimelineTrack[], { type }: TimelineTrack): number {
+  if (type === 'audio') return tracks.length
+  const isBelow = (other: TimelineTrack) =>
+    !other.onTop && (type !== 'video' || other.type === 'video' || other.type === 'audio')
+  const first = tracks.findIndex(isBelow)
+  return first < 0 ? tracks.length : first
 }
 
 function deleteTrack(state: EditorState, { trackId }: { trackId: string }): EditorState {
