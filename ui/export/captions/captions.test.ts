@@ -1,7 +1,8 @@
+import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { captionFileText } from '.'
+import { captionFileText, subtitleText } from '.'
 import { captionCues, hasCaptions, sccTimecode, withoutCaptions } from './cues'
 import { buildMccText, cea708CaptionBytes } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
@@ -51,6 +52,14 @@ test('a text is whole in a caption file, whatever was typed', () => {
   const text = 'Ich <3 dich\n\n& du?\n'
   const file = captionFileText('vtt', timeline({ start: 0, duration: 2, text }))!
   expect(readCaptions(file)).toEqual([{ start: 0, end: 2, text: 'Ich <3 dich\n& du?' }])
+})
+
+test('a word in angle brackets is there when viewers switch the captions of a film on', () => {
+  const input = subtitleText(timeline({ start: 0, duration: 2, text: '<lacht> Na <3!' }))!
+  const packed = execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:s', 'mov_text', '-f', 'ismv', '-'], {
+    input,
+  })
+  expect(`${packed}`.replaceAll('\u200b', '')).toContain('<lacht> Na <3!')
 })
 
 test('line 21 gets the bytes of a caption frame by frame', () => {

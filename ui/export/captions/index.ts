@@ -57,3 +57,7 @@ export function captionFileText(
   const cues = captionCues(tracks, range)
   return cues.length > 0 ? WRITERS[format](cues, fps || 30) : null
 }
+
+/** The texts for viewers to switch on. FFmpeg takes words in angle brackets for marks of their look, and drops them. */
+export const subtitleText = (tracks: readonly TimelineTrack[], range?: FilmRange): string | null =>
+  captionFileText('srt', tracks, undefined, range)?.replace(/<(?=[a-z/])/gi, '<\u200b') ?? null

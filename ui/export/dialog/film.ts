@@ -7,7 +7,13 @@ import {
   type QueuedExport,
 } from '@/common/export'
 import type { EditorState } from '@/common/project'
-import { type CaptionFormat, captionFileText, captionFileWarnings, withoutCaptions } from '../captions'
+import {
+  type CaptionFormat,
+  captionFileText,
+  captionFileWarnings,
+  subtitleText,
+  withoutCaptions,
+} from '../captions'
 import type { CaptionWish } from '../captions/modes'
 import { buildExportTimelinePayload } from '../exportPayload'
 import { exportInQueue } from '../queue/run'
@@ -74,7 +80,7 @@ export function filmRequest(
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
     chapters: chaptersOf(state.markers, payload),
-    subtitles: captions.inside && controls.subtitles ? textOf('srt') : null,
+    subtitles: captions.inside && controls.subtitles ? subtitleText(state.tracks, payload) : null,
     sidecar:
       beside && text
         ? { extension: beside, text, warnings: captionFileWarnings(beside, state.tracks, payload) }
