@@ -19,6 +19,6 @@ export {
   runFfprobe,
 } from './run/programs'
 export { inTempFolder } from './run/temp'
-export { SOUND_IN_TIME } from './sound/channels'
+export { soundInTime, streamsOf } from './sound/channels'
 export { type AudioConformer, audioConformer } from './sound/conformer'
 export { makeReadable, readableExtension } from './still/readable'

@@ -33,8 +33,7 @@ export async function openStretch({ path, start, end }: Stretch, longest?: numbe
   const count = Math.max(1, Math.ceil(end * fps - 0.001) - frame)
   const scale = Math.min(1, longest ? longest / Math.max(width, height) : WIDEST / width)
   const small = { width: even(width * scale), height: even(height * scale) }
-  // Half a picture early, so that rounding leaves out none.
-  const { seek, picture } = await readFrom(path, (frame - 0.5) / fps)
+  const { seek, picture } = await readFrom(path, frame / fps, undefined, 0.5 / fps)
   return {
     fps,
     first: frame / fps,

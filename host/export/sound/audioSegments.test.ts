@@ -39,13 +39,15 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
         })),
       },
     ],
-    media: ['tone.wav', 'packed.m4a', 'speech.mp3', 'call.ogg', 'silent.mp4', 'gone.mp4'].map((name) => ({
-      id: name.split('.')[0],
-      name,
-      type: 'video',
-      url: toLocalMediaUrl(join(folder, name)),
-      duration: 30,
-    })),
+    media: ['tone.wav', 'packed.m4a', 'speech.mp3', 'call.ogg', 'silent.mp4', 'windows.wmv', 'gone.mp4'].map(
+      (name) => ({
+        id: name.split('.')[0],
+        name,
+        type: 'video',
+        url: toLocalMediaUrl(join(folder, name)),
+        duration: 30,
+      }),
+    ),
     editorState: {},
     startSec: 0,
     endSec: 40,
@@ -94,6 +96,20 @@ test.each(['packed.m4a', 'speech.mp3', 'call.ogg'])(
     expect(Math.max(...cut.map((sample, i) => Math.abs(sample - whole[i]!)))).toBeLessThan(100)
   },
 )
+
+test('the sound of a film whose pictures begin a moment after the file counts from the first of them', async () => {
+  const bang = ['-f', 'lavfi', '-i', "aevalsrc='if(gte(t,1),0.5*sin(6283*t),0)':s=48000:d=2"]
+  const film = ['-f', 'lavfi', '-i', 'color=s=64x64:r=25:d=2', ...bang, '-c:v', 'wmv2', '-c:a', 'wmav2']
+  const path = join(folder, 'windows.wmv')
+  execFileSync('ffmpeg', ['-v', 'error', ...film, path])
+  const [segment] = segmentsOf(await prepare([{ mediaId: 'windows' }])) as { offset: number }[]
+  const raw = execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', join(folder, 'aseg-0.wav'), '-ac', '1', '-ar', '8000', '-f', 's16le', '-'],
+  ])
+  const samples = new Int16Array(new Uint8Array(raw).buffer)
+  const heard = samples.findIndex((sample) => Math.abs(sample) > 2000) / 8000 + segment!.offset
+  expect(Math.abs(heard - 1)).toBeLessThan(0.01)
+})
 
 test('a cleaned recording takes the place of the sound in the film', async () => {
   const enhancedAudioSrc = toLocalMediaUrl(join(folder, 'tone.wav'))

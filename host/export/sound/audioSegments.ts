@@ -2,10 +2,10 @@ import { basename, join } from 'node:path'
 import { SOUND_LEAD, soundSourceOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import type { ExportMedia, ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedSound, planSounds } from '@/common/timeline'
 import { createSerialQueue, pathExists } from '@/host/ground'
-import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
+import { failureOf, runProgram, soundInTime, streamsOf } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
 import { throwIfAborted } from '../messages/failures'
 
@@ -22,6 +22,7 @@ interface Cut {
   /** Seconds into the file. */
   start: number
   length: number
+  pictureDelay: number
   target: string
   /** Null for one that failed. */
   result: 'made' | 'none' | null
@@ -35,7 +36,7 @@ interface SegmentOptions {
 }
 
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
-const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
+const AS_LOUD = 'aformat=channel_layouts=stereo|mono'
 
 const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
@@ -44,8 +45,8 @@ const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
     ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
     ...['-i', source],
   ]),
-  ...cuts.flatMap(({ length, target }, i) => [
-    ...['-t', length.toFixed(3), '-map', `${i}:a:0`, '-vn', ...AS_LOUD],
+  ...cuts.flatMap(({ length, pictureDelay, target }, i) => [
+    ...['-t', length.toFixed(3), '-map', `${i}:a:0`, '-vn', '-af', `${soundInTime(pictureDelay)},${AS_LOUD}`],
     ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
   ]),
 ]
@@ -108,6 +109,16 @@ function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: numb
   return { from, to: Math.max(...spans.map(([, to]) => to)) }
 }
 
+/** Seconds from a file's zero to its first picture. Its import has seen most that begin with it. */
+async function pictureDelayOf(source: string, media: ExportMedia | undefined): Promise<number> {
+  if (media?.type === 'audio' || (media?.traits && !media.traits.firstPicture)) return 0
+  // What can't be read is told when it is cut.
+  return streamsOf(source).then(
+    ({ pictureDelay }) => pictureDelay,
+    () => 0,
+  )
+}
+
 /**
  * Cuts each clip's sound into a small file: sources may be gigabytes long, or in a form that pages can't read.
  * Answers a new payload, and how many clips got their sound or failed to.
@@ -138,7 +149,8 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
-    const cut = cuts.get(key) ?? { source, start, length, target, result: null }
+    const pictureDelay = await pictureDelayOf(source, mediaById.get(clip.mediaId ?? ''))
+    const cut = cuts.get(key) ?? { source, start, length, pictureDelay, target, result: null }
     cuts.set(key, cut)
     cutOf.set(clip, { cut, offset: begins + start })
   }

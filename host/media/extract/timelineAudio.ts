@@ -9,7 +9,7 @@ import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
-import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
+import { soundInTime, streamsOf, toStereo } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
 
 /** A stretch of a file's sound and where it lies on the timeline, in seconds. */
@@ -53,15 +53,17 @@ export function extractTimelineAudio(
     const heard = spans.filter((span) => sources.get(span.filePath)?.sound)
     if (heard.length === 0) throw new Error('The clips have no sound')
 
+    const delayOf = (path: string) => sources.get(path)!.pictureDelay
     const inputs = heard.flatMap(({ filePath, sourceIn = 0, duration }) => [
       // Some containers can't be asked for a place, not even for their beginning.
-      ...[...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []), '-t', timeArg(duration), '-i', filePath],
+      ...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []),
+      ...['-t', timeArg(duration + delayOf(filePath)), '-i', filePath],
     ])
     const parts = heard.map(({ filePath, startTime = 0, speed = 1 }, i) => {
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'
       const delay = Math.round(startTime * 1000)
       const tempo = speed > 0 && speed !== 1 ? `,${tempoFilters(speed)}` : ''
-      return `[${i}:a]${SOUND_IN_TIME},${layout}${tempo}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
+      return `[${i}:a]${soundInTime(delayOf(filePath))},${layout}${tempo}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
     })
     const labels = heard.map((_, i) => `[a${i}]`).join('')
     const mix = heard.length > 1 ? mixFilter(heard.length) : 'anull'

@@ -3,8 +3,8 @@ import { factsOf } from '../probe'
 import { probe } from '../run/probe'
 import { resolveFfprobePath } from '../run/programs'
 import { timeArg } from '../run/seek'
-import { type Probed, pictureOf } from './probed'
-import { traitsOf } from './traits'
+import { pictureDelay } from './delay'
+import { pictureOf } from './probed'
 
 /** More pictures than any encoder stores behind a keyframe that is shown after them. */
 const EARLIER = 16
@@ -37,20 +37,13 @@ async function keyframeBefore(path: string, time: number): Promise<number> {
   return Math.max(from, ...keys.filter((key) => key <= time))
 }
 
-/** How much later than the file its pictures begin, if only because their coder needed a moment. */
-function delayOf(probed: Probed, start: number): number {
-  const first = Number(pictureOf(probed)?.start_time) || 0
-  // What a stream counts from is no delay.
-  const { firstPicture } = traitsOf({ streams: [{ ...pictureOf(probed)!, start_time: `${first - start}` }] })
-  return firstPicture ?? 0
-}
-
 /**
  * Reads footage from one of its moments on, with every picture that is shown then; some seconds of it, if told so. FFmpeg
  * leaves out some pictures when it begins at a keyframe: so it begins earlier, and filters take away what comes too early.
+ * Who counts pictures may want them `early` by less than one, so that rounding leaves out none.
  */
-export async function readFrom(path: string, seconds: number, length?: number): Promise<Reading> {
-  if (!(seconds > 0) && length === undefined) return { seek: [], picture: [], sound: [] }
+export async function readFrom(path: string, seconds: number, length?: number, early = 0): Promise<Reading> {
+  if (!(seconds > 0) && length === undefined && !early) return { seek: [], picture: [], sound: [] }
   const probed = await probe(path)
   const stream = pictureOf(probed)
   if (!stream) {
@@ -62,7 +55,8 @@ export async function readFrom(path: string, seconds: number, length?: number): 
   }
   const { fps = 0, avgFps = fps, isVFR } = factsOf(probed)
   const start = Number(probed.format?.start_time) || 0
-  const time = seconds + delayOf(probed, start) - ROUNDED
+  const delay = pictureDelay(probed)
+  const time = seconds - early + delay - ROUNDED
   let begin = time - EARLIER / (avgFps || EARLIER)
   if (begin > 0 && UNLISTED.test(probed.format?.format_name ?? ''))
     begin = (await keyframeBefore(path, begin + start)) - start - STORED_BEFORE
@@ -78,6 +72,6 @@ export async function readFrom(path: string, seconds: number, length?: number): 
     // Of a recorded screen, a picture that stands for long began before the moment at which FFmpeg begins.
     seek: begin > 0 ? [...(isVFR ? ['-noaccurate_seek'] : []), '-ss', timeArg(begin)] : [],
     picture: [...steady, ...only('trim', 'setpts', time - begin)],
-    sound: only('atrim', 'asetpts', seconds - begin),
+    sound: only('atrim', 'asetpts', seconds + delay - begin),
   }
 }

@@ -114,7 +114,7 @@ async function render({ partial, signal, ...job }: Render) {
   const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
-  const reading = picture ? await readFrom(job.sourcePath, job.inSec, job.duration) : soundFrom(job)
+  const reading = pictureOf(probed) ? await readFrom(job.sourcePath, job.inSec, job.duration) : soundFrom(job)
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)

@@ -1,5 +1,7 @@
+import { pictureDelay } from '../footage/delay'
 import { type ProbedStream, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
+import { timeArg } from '../run/seek'
 
 export const SAMPLE_RATE = 48_000
 
@@ -11,6 +13,12 @@ const BOTH_SIDES = 'pan=stereo|c0=c0|c1=c0'
  * mix channels down, it doesn't make them quieter.
  */
 export const SOUND_IN_TIME = 'aresample=async=1:first_pts=0:rematrix_maxval=100'
+
+/** The same for films whose pictures begin a moment after the file: clips count from the first one. */
+export const soundInTime = (pictureDelay: number) =>
+  pictureDelay > 0
+    ? `${SOUND_IN_TIME},atrim=start=${timeArg(pictureDelay)},asetpts=PTS-STARTPTS`
+    : SOUND_IN_TIME
 
 /** Brings sound of any channel count to stereo without changing how loud it is. */
 export const toStereo = (channels: number | undefined) =>
@@ -32,6 +40,8 @@ interface Streams {
   sound?: ProbedStream
   /** Seconds of the picture, else of the file. */
   duration: number
+  /** Seconds from the file's zero to its first picture. */
+  pictureDelay: number
 }
 
 export async function streamsOf(path: string): Promise<Streams> {
@@ -39,5 +49,6 @@ export async function streamsOf(path: string): Promise<Streams> {
   const { format, streams = [] } = probed
   const picture = pictureOf(probed)
   const sound = streams.find((stream) => stream.codec_type === 'audio')
-  return { picture, sound, duration: Number(picture?.duration) || Number(format?.duration) || 0 }
+  const duration = Number(picture?.duration) || Number(format?.duration) || 0
+  return { picture, sound, duration, pictureDelay: pictureDelay(probed) }
 }

@@ -61,7 +61,7 @@ export async function fillHole(
 
   const seconds = seen.length / fps
   const step = Math.max(1, Math.floor(seen.length / LOOKED_AT))
-  const reading = await readFrom(stretch.path, start - 0.5 / fps)
+  const reading = await readFrom(stretch.path, start, undefined, 0.5 / fps)
   const input = [...reading.seek, '-i', stretch.path, '-map', '0:V:0']
   let index = 0
   const wanted = `eq(mod(n,${step}),0)+eq(n,${chosenAt})`
