@@ -52,7 +52,8 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await page.waitForSelector(`${field}:focus`)
   expect(projects()).toEqual([])
 
-  await click(page, button('Einstellungen öffnen'))
+  // The notice is gone with the address; its settings are not.
+  await click(page, 'p[role=alert] button')
   await click(page, 'input[aria-label="Adresse"]')
   await page.keyboard.type(`${llm.url}/v1`)
   await click(page, 'input[aria-label="Schlüssel"]')

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useCallback, useEffect, useRef, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { SavedItem } from '@/making/chat/saved'
 import type { ChatListEntry } from '@/making/chat/storage'
@@ -49,7 +49,13 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   headerExtras?: ReactNode
 }
 
-const Told = ({ text, isError = false }: { text: string; isError?: boolean }) => (
+interface ToldProps {
+  text: string
+  isError?: boolean
+  onSettings?: (isOpen: boolean) => void
+}
+
+const Told = ({ text, isError = false, onSettings }: ToldProps) => (
   <p role="alert" className={cx('flex flex-wrap items-start gap-2 px-1 text-xs', isError && 'text-error')}>
     <Icon
       name={isError ? 'error' : 'info'}
@@ -57,9 +63,17 @@ const Told = ({ text, isError = false }: { text: string; isError?: boolean }) =>
       className={cx('shrink-0', !isError && 'text-warning')}
     />
     <span className="flex-1 basis-40 select-text wrap-anywhere">{text}</span>
-    <SettingsLink message={text} />
+    <SettingsLink message={text} onOpen={onSettings} />
   </p>
 )
+
+/** Its settings stay open when the model answers while people still enter it. */
+function MissingModel({ text }: { text: string | null }) {
+  const [isEntered, setEntered] = useState(false)
+  const told = useRef('')
+  if (text) told.current = text
+  return (text || isEntered) && <Told text={told.current} onSettings={setEntered} />
+}
 
 /** All talk with the assistant: requests, what became of them, and the runs behind. */
 export function AIChatSection(props: AIChatSectionProps) {
@@ -169,7 +183,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         ref={foot}
         className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
       >
-        {missingModel && <Told text={missingModel} />}
+        <MissingModel text={missingModel} />
         {chat.error && <Told isError text={inWords(chat.error)} />}
         {!missingModel && chat.modelTier === 'standard' && chat.handsOffToProject && (
           <p className="text-center text-muted text-xs">
