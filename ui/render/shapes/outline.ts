@@ -1,4 +1,4 @@
-import type { ClipShape } from '@/common/graphics'
+import { type ClipShape, parseSvgPathData, svgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
 import { pair } from './pathText'
 
@@ -48,6 +48,10 @@ function cornerPath(shape: ClipShape): string {
   return `${parts.join('')}Z`
 }
 
+/** Icons from elsewhere have arcs and smooth curves; whatever bends or trims a path knows plain ones only. */
+const withPlainCurves = (path: string) =>
+  (/[ast]/i.test(path) && parseSvgPathData(path)?.map(svgPathData).join(' ')) || path
+
 const OUTLINES: Readonly<Record<string, (shape: ClipShape) => string>> = {
   rectangle({ width, height }) {
     const [x, y] = [(width || 100) / 2, (height || 100) / 2]
@@ -71,7 +75,7 @@ const OUTLINES: Readonly<Record<string, (shape: ClipShape) => string>> = {
     const [from, to] = lineEnds(shape)
     return `M${from.x},${from.y} L${to.x},${to.y}`
   },
-  path: ({ pathData }) => pathData || NO_PATH,
+  path: ({ pathData }) => (pathData ? withPlainCurves(pathData) : NO_PATH),
 }
 
 /** The outline of a shape around the middle. */

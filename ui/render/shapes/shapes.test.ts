@@ -30,6 +30,13 @@ test.each([
   expect(shapeToPathData(shape)).toBe(path)
 })
 
+test('arcs and smooth curves of a drawn path count for what trims and bends it', () => {
+  const half = shapeToPathData({ shapeType: 'path', pathData: 'M0,0 A50,50 0 0 1 100,0' })
+  expect(measurePathLength(half)).toBeCloseTo(50 * Math.PI, 0)
+  const wave = shapeToPathData({ shapeType: 'path', pathData: 'M0,0 C0,-50 50,-50 50,0 S100,50 100,0' })
+  expect(boxOf(applyPathModifiers(wave, [{ type: 'offsetPath', params: { amount: 1 } }]))[2]).toBe(101)
+})
+
 test('rounded corners are cut half way between them at most', () => {
   const path = shapeToPathData({ shapeType: 'polygon', points: 4, outerRadius: 100, outerRoundness: 100 })
   expect(path.startsWith('M-50.00,-50.00 C0.00,-100.00 0.00,-100.00 50.00,-50.00 L')).toBe(true)
