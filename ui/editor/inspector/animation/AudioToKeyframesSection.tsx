@@ -1,13 +1,20 @@
 import { useState } from 'react'
 import { type AudioBand, analyzeAudioBands, audioKeyframes } from '@/common/audio'
 import { filePathOf } from '@/common/media/address'
-import { clipPropertiesOf, clipPropertyLabel, type MediaItem } from '@/common/project'
+import {
+  clipPropertiesOf,
+  clipPropertyLabel,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
 import { IconButton, InlineNumberField, LabeledRow, SelectField, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
+import { heardParts } from './heardParts'
 
 const BANDS = [
   { value: 'amplitude', label: 'Amplitude (alle)' },
@@ -30,26 +37,47 @@ interface Range {
 
 const RATE = 44_100
 
-/** The beginning of a medium's sound, as one channel. */
-async function readSound(item: MediaItem, seconds: number): Promise<Float32Array> {
+/** A stretch of a medium's sound, as one channel. */
+async function readSound(item: MediaItem, from: number, seconds: number): Promise<Float32Array> {
   const files = new ExtractedSounds(RATE)
   const path = filePathOf(item.path ?? item.url)
   const address = item.url ?? item.path
   if (!path && !address) throw new Error('Die Tondatei fehlt')
-  const length = Math.min(seconds, item.duration || seconds)
+  const length = Math.min(seconds, (item.duration || from + seconds) - from)
   try {
-    const samples = path ? (await files.openFile(path, 0, length)).samples : await files.openAddress(address!)
-    const [left] = await samples.read(0, Math.ceil(length * samples.rate))
+    const { samples, begins } = path
+      ? await files.openFile(path, from, length)
+      : { samples: await files.openAddress(address!), begins: 0 }
+    const [left] = await samples.read(
+      Math.round((from - begins) * samples.rate),
+      Math.ceil(length * samples.rate),
+    )
     return left
   } finally {
     void files.close()
   }
 }
 
+/** How loud a band of a medium is in each frame of a clip. */
+async function levelsDuring(
+  clip: TimelineClip,
+  item: MediaItem,
+  { tracks, fps, band }: { tracks: readonly TimelineTrack[]; fps: number; band: AudioBand },
+): Promise<Float32Array> {
+  const levels = new Float32Array(Math.max(1, Math.ceil(clip.duration * fps)))
+  for (const { from, length, source, rate } of heardParts(tracks, item, clip)) {
+    const samples = await readSound(item, source, length * rate)
+    const bands = await analyzeAudioBands(samples, RATE, fps / rate)
+    const first = Math.round(from * fps)
+    levels.set(bands[band].subarray(0, levels.length - first), first)
+  }
+  return levels
+}
+
 /** Lets a property of the clip move with a sound. */
 export function AudioToKeyframesSection() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { dispatch, getState } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const fps = useEditorSelector((state) => state.fps || 30)
   const used = useEditorSelector(
@@ -69,8 +97,8 @@ export function AudioToKeyframesSection() {
     if (!item) return
     setIsBusy(true)
     try {
-      const bands = await analyzeAudioBands(await readSound(item, clip.duration), RATE, fps)
-      const keyframes = audioKeyframes(bands[band], fps, range.minimum, range.maximum)
+      const levels = await levelsDuring(clip, item, { tracks: getState().tracks, fps, band })
+      const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
       dispatch({ type: 'AUDIO_TO_KEYFRAMES', payload: { clipId: clip.id, property, keyframes } })
     } catch (error) {
       console.error('Audio to Keyframes conversion failed:', error)

@@ -14,6 +14,7 @@ import {
   currentPresetFor,
   presetsFor,
   slotOf,
+  withoutPreset,
   withPreset,
   withSlot,
 } from './slots'
@@ -67,7 +68,7 @@ interface PresetGridProps {
 function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   const { clip } = useClip()
   const editor = useEditor()
-  const { apply, set } = useAnimationSlots()
+  const { set } = useAnimationSlots()
   const current = currentPresetFor(kind, clip.animation)
   const choose = (preset: CatalogPreset) => {
     const animation = withPreset(clip.animation, kind, preset, clip.duration)
@@ -76,7 +77,7 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   }
   return (
     <div className="grid grid-cols-2 gap-2">
-      <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
+      <CardFrame label="Keine" isSelected={!current} onClick={() => set(withoutPreset(clip.animation, kind))}>
         <Icon name="block" size={24} className="text-muted" />
       </CardFrame>
       {presetsFor(kind, search).map((preset) => (

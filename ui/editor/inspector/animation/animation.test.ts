@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
 import { PlayheadClock } from '@/ui/editor/state'
+import { heardParts } from './heardParts'
 import { playOnce } from './playOnce'
-import { type AnimationSlot, currentPresetFor, presetsFor, withPreset, withSlot } from './slots'
+import {
+  type AnimationSlot,
+  currentPresetFor,
+  presetsFor,
+  withoutPreset,
+  withPreset,
+  withSlot,
+} from './slots'
 import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
 
 const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
@@ -12,6 +20,8 @@ test('a clip has ways in and out of their own, or both in one', () => {
   const combined = withSlot(single, 'combo', part('d'))
   expect(combined).toEqual({ loop: part('c'), combo: part('d') })
   expect(currentPresetFor('einblenden', combined)).toBe('d')
+  expect(withoutPreset(combined, 'einblenden')).toEqual({ loop: part('c') })
+  expect(withoutPreset(combined, 'schleife')).toEqual({ combo: part('d') })
   expect(withSlot(combined, 'in', part('a'))).toEqual({ loop: part('c'), in: part('a') })
   expect(withSlot(single, 'loop', null)).toEqual({ in: part('a'), out: part('b') })
 })
@@ -88,4 +98,17 @@ test.each<[string, AnimationSlot, number, number, number]>([
   const chosen = playhead.getTime()
   draw(5000)
   expect([playhead.playing, playhead.getTime()]).toEqual([false, chosen])
+})
+
+test('a clip moves with the music that is heard while it is seen', () => {
+  const music = (id: string, start: number, more = {}) => ({ id, mediaId: 'm', start, duration: 10, ...more })
+  const heard = (clips: object[]) =>
+    heardParts([{ clips }] as never, { id: 'm', duration: 60 }, { start: 12, duration: 6 })
+  expect(heard([music('a', 0), music('b', 10, { inPoint: 5 })])).toEqual([
+    { from: 0, length: 6, source: 7, rate: 1 },
+  ])
+  expect(heard([music('fast', 14, { speed: { mode: 'standard', rate: 2 } })])).toEqual([
+    { from: 2, length: 4, source: 0, rate: 2 },
+  ])
+  expect(heard([music('elsewhere', 40)])).toEqual([{ from: 0, length: 6, source: 0, rate: 1 }])
 })

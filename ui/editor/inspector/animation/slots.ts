@@ -57,6 +57,13 @@ export function currentPresetFor(kind: string, animation: ClipAnimation | undefi
   return own || (slot === 'in' || slot === 'out' ? animation?.combo?.presetId : undefined)
 }
 
+/** Takes the preset of a kind away that is shown as chosen, also where that is a combination. */
+export function withoutPreset(animation: ClipAnimation | undefined, kind: string): ClipAnimation {
+  const slot = slotOf(kind)
+  const isFromCombo = !animation?.[slot] && (slot === 'in' || slot === 'out')
+  return withSlot(animation, isFromCombo ? 'combo' : slot, null)
+}
+
 const OPPOSITE = { in: 'out', out: 'in' } as const
 
 /** A clip comes and goes quickly, so that it stands in between; who wants it slower pulls at its times. */

@@ -23,12 +23,13 @@ function stopsOf({ stops }: ClipGradient): GradientStop[] {
 
 interface GradientFieldProps {
   gradient: ClipGradient
-  isRadial?: boolean
+  /** What can be set of where it lies: nothing where the outline says it. */
+  place?: 'angle' | 'circle' | 'none'
   onChange: (gradient: ClipGradient) => void
 }
 
 /** The gradient of a shape's fill or stroke. */
-export function GradientField({ gradient, isRadial = false, onChange }: GradientFieldProps) {
+export function GradientField({ gradient, place = 'angle', onChange }: GradientFieldProps) {
   const stops = stopsOf(gradient)
   const change = (patch: ClipGradient) => onChange({ ...gradient, ...patch })
   const percent = (name: 'cx' | 'cy' | 'r', label: string) => (
@@ -43,13 +44,14 @@ export function GradientField({ gradient, isRadial = false, onChange }: Gradient
   )
   return (
     <div className="flex flex-col gap-1">
-      {isRadial ? (
+      {place === 'circle' && (
         <>
           {percent('cx', 'Mitte X')}
           {percent('cy', 'Mitte Y')}
           {percent('r', 'Radius')}
         </>
-      ) : (
+      )}
+      {place === 'angle' && (
         <PropertySliderRow
           label="Angle"
           min={0}

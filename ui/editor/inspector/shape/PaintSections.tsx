@@ -35,7 +35,7 @@ export function FillSection() {
       {type.endsWith('gradient') && (
         <GradientField
           gradient={gradientOf(fill) ?? {}}
-          isRadial={type === 'radial-gradient'}
+          place={type === 'radial-gradient' ? 'circle' : 'angle'}
           onChange={changeGradient}
         />
       )}
@@ -98,7 +98,11 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
     <>
       <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
       {stroke.gradient ? (
-        <GradientField gradient={stroke.gradient} onChange={(gradient) => change({ gradient })} />
+        <GradientField
+          gradient={stroke.gradient}
+          place={colouring === 'linear' ? 'angle' : 'none'}
+          onChange={(gradient) => change({ gradient })}
+        />
       ) : (
         <ColorPropertyRow label="Farbe" color={stroke.color} onChange={(color) => change({ color })} />
       )}
