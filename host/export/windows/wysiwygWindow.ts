@@ -83,7 +83,8 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     if (waiting) {
       const film = await payload
       photographs = await within('the expected film', ready!.photographsOf(film))
-      if (!photographs) await evaluate('showExportFilm', showing(film))
+      if (photographs) log('the page has shown this film before it was asked for')
+      else await evaluate('showExportFilm', showing(film))
     }
     await evaluate('exporter.ready()', `__exporter.ready(${!isAskedFirst})`)
     const meta = await evaluate<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
