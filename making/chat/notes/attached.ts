@@ -5,9 +5,12 @@ import { CONTINUE_PATTERN, parseSlashCommand } from '../modes'
 const isRequest = ({ text, attachments = [] }: MessageOf<'user'>) =>
   attachments.length > 0 || !(parseSlashCommand(text) || CONTINUE_PATTERN.test(text.trim()))
 
+/** What the user asked for last, in their own words. */
+export const lastRequest = (messages: readonly ChatMessage[]): MessageOf<'user'> | undefined =>
+  messages.findLast((message): message is MessageOf<'user'> => message.role === 'user' && isRequest(message))
+
 /** The videos that came along with the last request, and what is saved of others. */
 export function attachedVideos(messages: readonly ChatMessage[]): readonly StoredAttachment[] {
-  const request = messages.findLast((message) => message.role === 'user' && isRequest(message))
-  const attachments = request?.role === 'user' ? (request.attachments ?? []) : []
+  const { attachments = [] } = lastRequest(messages) ?? {}
   return attachments.filter(({ sourcePath, saved }) => sourcePath || saved)
 }

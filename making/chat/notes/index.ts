@@ -1,3 +1,3 @@
-export { attachedVideos } from './attached'
+export { attachedVideos, lastRequest } from './attached'
 export { chatHistoryNote } from './history'
 export { footageNote, proRunNote, runRecordNote } from './runs'

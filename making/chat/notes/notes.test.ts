@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import type { ChatRunRecord } from '@/making/chat/records'
-import { attachedVideos } from './attached'
+import { attachedVideos, lastRequest } from './attached'
 import { chatHistoryNote } from './history'
 import { footageNote, proRunNote, runRecordNote } from './runs'
 import { clipPlanText } from './text'
@@ -105,4 +105,5 @@ test.each([
     { id: '2', role: 'user', text, attachments: [] },
   ] as ChatMessage[]
   expect(attachedVideos(messages).map(({ fileName }) => fileName)).toEqual(names)
+  expect(lastRequest(messages)!.text).toBe(names.length > 0 ? 'Schneide das' : text)
 })

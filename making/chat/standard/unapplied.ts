@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../messages'
+import { lastRequest } from '../notes'
 
 /** Requests that somebody may still mean, beside the new one. */
 const LATEST = 3
@@ -13,10 +14,10 @@ export function unappliedNote(messages: readonly ChatMessage[]): string | null {
   const first = requests.at(-LATEST - 1) ?? 0
   const lines = messages.flatMap((message, at) => {
     if (at < first || message.role !== 'review_plan' || message.decision === 'applied') return []
-    const asked = messages.slice(0, at).findLast((earlier) => earlier.role === 'user')
+    const asked = lastRequest(messages.slice(0, at))?.text ?? ''
     const steps = message.plan.steps.map(({ label }) => label).join('; ')
     const fate = message.decision ? FATES[message.decision] : 'the user has not accepted them yet'
-    return [`- "${asked?.role === 'user' ? asked.text : ''}" (${steps}): ${fate}`]
+    return [`- "${asked}" (${steps}): ${fate}`]
   })
   if (lines.length === 0) return null
   return [

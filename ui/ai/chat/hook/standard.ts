@@ -1,6 +1,7 @@
 import { inWords } from '@/common/reasons'
 import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
 import type { ChatMessage, MessageOf } from '@/making/chat/messages'
+import { lastRequest } from '@/making/chat/notes'
 import { newMessageId } from '@/making/chat/pieces'
 import { takeTurnSnapshot, turnChangesCard } from '@/making/chat/turns'
 import { runRegistry, type StartedRun } from '@/making/runs'
@@ -88,7 +89,6 @@ async function decideCard(
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
-  const request = messages.slice(0, messages.indexOf(card)).findLast(({ role }) => role === 'user')
   chat.say(
     chatId,
     turnChangesCard({
@@ -96,7 +96,7 @@ async function decideCard(
       lines: plan.steps.map(({ label }) => label),
       snapshot,
       after: after?.version ?? null,
-      prompt: (request as MessageOf<'user'> | undefined)?.text ?? '',
+      prompt: lastRequest(messages.slice(0, messages.indexOf(card)))?.text ?? '',
     }),
   )
 }
