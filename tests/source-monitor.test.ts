@@ -2,7 +2,16 @@ import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
+import {
+  click,
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  makeFilm,
+  prepareChain,
+  pressKeys,
+  testFolder,
+} from './helpers'
 
 const folder = testFolder('source')
 const film = join(folder, 'Strand.mp4')
@@ -72,4 +81,24 @@ test('the picture drags the same range, and a source opened again is where it wa
   await expect.poll(clips).toHaveLength(3)
   // On to the next one, also behind what was the film's end.
   await expect.poll(() => timecode('monitor-timecode')).toBe('00:00:09:00')
+})
+
+test('a film whose sound pages cannot play is heard all the same', async () => {
+  const recording = join(folder, 'Kamera.mp4')
+  ffmpeg('-i', film, '-c:v', 'copy', '-c:a', 'ac3', recording)
+  app.chooseFiles([recording])
+  await pressKeys(page, 'Control+KeyI')
+  const card = await page.waitForSelector('[aria-label="Kamera.mp4 zur Timeline hinzufügen"]')
+  await card!.click({ count: 2 })
+  await page.waitForSelector('[aria-label=Quellmonitor] audio')
+  await page.focus('[aria-label=Quellmonitor]')
+  await press('Space')
+  const apart = () =>
+    page.$eval('[aria-label=Quellmonitor]', (monitor) => {
+      const [sound, picture] = ['audio', 'video'].map(
+        (kind) => monitor.querySelector<HTMLMediaElement>(kind)!.currentTime,
+      )
+      return sound! > 0.2 ? Math.abs(sound! - picture!) : null
+    })
+  await expect.poll(apart).toBeLessThan(0.1)
 })
