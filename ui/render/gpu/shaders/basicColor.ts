@@ -35,8 +35,7 @@ const hueSaturation = colourEffect(
   vec3 hsl = rgbToHsl(c);
   hsl.x = fract(hsl.x + u_masterHue / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + u_masterSaturation / 100.0), 0.0, 1.0);
-  hsl.z = clamp(hsl.z + u_masterLightness / 200.0, 0.0, 1.0);
-  c = hslToRgb(hsl);`,
+  c = hslToRgb(withLightness(hsl, hsl.z + u_masterLightness / 200.0));`,
 )
 
 const invert = colourEffect('invert', { amount: 100 }, 'c = mix(c, 1.0 - c, u_amount / 100.0);')
@@ -133,10 +132,11 @@ const selectiveHsl = colourEffect(
   `
   vec3 hsl = rgbToHsl(c);
   vec3 change = ${HUE_RANGES.map(([name, centre, width]) => `u_${name} * inRange(hsl.x, ${centre}, ${width})`).join('\n    + ')};
+  // Greys have no hue, and count as red.
+  change *= smoothstep(0.0, 0.1, chroma(hsl));
   hsl.x = fract(hsl.x + change.x / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
-  hsl.z = clamp(hsl.z * (1.0 + change.z / 200.0), 0.0, 1.0);
-  c = hslToRgb(hsl);`,
+  c = hslToRgb(withLightness(hsl, hsl.z * (1.0 + change.z / 200.0)));`,
   `
 float inRange(float hue, float centre, float width) {
   float d = abs(hue - centre);

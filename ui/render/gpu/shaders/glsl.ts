@@ -59,6 +59,16 @@ vec3 hslToRgb(vec3 hsl) {
     hueChannel(p, q, hsl.x - 1.0 / 3.0)
   );
 }
+
+/** How far a colour is from the grey of its lightness; unlike its saturation it is small near black and white. */
+float chroma(vec3 hsl) { return hsl.y * (1.0 - abs(2.0 * hsl.z - 1.0)); }
+
+/** With another lightness. The noise of dark and bright places is saturated: it would glare, so colours at most double. */
+vec3 withLightness(vec3 hsl, float lightness) {
+  vec3 lit = vec3(hsl.xy, clamp(lightness, 0.0, 1.0));
+  lit.y *= min(1.0, 2.0 * chroma(hsl) / max(chroma(lit), 0.00001));
+  return lit;
+}
 `
 
 /** Numbers in [0, 1) that look random, always the same for a place; `noise` runs smoothly from one to the next. */

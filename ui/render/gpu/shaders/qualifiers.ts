@@ -41,7 +41,7 @@ void main() {
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
-  hsl.z = clamp(hsl.z + mask * u_lightness / 200.0, 0.0, 1.0);
+  hsl = withLightness(hsl, hsl.z + mask * u_lightness / 200.0);
   fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
 }`,
   { isColourRule: true },
@@ -75,11 +75,9 @@ void main() {
     * selected(u_lumRange, u_lumSoftness, abs(100.0 * hsl.z - u_centerLum));
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
   if (u_invert > 0.5) mask = 1.0 - mask;
-  vec3 corrected = hslToRgb(vec3(
-    fract(hsl.x + u_corrHue / 360.0),
-    clamp(hsl.y + u_corrSat / 100.0, 0.0, 1.0),
-    clamp(hsl.z + u_corrLum / 100.0, 0.0, 1.0)
-  ));
+  hsl.x = fract(hsl.x + u_corrHue / 360.0);
+  hsl.y = clamp(hsl.y + u_corrSat / 100.0, 0.0, 1.0);
+  vec3 corrected = hslToRgb(withLightness(hsl, hsl.z + u_corrLum / 100.0));
   fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
 }`,
   { isColourRule: true },
