@@ -43,8 +43,12 @@ export function errorText(message: string): string {
 
 const HINTS: readonly [RegExp, string][] = [
   [
+    /^ComfyUI ist nicht installiert/,
+    'Installiere es, oder trage seinen Ordner oder seine Adresse in den Einstellungen unter „KI“ ein.',
+  ],
+  [
     /\b40[13]\b|unauthori[sz]ed|forbidden/i,
-    'Prüfe den Schlüssel des Dienstes unter Einstellungen › API-Schlüssel.',
+    'Prüfe den Schlüssel des Dienstes in den Einstellungen unter „API-Schlüssel“.',
   ],
   [
     /\b429\b|quota|rate limit/i,

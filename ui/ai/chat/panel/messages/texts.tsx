@@ -27,6 +27,7 @@ export function ErrorBox({ message }: { message: MessageOf<'pro_error'> }) {
     >
       <Told text={errorText(message.message)} />
       {hint && <p className="text-muted text-xs">{hint}</p>}
+      {hint && <SettingsLink message={hint} />}
       {restored && <RestoredNote next="„/continue“ startet den Lauf neu." />}
     </CardFrame>
   )
