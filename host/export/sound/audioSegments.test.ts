@@ -113,8 +113,13 @@ test('the sound of a film whose pictures begin a moment after the file counts fr
 
 test('a cleaned recording takes the place of the sound in the film', async () => {
   const enhancedAudioSrc = toLocalMediaUrl(join(folder, 'tone.wav'))
-  const result = await prepare([{ mediaId: 'silent', props: { enhancedAudioSrc }, duration: 1 }])
-  expect(result).toMatchObject({ cut: 1, failed: 0 })
+  const props = { enhancedAudioSrc, enhancedAudioSpan: { from: 8, to: 14 } }
+  const result = await prepare([
+    { mediaId: 'silent', props: { enhancedAudioSrc }, duration: 1 },
+    { mediaId: 'silent', props, inPoint: 10, duration: 1 },
+  ])
+  expect(result).toMatchObject({ cut: 2, failed: 0 })
+  expect(segmentsOf(result)[1]).toMatchObject({ offset: 9.75 })
 })
 
 test('a clip sounds from the file that its medium has now', async () => {
