@@ -132,8 +132,7 @@ const selectiveHsl = colourEffect(
   `
   vec3 hsl = rgbToHsl(c);
   vec3 change = ${HUE_RANGES.map(([name, centre, width]) => `u_${name} * inRange(hsl.x, ${centre}, ${width})`).join('\n    + ')};
-  // Greys have no hue, and count as red.
-  change *= smoothstep(0.0, 0.1, chroma(hsl));
+  change *= hasHue(hsl);
   hsl.x = fract(hsl.x + change.x / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
   c = hslToRgb(withLightness(hsl, hsl.z * (1.0 + change.z / 200.0)));`,

@@ -63,6 +63,9 @@ vec3 hslToRgb(vec3 hsl) {
 /** How far a colour is from the grey of its lightness; unlike its saturation it is small near black and white. */
 float chroma(vec3 hsl) { return hsl.y * (1.0 - abs(2.0 * hsl.z - 1.0)); }
 
+/** Greys have none, whatever hue a trace of noise gives them. */
+float hasHue(vec3 hsl) { return smoothstep(0.01, 0.07, chroma(hsl)); }
+
 /** With another lightness. The noise of dark and bright places is saturated: it would glare, so colours at most double. */
 vec3 withLightness(vec3 hsl, float lightness) {
   vec3 lit = vec3(hsl.xy, clamp(lightness, 0.0, 1.0));

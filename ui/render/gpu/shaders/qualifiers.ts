@@ -12,6 +12,11 @@ const SELECTION = `${HUE_DISTANCE}
 float selected(float range, float softness, float away) {
   return 1.0 - smoothstep(range, range + softness + 0.001, away);
 }
+// Greys are taken with all hues, or where greys are asked for.
+float selectedHue(vec3 hsl, float center, float range, float softness, float centerSat) {
+  float greys = range >= 180.0 || centerSat < 10.0 ? 1.0 : 0.0;
+  return mix(greys, selected(range, softness, hueDistance(hsl.x, center / 360.0) * 360.0), hasHue(hsl));
+}
 `
 
 const hslSecondary = glEffect(
@@ -35,7 +40,7 @@ void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
   float soft = u_soften / 100.0;
-  float mask = selected(u_hueRange, 60.0 * soft, hueDistance(hsl.x, u_centerHue / 360.0) * 360.0)
+  float mask = selectedHue(hsl, u_centerHue, u_hueRange, 60.0 * soft, u_centerSat)
     * selected(u_satRange, 30.0 * soft, abs(100.0 * hsl.y - u_centerSat))
     * selected(u_lumRange, 30.0 * soft, abs(100.0 * hsl.z - u_centerLum));
   if (u_invert > 0.5) mask = 1.0 - mask;
@@ -70,7 +75,7 @@ const hslQualifier = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
-  float mask = selected(u_hueRange, u_hueSoftness, hueDistance(hsl.x, u_centerHue / 360.0) * 360.0)
+  float mask = selectedHue(hsl, u_centerHue, u_hueRange, u_hueSoftness, u_centerSat)
     * selected(u_satRange, u_satSoftness, abs(100.0 * hsl.y - u_centerSat))
     * selected(u_lumRange, u_lumSoftness, abs(100.0 * hsl.z - u_centerLum));
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
