@@ -146,8 +146,11 @@ const colorRangeKey = glEffect(
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  vec3 away = abs(rgbToHsl(c.rgb) - rgbToHsl(u_keyColor));
+  vec3 hsl = rgbToHsl(c.rgb);
+  vec3 key = rgbToHsl(u_keyColor);
+  vec3 away = abs(hsl - key);
   away.x = min(away.x, 1.0 - away.x);
+  away.y = abs(seenSaturation(hsl) - seenSaturation(key));
   vec3 range = vec3(u_hueRange, u_satRange, u_lumRange);
   vec3 kept = smoothstep(range, range + max(u_softness, 0.1), away * vec3(360.0, 100.0, 100.0));
   fragColor = vec4(c.rgb, c.a * max(kept.x, max(kept.y, kept.z)));

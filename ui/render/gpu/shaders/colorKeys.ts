@@ -75,7 +75,7 @@ void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
   vec3 key = rgbToHsl(u_keyColor);
-  float away = length(vec2(4.0 * hueDistance(hsl.x, key.x), hsl.y - key.y));
+  float away = length(vec2(4.0 * hueDistance(hsl.x, key.x), seenSaturation(hsl) - seenSaturation(key)));
   float edge = u_tolerance / 100.0;
   float soft = u_softness / 100.0;
   float keep = away < edge ? 0.0 : away < edge + soft ? (away - edge) / soft : 1.0;

@@ -66,6 +66,9 @@ float chroma(vec3 hsl) { return hsl.y * (1.0 - abs(2.0 * hsl.z - 1.0)); }
 /** Greys have none, whatever hue a trace of noise gives them. */
 float hasHue(vec3 hsl) { return smoothstep(0.01, 0.07, chroma(hsl)); }
 
+/** The saturation that is seen: nearly black and nearly white are no strong colours. */
+float seenSaturation(vec3 hsl) { return min(hsl.y, 8.0 * chroma(hsl)); }
+
 /** With another lightness. The noise of dark and bright places is saturated: it would glare, so colours at most double. */
 vec3 withLightness(vec3 hsl, float lightness) {
   vec3 lit = vec3(hsl.xy, clamp(lightness, 0.0, 1.0));
