@@ -8,6 +8,7 @@ import {
 import { cancelError, isCancel } from './cancel'
 import { parseModelJson } from './json'
 import { nextRequestId } from './requestIds'
+import { USUAL_ROOM } from './room'
 import { SCRIPT_CALL_TIMEOUT_MS, withCallTimeout } from './timeout'
 import type { QwenTransport } from './transport'
 
@@ -53,6 +54,9 @@ export async function callModel(
   )
   if (answer.ok) return { ...answer, fullText: withoutThoughts(answer.fullText) }
   if (answer.aborted) throw cancelError()
+  // Some models refuse a request for more than they have.
+  if ((request.max_tokens ?? 0) > USUAL_ROOM)
+    return callModel(transport, { ...request, max_tokens: USUAL_ROOM }, onRequestId)
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }
 

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, isCancel, type QwenTransport, roomFor } from '@/making/model'
 import { placeMemoryByEnvironment, placeMemoryText } from '../continuity'
 import { videoFormFor, videoTypeFor } from '../kinds'
 import type { ClipEngine, Entity, Scene, ScriptBrief } from '../records'
@@ -11,6 +11,7 @@ import { askWhatMoves } from './moving'
 import { picturePromptForScene, pictureSystemPrompt } from './prompt'
 
 const ATTEMPTS = 3
+const TOKENS_PER_PICTURE = 450
 
 type ScriptStage = 'outline' | 'prose' | 'shots'
 
@@ -74,6 +75,8 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
     const [fallback] = plain.scenes
     if (!fallback) continue
 
+    const partsByLine = clipsByLine(fallback, request)
+    const pictures = fallback.narration.reduce((sum, { id }) => sum + (partsByLine.get(id) ?? 1), 0)
     const place = fallback.environmentId
     const memory = place ? placeMemoryByEnvironment(scenes, entities).get(place) : undefined
     const before = scenes.at(-1)
@@ -88,12 +91,12 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
           scene: fallback,
           entities,
           already: allShots({ scenes }),
-          partsByLine: clipsByLine(fallback, request),
+          partsByLine,
           placeMemory: placeMemoryText(memory, entities),
           carriedFrom,
         }),
         temperature: 0.5,
-        maxTokens: 4096,
+        maxTokens: roomFor(TOKENS_PER_PICTURE * pictures),
         attempts: ATTEMPTS,
         onRequestId,
         onAttempt: (attempt, attempts) => onProgress?.('shots', index, total, { attempt, attempts }),

@@ -1,5 +1,11 @@
-import { isRecord } from '@/common/basics'
-import { type AttemptListeners, callModel, extractModelJson, type QwenTransport } from '@/making/model'
+import { clamp, isRecord } from '@/common/basics'
+import {
+  type AttemptListeners,
+  callModel,
+  extractModelJson,
+  MOST_ROOM,
+  type QwenTransport,
+} from '@/making/model'
 import type { Outline } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
 import { namedCharacters } from '../words/characters'
@@ -79,7 +85,7 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
           { role: 'user', content: proseUserPrompt({ ...question, ...draft }) },
         ],
         temperature: 0.75,
-        max_tokens: Math.min(4096, Math.max(1024, 4 * budget.words)),
+        max_tokens: clamp(4 * budget.words, 1024, MOST_ROOM),
       },
       onRequestId,
     )

@@ -1,4 +1,4 @@
-import { type AttemptListeners, askModelJson, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, roomFor } from '@/making/model'
 import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
@@ -48,6 +48,9 @@ function styleOf(written: unknown, fallback: StyleBible): StyleBible {
   return { ...EMPTY_STYLE, ...Object.fromEntries(parts) }
 }
 
+/** With the people, places and things that it brings along. */
+const TOKENS_PER_SCENE = 450
+
 async function askForPlan(request: WriteRequest, known: string): Promise<OutlineReading> {
   const { brief, transport, styleFallback = EMPTY_STYLE, styleLocked = false, onProgress } = request
   const type = videoTypeFor(brief.videoTypeId)
@@ -63,7 +66,7 @@ async function askForPlan(request: WriteRequest, known: string): Promise<Outline
       fromReference: Boolean(request.referenceStory?.text),
     }),
     temperature: 0.4,
-    maxTokens: 4096,
+    maxTokens: roomFor(TOKENS_PER_SCENE * sceneCount),
     attempts: 3,
     onRequestId: request.onRequestId,
     onAttempt: (attempt, attempts) => onProgress?.('outline', 0, 1, { attempt, attempts }),

@@ -1,5 +1,4 @@
-import { clamp } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, roomFor } from '@/making/model'
 import type { StorySpine } from '../kinds'
 import type { Outline } from '../outline'
 import { askForFlowFaults } from '../prose'
@@ -12,12 +11,7 @@ import { type ScreenplayLimits, screenplaySystemPrompt, screenplayUserPrompt } f
 import { readScreenplay, type Screenplay } from './records'
 import { type Draft, repairScreenplay } from './repair'
 
-const USUAL_ROOM = 4096
-const MOST_ROOM = 16_384
-const ROOM_PER_SECOND = 40
-
-/** Tokens of an episode: one that is cut off loses its last scenes. */
-const roomFor = (seconds: number) => clamp(Math.round(ROOM_PER_SECOND * seconds), USUAL_ROOM, MOST_ROOM)
+const TOKENS_PER_SECOND = 40
 
 /** What is said and done, for the judge of the flow. */
 const screenplayFlowText = ({ scenes }: Screenplay): string =>
@@ -82,29 +76,22 @@ export async function askForScreenplay(question: ScreenplayQuestion): Promise<Sc
     faults: readonly string[],
     tries: number,
   ): Promise<Draft> => {
-    const write = (maxTokens: number) =>
-      askModelJson<Draft>({
-        transport,
-        system,
-        user: screenplayUserPrompt({ outline, entities, targetSeconds, previous, faults, series }),
-        temperature: 0.6,
-        maxTokens,
-        attempts: tries,
-        onRequestId,
-        onAttempt: tries > 1 ? onAttempt : undefined,
-        validate: (answer, attempt, all) => {
-          const screenplay = readScreenplay(answer)
-          const found = screenplayFaults(screenplay, limits)
-          return found.length > 0 && attempt < all - 1
-            ? { ok: false, errors: found }
-            : { ok: true, screenplay, faults: found }
-        },
-      })
-    const room = roomFor(targetSeconds)
-    const draft = await write(room).catch((error) => {
-      // Some models refuse a request for more than they have.
-      if (room === USUAL_ROOM || isCancel(error)) throw error
-      return write(USUAL_ROOM)
+    const draft = await askModelJson<Draft>({
+      transport,
+      system,
+      user: screenplayUserPrompt({ outline, entities, targetSeconds, previous, faults, series }),
+      temperature: 0.6,
+      maxTokens: roomFor(TOKENS_PER_SECOND * targetSeconds),
+      attempts: tries,
+      onRequestId,
+      onAttempt: tries > 1 ? onAttempt : undefined,
+      validate: (answer, attempt, all) => {
+        const screenplay = readScreenplay(answer)
+        const found = screenplayFaults(screenplay, limits)
+        return found.length > 0 && attempt < all - 1
+          ? { ok: false, errors: found }
+          : { ok: true, screenplay, faults: found }
+      },
     })
     throwIfCancelled?.()
     return draft
