@@ -24,6 +24,7 @@ export interface SpeechTranscript extends Transcript {
 
 interface TranscribeOptions {
   speechModels?: string[]
+  /** "auto" leaves it to the service to hear which one is spoken. */
   language?: string
   speakers?: boolean
   chapters?: boolean
@@ -54,7 +55,9 @@ export async function uploadToAssemblyAI(audio: Blob): Promise<string> {
 
 const bodyOf = (options: TranscribeOptions) => ({
   speech_models: options.speechModels ?? ['universal-2'],
-  language_code: options.language ?? 'de',
+  ...(options.language === 'auto'
+    ? { language_detection: true }
+    : { language_code: options.language ?? 'de' }),
   speaker_labels: options.speakers !== false,
   auto_chapters: options.chapters ?? false,
   content_safety: options.moderation ?? false,

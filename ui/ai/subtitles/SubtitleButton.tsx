@@ -20,15 +20,18 @@ export function SubtitleButton() {
         globalToast.info('Untertitel-Generierung gestartet…')
         try {
           const { generateSubtitles } = await import('./generateSubtitles')
-          const { chunkCount } = await generateSubtitles({
+          const { chunkCount, hasMoved } = await generateSubtitles({
             project: { ...project, signal },
-            language: 'de',
             onProgress(text) {
               setPhase(text.replace(/…$/, ''))
               globalToast.info(text)
             },
           })
           globalToast.success(`${chunkCount} Untertitel zur Timeline hinzugefügt`)
+          if (hasMoved)
+            globalToast.warning(
+              'Die Timeline hat sich währenddessen geändert: Prüfe, ob die Untertitel noch zum Ton passen.',
+            )
         } catch (error) {
           throw new Error(messageOf(error) || 'Untertitel-Generierung fehlgeschlagen')
         }

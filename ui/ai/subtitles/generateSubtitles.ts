@@ -7,7 +7,7 @@ import { wordsOnTimeline } from './timelineWords'
 
 export interface SubtitleOptions {
   project: Pick<OpenProject, 'state' | 'apply' | 'signal'>
-  /** Of what is spoken. */
+  /** Of what is spoken; heard by the service unless somebody says it. */
   language?: string
   wordsPerLine?: number
   /** Gets a word on each step, for the user. */
@@ -19,10 +19,10 @@ const log = (text: string, ...facts: unknown[]) => console.log(`[Subs] ${text}`,
 /** Puts what is said on the timeline onto it, as captions at their time. Nothing changes when it fails. */
 export async function generateSubtitles({
   project,
-  language = 'de',
+  language = 'auto',
   wordsPerLine = 7,
   onProgress,
-}: SubtitleOptions): Promise<{ trackId: string; chunkCount: number }> {
+}: SubtitleOptions): Promise<{ trackId: string; chunkCount: number; hasMoved: boolean }> {
   const { signal } = project
   log('0/6 generateSubtitles called, lang=', language)
   const { assemblyai } = await (await import('@/making/generation')).loadCloud()
@@ -67,10 +67,13 @@ export async function generateSubtitles({
   if (overlays.length === 0) throw new Error('Keine Untertitel-Segmente generiert.')
 
   // The user may have gone on editing meanwhile.
-  const { trackId, actions } = placeCaptions(project.state().tracks, overlays.map(overlayToTextClip))
+  const state = project.state()
+  const { descriptors } = collectClipDescriptors(state)
+  const hasMoved = JSON.stringify(descriptors) !== JSON.stringify(sound.descriptors)
+  const { trackId, actions } = placeCaptions(state.tracks, overlays.map(overlayToTextClip))
   log('6/6 dispatching', overlays.length, trackId)
   onProgress?.(`${overlays.length} Untertitel werden hinzugefügt…`)
   project.apply(actions, { label: 'Untertitel' })
   log('done — trackId:', trackId, overlays.length)
-  return { trackId, chunkCount: overlays.length }
+  return { trackId, chunkCount: overlays.length, hasMoved }
 }
