@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useDispatch, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { knownMotion, measureMotion } from './measure'
+import { knownMotion, measureMotion, measuring, stopMeasuring, stretchKey } from './measure'
 
 const settingsOf = ({ stabilization }: TimelineClip): SteadySettings => {
   const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}
@@ -18,39 +18,25 @@ export function useStabilizer(clip: TimelineClip) {
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const stretch = sourceStretchOf(clip, media)
   const [settings, setSettings] = useState(() => settingsOf(clip))
-  const [progress, setProgress] = useState<number | null>(null)
+  const key = stretch && stretchKey(stretch)
+  const progress = useStoreSelector(measuring, (all) => (key ? all[key] : null) ?? null)
   // Of the stretch that the clip plays now: a trimmed one is measured anew.
   const motion = knownMotion(stretch)
   const [error, setError] = useState<string | null>(null)
-  const running = useRef<AbortController | null>(null)
-  useEffect(() => () => running.current?.abort(), [])
 
   const analyse = async () => {
     if (!stretch) return setError('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    const stop = new AbortController()
-    running.current = stop
     setError(null)
-    setProgress(0)
     try {
-      await measureMotion(stretch, setProgress, stop.signal)
+      await measureMotion(stretch)
     } catch (reason) {
-      if (stop.signal.aborted) return
       console.error('[StabilizationPanel] Analysis failed:', reason)
       const message = (reason as Error).message || 'Analyse fehlgeschlagen'
       setError(message)
       globalToast.error(message)
-    } finally {
-      if (running.current === stop) {
-        running.current = null
-        setProgress(null)
-      }
     }
   }
-  const cancel = () => {
-    running.current?.abort()
-    running.current = null
-    setProgress(null)
-  }
+  const cancel = () => stretch && stopMeasuring(stretch)
   const apply = () => {
     if (!motion) return
     const { width, height } = motion
