@@ -15,6 +15,8 @@ export const MERGE_PATH_MODES = [
 
 const WHOLE: ClipTrim = { start: 0, end: 100, offset: 0 }
 
+const Note = ({ children }: { children: string }) => <p className="text-[11px] text-muted">{children}</p>
+
 const Enable = ({ of, isOn, onChange }: { of: string; isOn: boolean; onChange(isOn: boolean): void }) => (
   <Toggle
     label={<span className="text-muted text-xs">Enable</span>}
@@ -90,7 +92,8 @@ const withoutTrim = (property: string) => (property.startsWith('trimPaths.') ? n
 
 function TrimPaths() {
   const { list, change } = useTrims()
-  const { writeAndRename } = useShape()
+  const { props, writeAndRename } = useShape()
+  const hasStroke = Boolean(props.strokes?.length || props.stroke)
   const remove = (index: number) =>
     index === 0
       ? writeAndRename({ trimPathsArray: list.slice(1), trimPaths: list[1] ?? null }, withoutTrim)
@@ -98,6 +101,9 @@ function TrimPaths() {
   return (
     <>
       <Enable of="Trim Paths" isOn={list.length > 0} onChange={(isOn) => change(isOn ? [WHOLE] : [])} />
+      {list.length > 0 && !hasStroke && (
+        <Note>Gekürzt wird die Kontur, und diese Form hat keine. Du findest sie unter „Form“.</Note>
+      )}
       {list.map((_, index) => (
         <div key={index} className="flex flex-col gap-1">
           {list.length > 1 && (
