@@ -160,6 +160,13 @@ test.each([
   expect(found).toEqual(faults.map((fault) => expect.stringContaining(fault)))
 })
 
+test('a picture of Frau Müller is not one of Frau Schmidt', () => {
+  const women = ['Müller', 'Schmidt'].map((name) => ({ ...entities[0]!, id: name, name: `Frau ${name}` }))
+  const scene = sceneOf([{ subject_action: 'Frau Müller slams the door', entity_ids: ['ida'] }])
+  const found = sceneGrammarFaults(scene, [...entities, ...women], 'de').join()
+  expect(found).toContain('is about Frau Müller, but')
+})
+
 test('two people who talk for long are shown together now and then', () => {
   const talk = Array.from({ length: 5 }, (_, index) => ({
     ...TALK[1 + (index % 2)]!,

@@ -1,8 +1,7 @@
 import { quoted, type VideoForm } from '../kinds'
 import type { Entity, Scene, Side } from '../records'
 import { firstSideFlip, firstUnstagedGroupShot } from '../stage/flips'
-import { namedCharacters } from '../words/characters'
-import { wordsOf } from '../words/sentences'
+import { callName, namedCharacters } from '../words/characters'
 import { wholeWords } from '../words/values'
 import { allFaults, type Check, check } from './check'
 import { cameraCoverageFaults } from './coverage'
@@ -47,7 +46,7 @@ function firstUnlistedPerson({ scene, entities }: GrammarContext) {
   const people = namedCharacters(entities).map(({ id, name }) => ({
     id,
     name,
-    called: wholeWords([wordsOf(name)[0]!]),
+    called: wholeWords([callName(name)]),
   }))
   for (const shot of scene.shots) {
     const text = `${shot.subjectAction} ${shot.action}`

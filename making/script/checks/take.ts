@@ -1,5 +1,6 @@
 import type { Entity, Scene, Shot } from '../records'
 import { cameraClassOf } from '../words/camera'
+import { callName } from '../words/characters'
 import { wholeWords } from '../words/values'
 import { allFaults, type Check, check, checkEach } from './check'
 import { bodiesOf, labelOf, movementOf, nameOf, pairsOf, speakerOf } from './terms'
@@ -14,7 +15,7 @@ interface TakeContext {
 }
 
 const mentions = (shot: Shot, name: string) =>
-  wholeWords([name, name.split(' ')[0]!]).test([movementOf(shot), shot.action, ...shot.changes].join('. '))
+  wholeWords([name, callName(name)]).test([movementOf(shot), shot.action, ...shot.changes].join('. '))
 
 /** Somebody who is there without coming, or gone without leaving. */
 function suddenChange([before, shot]: readonly [Shot, Shot], { entities }: TakeContext) {

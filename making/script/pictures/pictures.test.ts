@@ -176,7 +176,9 @@ test('pictures that only carry on are no film', async () => {
 
 test('every sentence of a scene with many of them gets its picture', async () => {
   const lines = Array.from({ length: 16 }, (_, index) => line(`Satz ${index + 1}.`))
-  const { requests } = await written(answer(), { rows: [rowOf('A', ...lines), rowOf('B', line('Ende.'))] })
+  const { requests } = await written(() => answer(), {
+    rows: [rowOf('A', ...lines), rowOf('B', line('Ende.'))],
+  })
   const room = ({ max_tokens = 0 }) => max_tokens
   expect(room(requests[0]!)).toBeGreaterThanOrEqual(16 * 400)
   expect(room(requests.at(-1)!)).toBe(4096)

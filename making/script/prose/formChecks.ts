@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { VideoForm } from '../kinds'
 import type { Entity } from '../records'
-import { firstVoicedCharacter } from '../words/characters'
+import { callName, firstVoicedCharacter } from '../words/characters'
 import { contentWords, saysSame } from '../words/sameness'
 import { withoutQuoted, wordsOf } from '../words/sentences'
 import { cleanText, wholeWords } from '../words/values'
@@ -27,7 +27,7 @@ function protagonistFaults(sentences: Sentences, { entities, language }: FormCon
     faults.push(
       `Only ${own} of ${sentences.length} sentences are spoken in the first person. This is ${name}'s own video: ${name} says every sentence — "I", "my", "we" — to the viewer, on camera.`,
     )
-  const firstName = wholeWords([wordsOf(name)[0]!])
+  const firstName = wholeWords([callName(name)])
   const about = sentences.find(
     (sentence) =>
       firstName.exec(sentence)?.index === sentence.search(/[\p{L}\p{N}]/u) && !speaksAsI(sentence, language),

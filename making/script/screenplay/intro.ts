@@ -1,8 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { Entity } from '../records'
-import { namedCharacters } from '../words/characters'
+import { callName, namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
-import { wordsOf } from '../words/sentences'
 import { cleanText } from '../words/values'
 import { numberedBeats } from './beats'
 import type { Screenplay } from './records'
@@ -35,7 +34,7 @@ export function firstEpisodeIntroFaults(
     if (!character) return []
     const { id, name } = character
     const faults: string[] = []
-    const firstName = keyOf(wordsOf(name)[0]!)
+    const firstName = keyOf(callName(name))
     const isCalled = lines.some(
       ({ speaker, text }) => speaker !== id && text.toLowerCase().includes(firstName),
     )

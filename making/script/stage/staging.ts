@@ -1,5 +1,6 @@
 import { clamp, tenths } from '@/common/basics'
 import type { Entity, FloorPoint, SceneMap, Shot } from '../records'
+import { callName } from '../words/characters'
 import { letterWords } from '../words/motion'
 import { wholeWords } from '../words/values'
 
@@ -39,7 +40,7 @@ function targetOf(
     })
     if (anchor) return anchor
     const person = Object.keys(floor.people).find(
-      (id) => id !== mover && words.includes(letterWords(names.get(id)?.name ?? id)[0] ?? ''),
+      (id) => id !== mover && words.includes(letterWords(callName(names.get(id)?.name ?? id))[0] ?? ''),
     )
     if (person) return floor.people[person]
   }

@@ -14,6 +14,24 @@ export function firstVoicedCharacter<T extends Named & Pick<Entity, 'voice'>>(
   return named.find(({ voice }) => voice) ?? named[0] ?? null
 }
 
+const ARTICLES = new Set('the a an der die das ein eine'.split(' '))
+const TITLES = new Set(
+  (
+    'herr frau fräulein dr doktor prof professor professorin mr mrs ms miss sir lady lord doctor onkel tante ' +
+    'oma opa uncle aunt grandma grandpa kommissar kommissarin kapitän captain könig königin king queen prinz ' +
+    'prinzessin prince princess graf gräfin'
+  ).split(' '),
+)
+
+/** The word by which one knows that somebody is meant: "Ida" Berg, Frau "Müller", der alte "Fischer". */
+export function callName(name: string): string {
+  const words = wordsOf(name)
+  const isOf = (known: ReadonlySet<string>) => (word: string) =>
+    known.has(word.toLowerCase().replace('.', ''))
+  const isDescribed = words.slice(0, 1).some(isOf(ARTICLES))
+  return (isDescribed ? words.at(-1) : words.find((word) => !isOf(TITLES)(word))) ?? words[0] ?? name
+}
+
 const plainName = (name: string) =>
   name
     .toLowerCase()
@@ -21,6 +39,8 @@ const plainName = (name: string) =>
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[\s.:;,!?-]+$/, '')
+
+const nameParts = (plain: string) => plain.split(' ').filter((word) => !ARTICLES.has(word))
 
 /** The character that a written name means; null when it is nobody's or two people's. */
 export function characterIdForName(
@@ -36,7 +56,14 @@ export function characterIdForName(
     characters.find((entity) => slug && (entity.id === slug || slugId(entity.name, '') === slug))
   if (exact) return exact.id
   const byFirstName = characters.filter((entity) => plainName(entity.name).split(' ')[0] === wanted)
-  return byFirstName.length === 1 ? byFirstName[0]!.id : null
+  if (byFirstName.length > 0) return byFirstName.length === 1 ? byFirstName[0]!.id : null
+  // "Müller" for "Frau Müller", "Dr. Klein" for "Dr. Anna Klein"
+  const parts = nameParts(wanted)
+  const meant = characters.filter((entity) => {
+    const known = nameParts(plainName(entity.name))
+    return parts.length > 0 && parts.every((part) => known.includes(part))
+  })
+  return meant.length === 1 ? meant[0]!.id : null
 }
 
 const PARTICLES = new Set('the of and von van de der die das la le du del da zu'.split(' '))

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Entity } from '../records'
+import { callName, characterIdForName } from './characters'
 import { parseDialogueLines } from './dialogue'
 import { saysSame } from './sameness'
 import { proseToSceneRows, scenesToScriptText } from './sceneRows'
@@ -73,4 +74,29 @@ test('a spoken script reads as one line per sentence', () => {
   expect(scenesToScriptText([{ narration: [...narration] }], { entities: cast })).toBe(
     'Kael Thorn (leise): Ich bin da.\n(Die Tür fällt zu.)',
   )
+})
+
+test.each([
+  ['Ida Berg', 'Ida'],
+  ['Frau Müller', 'Müller'],
+  ['Dr. Anna Klein', 'Anna'],
+  ['Der alte Fischer', 'Fischer'],
+  ['Königin', 'Königin'],
+])('%s is meant by "%s"', (name, called) => {
+  expect(callName(name)).toBe(called)
+})
+
+const titled = ['Frau Müller', 'Herr Schmidt', 'Dr. Anna Klein', 'Der alte Fischer', 'Anna Schmidt'].map(
+  (name, index) => ({ id: `p${index}`, kind: 'character' as const, name }),
+)
+
+test.each([
+  ['Müller', 'p0'],
+  ['Herr Müller', null],
+  ['Dr. Klein', 'p2'],
+  ['Fischer', 'p3'],
+  ['Schmidt', null],
+  ['Anna', 'p4'],
+])('"%s" speaks with the voice of %s', (written, id) => {
+  expect(characterIdForName(written, titled)).toBe(id)
 })
