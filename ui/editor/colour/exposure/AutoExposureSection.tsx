@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
 import { clipById } from '@/common/editing/effects'
 import { mediumTime } from '@/common/timeline'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { mediaAddress } from '@/ui/editor/preview'
-import { useEditor } from '@/ui/editor/state'
-import { Button, ErrorBanner, ProgressBar } from '@/ui/shell/kit'
+import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
+import { Button, ProgressBar } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 import { measureFaces } from './measureFaces'
 
@@ -20,10 +20,9 @@ const sourceRange = (clip: GradingProps['grading']['clip']): [number, number] =>
 /** Keeps the faces of a clip in the same light. */
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const { apply, getState } = useEditor()
-  const [progress, setProgress] = useState<number | null>(null)
-  const [error, setError] = useState('')
-  const running = useRef<AbortController | null>(null)
-  useEffect(() => () => running.current?.abort(), [])
+  const work = `faceLight|${clip.id}`
+  const progress = useLastingWork(work)
+  const stop = () => stopLastingWork(work)
 
   const stored = clip.props?.autoExposure as AutoExposure | undefined
   const settings = { ...DEFAULT_AUTO_EXPOSURE, ...stored }
@@ -39,23 +38,17 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const measure = async () => {
     const media = getState().media.find(({ id }) => id === clip.mediaId)
     const address = mediaAddress(media, { ...clip, isReversed: false })
-    const control = new AbortController()
-    running.current = control
-    setError('')
-    setProgress(0)
     try {
       if (!address) throw new Error('Das Medium dieses Clips fehlt.')
-      const faces = await measureFaces(address, sourceRange(clip), {
-        onProgress: setProgress,
-        signal: control.signal,
-      })
-      if (faces.every(([, light]) => light === null))
+      const faces = await workOn(work, (options) => measureFaces(address, sourceRange(clip), options))
+      if (faces?.every(([, light]) => light === null))
         throw new Error('In diesem Clip wurde kein Gesicht gefunden.')
-      change({ enabled: true, faces })
+      if (faces) change({ enabled: true, faces })
     } catch (error) {
-      if (!control.signal.aborted) setError(error instanceof Error ? error.message : String(error))
+      // The clip may not be the one that is looked at any more.
+      const reason = error instanceof Error ? error.message : error
+      globalToast.error(`Automatische Belichtung${clip.name ? ` von „${clip.name}“` : ''}: ${reason}`)
     }
-    setProgress(null)
   }
   return (
     <FixedSection
@@ -63,6 +56,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       icon="face"
       hasChanges={Boolean(stored)}
       onReset={() => {
+        stop()
         const payload = { clipId: clip.id, property: 'autoExposure', value: undefined }
         apply([{ type: 'UPDATE_CLIP_PROPS', payload }], { label: 'Automatische Belichtung' })
       }}
@@ -71,7 +65,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
         label="Gesichter gleich hell halten"
         checked={settings.enabled || progress !== null}
         onChange={(enabled) => {
-          running.current?.abort()
+          stop()
           if (enabled && !stored?.faces) void measure()
           else change({ enabled })
         }}
@@ -82,12 +76,11 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
             Gesichter werden gemessen… {Math.round(progress * 100)} %
             <ProgressBar value={progress} label="Fortschritt" className="mt-1" />
           </span>
-          <Button size="xs" variant="secondary" onClick={() => running.current?.abort()}>
+          <Button size="xs" variant="secondary" onClick={stop}>
             Abbrechen
           </Button>
         </div>
       )}
-      <ErrorBanner error={error} />
       {settings.enabled && (
         <>
           <ResettableSlider

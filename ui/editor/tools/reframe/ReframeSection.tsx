@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { clipById } from '@/common/editing/effects'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useEditorSelector } from '@/ui/editor/state'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
+import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
@@ -24,40 +24,35 @@ export function ReframeSection() {
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const { autoReframe: stored, ...others } = quality
   const isOn = Boolean(stored?.enabled)
-  const change = (values: Partial<AutoReframe>) =>
-    changeProps({ quality: { ...quality, autoReframe: { ...stored, enabled: true, ...values } } })
-  const [looked, setLooked] = useState<{ focusPoint: FocusPoint; percent: number } | null>(null)
-  const running = useRef<AbortController | null>(null)
-  useEffect(() => () => running.current?.abort(), [])
-  const latest = useRef(change)
-  latest.current = change
+  const { getState } = useEditor()
+  const change = (values: Partial<AutoReframe>) => {
+    // What was looked for comes when the clip has changed already.
+    const newest = (clipById(getState(), clip.id)?.props?.quality ?? {}) as QualitySettings
+    changeProps({ quality: { ...newest, autoReframe: { ...newest.autoReframe, enabled: true, ...values } } })
+  }
+  const searchFor = (focusPoint: FocusPoint) => `${focusPoint}|${clip.id}`
+  const facePercent = useLastingWork(searchFor('face'))
+  const motionPercent = useLastingWork(searchFor('motion'))
+  const percent = facePercent ?? motionPercent
+  const sought = percent === null ? null : facePercent === null ? 'motion' : 'face'
+  const stopSearch = () => sought && stopLastingWork(searchFor(sought))
 
   async function chooseFocus(focusPoint: FocusPoint) {
-    if (!focusPoint || focusPoint === 'center') return change({ focusPoint })
+    if (focusPoint === 'center') return change({ focusPoint })
     const found = sourceStretchOf(clip, media)
     // A still picture has one moment.
     const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
     if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    const stop = new AbortController()
-    running.current = stop
-    setLooked({ focusPoint, percent: 0 })
     try {
-      const focusPath = await desktop().motion.focus(
-        { ...stretch, on: focusPoint },
-        {
-          signal: stop.signal,
-          onProgress: (percent) => setLooked({ focusPoint, percent }),
-        },
+      const focusPath = await workOn(searchFor(focusPoint), (options) =>
+        desktop().motion.focus({ ...stretch, on: focusPoint }, options),
       )
-      latest.current({ focusPoint, focusPath })
+      if (focusPath) change({ focusPoint, focusPath })
     } catch (error) {
-      if (stop.signal.aborted) return
       console.warn('[AutoReframe] Nothing to look at found:', error)
       globalToast.error(
         `${focusPoint === 'face' ? 'Ein Gesicht' : 'Die Bewegung'} konnte nicht gefunden werden: ${(error as Error).message}`,
       )
-    } finally {
-      setLooked(null)
     }
   }
   return (
@@ -65,7 +60,10 @@ export function ReframeSection() {
       title="Auto-Reframe"
       icon="crop_free"
       hasChanges={Boolean(stored)}
-      onReset={() => changeProps({ quality: others })}
+      onReset={() => {
+        stopSearch()
+        changeProps({ quality: others })
+      }}
     >
       <LabeledRow label="Ziel-Format">
         <SelectField
@@ -82,17 +80,21 @@ export function ReframeSection() {
           <LabeledRow label="Fokuspunkt">
             <SelectField
               aria-label="Fokuspunkt"
-              value={looked?.focusPoint ?? stored?.focusPoint ?? 'center'}
+              value={sought ?? stored?.focusPoint ?? 'center'}
               options={clip.type === 'video' ? FOCUS : FOCUS.filter(({ value }) => value !== 'motion')}
-              disabled={looked !== null}
+              disabled={sought !== null}
               onChange={({ target }) => void chooseFocus(target.value as FocusPoint)}
             />
           </LabeledRow>
-          {looked && (
-            <p role="status" className="text-[11px] text-muted">
-              {looked.focusPoint === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht:{' '}
-              {looked.percent} %
-            </p>
+          {sought && (
+            <div className="flex items-center gap-2 text-[11px] text-muted">
+              <p role="status" className="flex-1">
+                {sought === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht: {percent} %
+              </p>
+              <Button size="xs" variant="secondary" onClick={stopSearch}>
+                Abbrechen
+              </Button>
+            </div>
           )}
           <ResettableSlider
             label="Sicherer Bereich"

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { CameraMotion } from '@/common/motion'
-import { knownMotion, measureMotion, measuring, stopMeasuring, stretchKey } from './measure'
+import { lastingWork, stopLastingWork } from '@/ui/editor/state'
+import { knownMotion, measureMotion, measuringName } from './measure'
 
 test('an analysis goes on while other clips are looked at, until it is done or stopped', async () => {
   const motion = { fps: 25, start: 0, width: 64, height: 64, moves: [] } satisfies CameraMotion
@@ -18,9 +19,9 @@ test('an analysis goes on while other clips are looked at, until it is done or s
   const works = [measureMotion(first!), measureMotion(second!), measureMotion(first!)]
   expect(asked).toHaveLength(2)
   asked[0]!.onProgress(40)
-  expect(measuring.get()).toEqual({ [stretchKey(first!)]: 40, [stretchKey(second!)]: 0 })
-  stopMeasuring(second!)
+  expect(lastingWork.get()).toEqual({ [measuringName(first!)]: 40, [measuringName(second!)]: 0 })
+  stopLastingWork(measuringName(second!))
   asked[0]!.finish()
   await Promise.all(works)
-  expect([knownMotion(first!), knownMotion(second!), measuring.get()]).toEqual([motion, undefined, {}])
+  expect([knownMotion(first!), knownMotion(second!), lastingWork.get()]).toEqual([motion, undefined, {}])
 })

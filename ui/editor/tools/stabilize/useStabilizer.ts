@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
-import { useDispatch, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { knownMotion, measureMotion, measuring, stopMeasuring, stretchKey } from './measure'
+import { knownMotion, measureMotion, measuringName } from './measure'
 
 const settingsOf = ({ stabilization }: TimelineClip): SteadySettings => {
   const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}
@@ -18,8 +18,7 @@ export function useStabilizer(clip: TimelineClip) {
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const stretch = sourceStretchOf(clip, media)
   const [settings, setSettings] = useState(() => settingsOf(clip))
-  const key = stretch && stretchKey(stretch)
-  const progress = useStoreSelector(measuring, (all) => (key ? all[key] : null) ?? null)
+  const progress = useLastingWork(stretch && measuringName(stretch))
   // Of the stretch that the clip plays now: a trimmed one is measured anew.
   const motion = knownMotion(stretch)
   const [error, setError] = useState<string | null>(null)
@@ -36,7 +35,7 @@ export function useStabilizer(clip: TimelineClip) {
       globalToast.error(message)
     }
   }
-  const cancel = () => stretch && stopMeasuring(stretch)
+  const cancel = () => stretch && stopLastingWork(measuringName(stretch))
   const apply = () => {
     if (!motion) return
     const { width, height } = motion

@@ -1,0 +1,60 @@
+import { createStore } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
+import { useStoreSelector } from '@/ui/shell/store'
+
+interface WorkOptions {
+  onProgress(progress: number): void
+  signal: AbortSignal
+}
+
+/** How far the work of each name has come, counted as it counts itself. */
+export const lastingWork = createStore<Readonly<Record<string, number>>>({})
+const running = new Map<string, AbortController>()
+
+/** Null while nothing of that name is at work. */
+export const useLastingWork = (name: string | null): number | null =>
+  useStoreSelector(lastingWork, (all) => (name === null ? null : (all[name] ?? null)))
+
+function tell(name: string, progress: number | null) {
+  lastingWork.set(({ [name]: _, ...others }) =>
+    progress === null ? others : { ...others, [name]: progress },
+  )
+}
+
+export function stopLastingWork(name: string): void {
+  running.get(name)?.abort()
+  running.delete(name)
+  tell(name, null)
+}
+
+/**
+ * Work that goes on while other clips and panels are looked at, until its project is left.
+ * Null when it was stopped, or is at work already.
+ */
+export async function workOn<Result>(
+  name: string,
+  task: (options: WorkOptions) => Promise<Result>,
+): Promise<Result | null> {
+  if (running.has(name)) return null
+  const stop = new AbortController()
+  const left = currentProject.get()?.signal
+  const isRunning = () => running.get(name) === stop
+  left?.addEventListener('abort', () => isRunning() && stopLastingWork(name), { once: true })
+  running.set(name, stop)
+  tell(name, 0)
+  try {
+    const result = await task({
+      onProgress: (progress) => isRunning() && tell(name, progress),
+      signal: stop.signal,
+    })
+    return stop.signal.aborted ? null : result
+  } catch (error) {
+    if (stop.signal.aborted) return null
+    throw error
+  } finally {
+    if (isRunning()) {
+      running.delete(name)
+      tell(name, null)
+    }
+  }
+}
