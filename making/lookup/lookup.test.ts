@@ -56,6 +56,15 @@ test('an article tells what a thing is; a list of meanings tells nothing', async
   })
 })
 
+test('dates and initials end no sentence of an article', async () => {
+  const extract = 'Ada J. Berg (* 14. März 1879 in Ulm) war Physikerin. Sie starb 1955. Mehr nicht.'
+  const pages = { 7: { pageid: 7, title: 'Ada Berg', extract } }
+  const bytes = new TextEncoder().encode(JSON.stringify({ query: { pages } }))
+  const fetchPage = async () => ({ ok: true as const, bytes, contentType: 'application/json' })
+  const found = await lookupWikipedia('Ada Berg', { fetchBytes: fetchPage, language: 'de' })
+  expect(found?.description).toBe('Ada J. Berg (* 14. März 1879 in Ulm) war Physikerin. Sie starb 1955.')
+})
+
 test('a photo is large enough, names the thing and says whose it is', async () => {
   expect(await lookupCommons('Eiffel Tower', lookup)).toMatchObject({
     fallbackUrl: web.pictureOf(THINGS[0]!, 'jpg'),

@@ -26,13 +26,11 @@ const DISAMBIGUATION = /\bmay (also )?refer to\b|(?<!\p{L})steht für(?!\p{L})|b
 export const isDisambiguation = ({ pageprops, extract = '' }: ArchivePage): boolean =>
   pageprops?.disambiguation !== undefined || DISAMBIGUATION.test(extract.slice(0, 300))
 
+/** After a sentence, not after a date, an initial or an abbreviation: "14. März", "J. R. Ewing", "z. B." */
+const BETWEEN_SENTENCES = /(?<=[.!?])(?<!(?<![\p{L}\d])(?:\d{1,2}|\p{L}|Dr|St)\.)\s+/u
+
 const firstSentences = (text: string, count: number, most: number) =>
-  text
-    .trim()
-    .split(/(?<=[.!?])\s+/)
-    .slice(0, count)
-    .join(' ')
-    .slice(0, most)
+  text.trim().split(BETWEEN_SENTENCES).slice(0, count).join(' ').slice(0, most)
 
 function pictureOf({ original, title }: ArchivePage, asked: string): FoundPhoto | null {
   const url = original?.source
