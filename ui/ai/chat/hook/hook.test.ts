@@ -105,7 +105,7 @@ test('what is to change in a film that is being made waits as a change, and orde
   end()
 })
 
-test('“weiter” without anything to go on with orders no film about it', async () => {
+test('neither “weiter” without anything to go on with nor a change of what the chat has made orders a film', async () => {
   const kinds: string[] = []
   const { chat, sendPrompt } = editorChat()
   for (const kind of ['standard', 'auto'] as const)
@@ -115,7 +115,11 @@ test('“weiter” without anything to go on with orders no film about it', asyn
     })
   chat.setAiVideos(true)
   await sendPrompt('weiter')
-  expect(kinds).toEqual(['standard weiter'])
+  await sendPrompt('Mach den Titel größer')
+  const changes = { lines: [], snapshot: { projectPath: path, version: 'v' }, after: null, prompt: '' }
+  chat.append({ id: 'changed', role: 'turn_changes', undone: false, ...changes })
+  await sendPrompt('Mach den Titel größer')
+  expect(kinds).toEqual(['standard weiter', 'auto Mach den Titel größer', 'standard Mach den Titel größer'])
 })
 
 test('what is written to a film that waits for its release comes back, with the way to say it', async () => {

@@ -55,11 +55,12 @@ export function createSender(
   const { state, patch, say } = chat
   const { isPreparing, preparedRequest, whilePreparing } = createPreparing(chat)
 
-  /** A chat that makes or has made a film keeps its switch on: who wants that changed wants no other film. */
+  /** A chat that makes or has made something keeps its switch on: who wants that changed wants no other film. */
   function modeOf(text: string, attachments: Videos): ChatModeId {
     const mode = modeFor(state.get(), attachments, inputs().agent)
     const isMade = (message: ChatMessage) =>
-      message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
+      (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
+      (message.role === 'turn_changes' && !message.undone)
     if (mode !== 'auto' || attachments.length > 0) return mode
     // Without a film to go on with, "weiter" is no film's subject either.
     if (CONTINUE_PATTERN.test(text)) return 'standard'
