@@ -8,12 +8,22 @@ export const PREVIEW_ZOOM_MAX = 400
 export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
 export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
 
-/** How large a picture stands in a room. Where only a part of a pixel would be left beside it, it fills the room. */
-export function scaleToFit(room: Size, picture: Size): number {
-  const scales = [room.width / picture.width, room.height / picture.height]
-  const filling = Math.max(...scales)
+/** How much larger a picture is shown, on each axis. */
+export interface Scales {
+  x: number
+  y: number
+}
+
+/**
+ * How large a picture stands in a room. Where only a part of a pixel would be left beside it, it fills the room to its
+ * edges: lying between two pixels they would be dark in places.
+ */
+export function scaleToFit(room: Size, picture: Size): Scales {
+  const [x, y] = [room.width / picture.width, room.height / picture.height]
+  const filling = Math.max(x, y)
   const isFilled = filling * picture.width - room.width < 1 && filling * picture.height - room.height < 1
-  return isFilled ? filling : Math.min(...scales)
+  const whole = Math.min(x, y)
+  return isFilled ? { x, y } : { x: whole, y: whole }
 }
 
 type Zoom = 'fit' | number

@@ -182,7 +182,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const viewport = useRef<HTMLDivElement>(null)
   const view = useCanvasView(viewport, width, height, isBare)
   useViewGestures(viewport, view)
-  const { scale, pan } = view
+  const { scale, scales, pan } = view
   const unit = 1 / scale
 
   const scene: Scene = {
@@ -242,7 +242,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 // Moved back by half of an odd size, all of a film would lie between the pixels.
                 left: `calc(50% - ${width / 2}px)`,
                 top: `calc(50% - ${height / 2}px)`,
-                transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
+                transform: `translate(${pan.x}px, ${pan.y}px) scale(${scales.x}, ${scales.y})`,
                 background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
                 // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
                 boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,

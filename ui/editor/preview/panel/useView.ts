@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
-import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, scaleToFit } from '@/common/view'
+import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, type Scales, scaleToFit } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 const WHEEL_STEP = 1.0015
@@ -14,6 +14,8 @@ interface CanvasView {
   scale: number
   /** Shift in screen pixels. */
   pan: Point
+  /** The same on each axis: a picture that fills the viewer may differ there by a part of a pixel. */
+  scales: Scales
   isZoomed: boolean
 }
 
@@ -36,8 +38,11 @@ export function useCanvasView(
     observer.observe(element)
     return () => observer.disconnect()
   }, [viewport])
-  const fit = scaleToFit(size, { width, height }) || 1
-  if (typeof zoom !== 'number' || isWhole) return { scale: fit, pan: PAN_ZERO, isZoomed: false }
+  if (typeof zoom !== 'number' || isWhole) {
+    const room = size.width > 0 && size.height > 0 ? size : { width, height }
+    const scales = scaleToFit(room, { width, height })
+    return { scale: scales.x, scales, pan: PAN_ZERO, isZoomed: false }
+  }
   const scale = zoom / 100 / devicePixelRatio
   const kept = (shift: number, picture: number, room: number) => {
     const most = Math.max(0, (picture * scale + room) / 2 - KEPT_IN_SIGHT)
@@ -45,6 +50,7 @@ export function useCanvasView(
   }
   return {
     scale,
+    scales: { x: scale, y: scale },
     pan: { x: kept(pan.x, width, size.width), y: kept(pan.y, height, size.height) },
     isZoomed: true,
   }
