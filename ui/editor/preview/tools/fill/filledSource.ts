@@ -7,7 +7,7 @@ interface FilledPart {
   seconds: number
 }
 
-/** The changes by which a clip plays a filled copy of its film, as steady and with the same looks as before. */
+/** The changes by which a clip plays a filled copy of its film, as steady, clean and with the same looks as before. */
 export function filledSourceActions(
   clip: TimelineClip,
   medium: Pick<MediaItem, 'masterClipEffects'> | undefined,
@@ -16,9 +16,12 @@ export function filledSourceActions(
 ): EditorAction[] {
   const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
   const outPoint = clip.outPoint ?? clip.sourceOut
-  const { stabilization } = clip
   const { masterClipEffects } = medium ?? {}
-  const actions: EditorAction[] = [
+  const looks: EditorAction[] = masterClipEffects?.length
+    ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: filled.id, updates: { masterClipEffects } } }]
+    : []
+  return [
+    ...looks,
     {
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
@@ -27,20 +30,8 @@ export function filledSourceActions(
         newInPoint: Math.max(0, inPoint - start),
         ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
         newSourceDuration: seconds,
+        sameTakeFrom: start,
       },
     },
   ]
-  if (masterClipEffects?.length)
-    actions.unshift({
-      type: 'UPDATE_MEDIA',
-      payload: { mediaId: filled.id, updates: { masterClipEffects } },
-    })
-  if (stabilization) {
-    const corrections = stabilization.corrections.map((one) => ({ ...one, time: one.time - start }))
-    actions.push({
-      type: 'SET_STABILIZATION',
-      payload: { clipId: clip.id, stabilization: { ...stabilization, corrections } },
-    })
-  }
-  return actions
 }
