@@ -10,6 +10,7 @@ import {
   gifDelay,
   nearestPaletteIndex,
   sampleColours,
+  withBlackAndWhite,
 } from './index'
 
 /** Every entry has its own colour, so that indices can be told apart in what a reader shows. */
@@ -97,4 +98,13 @@ test('between two colours of the palette, a dithered area has both in the right 
   const indices = createPaletteMapper(Uint8Array.of(0, 0, 0, 255, 255, 255))(grey, 64)
   const white = indices.reduce((sum, index) => sum + index, 0) / indices.length
   expect(white).toBeCloseTo(64 / 255, 1)
+})
+
+test('a small white title stays white over coloured footage', () => {
+  const picture = new Uint8Array(100 * 100 * 3)
+  for (let i = 0; i < 100 * 100; i++) picture.set([255, 60 + (i % 140), 255 - (i % 100)], i * 3)
+  picture.fill(255, 0, 3 * 20)
+  const palette = withBlackAndWhite(buildGifPalette(picture, 256), picture)
+  const indices = createPaletteMapper(palette)(picture, 100)
+  expect([...indices.subarray(0, 20)].every((index) => palette[index * 3 + 1] === 255)).toBe(true)
 })

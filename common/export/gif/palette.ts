@@ -128,3 +128,24 @@ export function createPaletteMapper(palette: Palette, { dithering = true } = {})
   return (picture: Uint8Array, width: number) =>
     dithering ? ditherToPalette(picture, width) : mapPlain(picture)
 }
+
+/** How far a colour may be from white or black to count as such. */
+const NEAR = 8
+
+/**
+ * Gives a palette the white and the black of its pictures. Titles are few pixels, whose white is lost in a mean, and
+ * no mixture of a palette's colours is brighter than these.
+ */
+export function withBlackAndWhite(palette: Palette, colours: Uint8Array): Palette {
+  const whole = palette.slice()
+  for (const end of [0, 255]) {
+    const isEnd = (value: number | undefined) => Math.abs(value! - end) <= NEAR
+    for (let at = 0; at < colours.length; at += 3) {
+      if (!isEnd(colours[at]) || !isEnd(colours[at + 1]) || !isEnd(colours[at + 2])) continue
+      const nearest = 3 * nearestPaletteIndex(end, end, end, whole)
+      whole.fill(end, nearest, nearest + 3)
+      break
+    }
+  }
+  return whole
+}

@@ -8,6 +8,7 @@ import {
   gifHead,
   sampleColours,
   samplesEach,
+  withBlackAndWhite,
 } from '@/common/export/gif'
 
 const COLOURS = 256
@@ -70,7 +71,8 @@ export async function writeGif(film: GifFilm) {
     samples.push(sampleColours(picture, samplesEach(totalFrames)))
     onProgress?.((SAMPLING * samples.length) / totalFrames)
   }
-  const palette = buildGifPalette(Buffer.concat(samples), COLOURS)
+  const colours = Buffer.concat(samples)
+  const palette = withBlackAndWhite(buildGifPalette(colours, COLOURS), colours)
   const map = createPaletteMapper(palette)
   const shape = { width, height, palette }
 
