@@ -14,10 +14,8 @@ const chromaKey = glEffect(
     outputMode: 0,
   },
   `
-// A dull background lies near the greys: with the reach of a strong green it would take all of them along.
-float reach() { return 0.5 * clamp(distance(ycc(u_keyColor).yz, vec2(0.5)) / 0.39, 0.15, 1.0); }
-float inner() { return reach() * u_tolerance; }
-float outer() { return inner() + reach() * u_softness; }
+float inner() { return 0.5 * u_tolerance; }
+float outer() { return inner() + 0.5 * u_softness; }
 float away(vec3 c) { return distance(ycc(c).yz, ycc(u_keyColor).yz); }
 float matteOf(vec3 c) { return smoothstep(inner(), max(outer(), inner() + 0.00001), away(c)); }
 float matteAt(float x, float y) { return matteOf(texture(u_texture, v_texCoord + vec2(x, y)).rgb); }
