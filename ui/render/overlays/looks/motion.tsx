@@ -82,8 +82,9 @@ export const edgeGlow: Look = {
   category: 'atmosphere',
   defaults: { intensity: 0.7, threshold: 0.25, blur: 3, scale: 0.5, glowColor: '#00ffff' },
   draw(params, { id, frame }) {
-    // Less than a dot of the screen would be no way at all.
-    const reach = Math.max(1 / Math.max(0.1, num(params, 'scale', 0.5)), 2 * (frame.dot ?? 1))
+    // As wide as two dots of a usual monitor: it can't show less, and the film must not look thinner.
+    const usual = frame.height / 432 / Math.max(0.1, num(params, 'scale', 0.5))
+    const reach = Math.max(usual, 2 * (frame.dot ?? 1))
     /** How much brightness differs between both sides of a dot. */
     const slope = (name: string, axis: 'dx' | 'dy') => (
       <>

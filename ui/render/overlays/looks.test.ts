@@ -1,17 +1,27 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { cutClip } from '@/common/editing/ops/cut'
 import { clip } from '@/common/editing/testing'
-import { cameraMoves } from '.'
+import { cameraMoves, findLook } from '.'
+
+const frame = { width: 1920, height: 1080 }
 
 test.each(['camera-shake', 'flash-shake', 'zoom-3d'])('a look goes on over a cut: %s', (effectId) => {
   const look = clip('look', 5, 4, { type: 'effect', effectId, mediaId: undefined })
   const [first, second] = cutClip(look, 6.1)
   const [, third] = cutClip(second, 7.3)
-  const at = (piece: typeof look, time: number) => cameraMoves([piece], time, { width: 1920, height: 1080 })
+  const at = (piece: typeof look, time: number) => cameraMoves([piece], time, frame)
   for (const [piece, time] of [
     [first, 5.9],
     [second, 6.75],
     [third, 8.2],
   ] as const)
     expect(at(piece, time)).toBe(at(look, time))
+})
+
+test('edges glow as wide in a film as in a monitor of half its size', () => {
+  const { draw, defaults } = findLook('edge-glow')!
+  const markup = (dot: number) =>
+    renderToStaticMarkup(draw!(defaults, { t: 0, p: 0, id: 'look', frame: { ...frame, dot } }))
+  expect(markup(2)).toBe(markup(1))
 })
