@@ -120,3 +120,21 @@ test('colour sliders and curves look the same alone and beside an effect', async
   const differences = [...filtered].map((code, i) => Math.abs(code - drawn[i]!)).sort((a, b) => a - b)
   expect(differences[Math.floor(differences.length * 0.98)]).toBeLessThan(8)
 })
+
+test('a film that is larger than its project keeps the pixels of footage with effects', async () => {
+  const small = { ...timelineOf([effect('sharpen', { amount: 20 })]), canvasWidth: 240, canvasHeight: 135 }
+  const widths = await app.page.evaluate(async (state) => {
+    const widths: number[] = []
+    for (const isExport of [true, false]) {
+      preview.show(state, isExport)
+      preview.seek(0.8)
+      await preview.api.settle()
+      widths.push(document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!.width)
+    }
+    return [...widths, document.querySelector('[data-preview-container]')!.getBoundingClientRect().width]
+  }, small)
+  const [film, monitor, shown] = widths as [number, number, number]
+  expect(shown).toBeGreaterThan(480)
+  expect(film).toBeGreaterThan(Math.min(shown, 960) - 2)
+  expect(monitor).toBe(240)
+})

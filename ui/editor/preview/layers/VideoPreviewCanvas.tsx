@@ -86,7 +86,12 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const lightness = exportMode ? 1 : Math.max(1, (mediaItem?.width ?? 0) / mediumWidth)
     const film = filmPictureSize(
       { width: mediumWidth * lightness, height: mediumHeight * lightness },
-      { frame: scene, fit: fitOf(clip), zoom: exportMode ? mostScaleOf(clip) : 1 },
+      // A film may be larger than its project.
+      {
+        frame: scene,
+        fit: fitOf(clip),
+        zoom: exportMode ? mostScaleOf(clip) * Math.max(1, scene.seen ?? 1) : 1,
+      },
     )
     const longest = Math.max(film.width, film.height)
     const smaller = exportMode

@@ -44,7 +44,14 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
   const { tracks, markers = [] } = composition
   // It may be enlarged as a whole.
-  const own: Scene = { ...scene, seen: undefined, time, clips, tracks, markers }
+  const own: Scene = {
+    ...scene,
+    seen: scene.exportMode ? scene.seen : undefined,
+    time,
+    clips,
+    tracks,
+    markers,
+  }
   return (
     // Looks that change what lies below them end at the composition.
     <div
