@@ -191,3 +191,45 @@ test('one field finds the cards of a page, and leads to all others', async () =>
   await find('zeitlupe')
   await page.waitForSelector('aside [aria-selected=true] ::-p-text(Geschwindigkeit)')
 })
+
+test('every section is found by its name, wherever one is', async () => {
+  await selectClip(0)
+  const { count, missing } = await page.evaluate(async () => {
+    const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(`aside ${selector}`)]
+    const titles = () => all('span.truncate.font-medium.text-xs').map(({ textContent }) => textContent!)
+    const until = async (isSo: () => boolean) => {
+      const end = performance.now() + 3000
+      while (!isSo() && performance.now() < end) await new Promise((next) => setTimeout(next, 20))
+      return isSo()
+    }
+    const goTo = async (list: string, index: number) => {
+      const tab = () => all(`[aria-label=${list}] [role=tab]`)[index]
+      tab()?.click()
+      return until(() => tab()?.ariaSelected === 'true' && titles().length > 0)
+    }
+    const search = (text: string) => {
+      const field = all('input[placeholder*=uchen]')[0] as HTMLInputElement
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, text)
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    }
+    const names = new Set<string>()
+    for (const category of all('[aria-label=Kategorie] [role=tab]').keys()) {
+      await goTo('Kategorie', category)
+      for (const tab of all('[aria-label=Bereich] [role=tab]').keys()) {
+        await goTo('Bereich', tab)
+        for (const title of titles()) names.add(title)
+      }
+    }
+    const missing: string[] = []
+    for (const name of names) {
+      await goTo('Kategorie', 0)
+      await goTo('Bereich', 0)
+      search(name)
+      // Some are also the name of a slider in another section.
+      if (!(await until(() => all('*').some((part) => part.textContent === name)))) missing.push(name)
+    }
+    return { count: names.size, missing }
+  })
+  expect(missing).toEqual([])
+  expect(count).toBeGreaterThan(40)
+})

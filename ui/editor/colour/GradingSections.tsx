@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import { AutoExposureSection } from './exposure/AutoExposureSection'
 import { ColorMatchSection } from './match/ColorMatchSection'
 import { AdjustSections } from './sections/AdjustSections'
@@ -18,7 +19,7 @@ export function GradingSections() {
   const grading = useGrading()
   if (!grading) return null
   return (
-    <div key={grading.clip.id}>
+    <Fragment key={grading.clip.id}>
       <AdjustSections grading={grading} />
       {grading.clip.type === 'video' && <AutoExposureSection grading={grading} />}
       <HslSection grading={grading} />
@@ -30,6 +31,6 @@ export function GradingSections() {
       <HslSecondarySection grading={grading} />
       {MEASURED.has(grading.clip.type) && <ColorMatchSection grading={grading} />}
       <LinearLightSection />
-    </div>
+    </Fragment>
   )
 }

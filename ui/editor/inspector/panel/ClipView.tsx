@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, findClip, type TimelineClip } from '@/common/project'
@@ -91,11 +91,20 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const keptScroll = useKeptScroll(`${category}/${tab}`)
 
   const cardSearch = cardSearchAt(category, tab)
+  const searchedFrom = useRef<{ category: string; tab?: string } | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
-    if (cardSearch?.has(search)) return
-    const found = findSearchPlace(search, categories, { category, tab })
-    if (found) choose(found.category, found.sub)
+    if (!search) {
+      searchedFrom.current = null
+      return
+    }
+    // What the first letters led to says nothing about the whole word.
+    searchedFrom.current ??= { category, tab }
+    const from = searchedFrom.current
+    const hasCards = cardSearchAt(from.category, from.tab)?.has(search)
+    const found = hasCards ? null : findSearchPlace(search, categories, from)
+    const next = found ? { category: found.category, tab: found.sub } : from
+    if (next.category !== category || next.tab !== tab) choose(next.category, next.tab)
   }, [search])
 
   /** Who goes elsewhere wants to see all of it: what they looked for before would hide it. */

@@ -7,7 +7,7 @@ interface SearchIndexEntry {
   keywords: readonly string[]
 }
 
-const words = (text: string) => text.split(' ')
+const words = (text: string) => text.split(/\s+/)
 const ofTexts = (sub: string, keywords: string): SearchIndexEntry => ({
   category: TEXT_SUBCATEGORIES,
   sub,
@@ -20,53 +20,62 @@ const ofShapes = (sub: string, keywords: string): SearchIndexEntry => ({
   keywords: words(keywords),
 })
 
+const GRADING =
+  'farbe farbton sättigung temperatur tönung belichtung kontrast lichter schatten dynamik hsl farbkurven kurven lut look looks farbräder tiefen mitten grading farbkorrektur weißabgleich abgleich referenz vignette verblassen automatische gesichter hsl-sekundär farbton-kurven farbabgleich ganzes projekt helle details'
+
 const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
   {
     category: 'video',
     sub: 'simple',
     keywords: words(
-      'audio keyframes musik rhythmus transform position skalierung größe rotation drehung deckkraft opacity',
+      'musik rhythmus transform position skalierung größe rotation drehung deckkraft opacity audio to keyframes bewegung verfolgen tracking folgen 3d raum',
     ),
   },
   { category: 'video', sub: 'effekte', keywords: words('effekte effekt filter preset unschärfe blur') },
-  { category: 'video', sub: 'layer', keywords: words('mischmodus blend ebene multiplizieren aufhellen') },
   {
     category: 'video',
-    sub: 'quality',
-    keywords: words('qualität verbessern schärfe klarheit kontrast'),
+    sub: 'layer',
+    keywords: words('mischmodus blend ebene multiplizieren aufhellen mischen matte'),
   },
   {
     category: 'video',
     sub: 'frame',
     keywords: words(
-      'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund unscharfer unscharf ränder box rundung ecken',
+      'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund unscharfer unscharf ränder box rundung ecken begrenzen masken maskenform gezeichnete ankerpunkt',
+    ),
+  },
+  {
+    category: 'video',
+    sub: 'quality',
+    keywords: words(
+      'qualität bild verbessern schärfe klarheit kontrast entrauschen licht flimmern retusche bewegungsunschärfe stabilisierung stabilisieren wackeln auto-reframe hintergrund objekt entfernen komprimierung lip-sync ki-hochskalierung upscaler radieren ersetzen erweitern freistellen skizze ausmalen',
     ),
   },
   {
     category: 'video',
     sub: 'styles',
-    keywords: words(
-      'farbe farbton sättigung temperatur tönung belichtung kontrast lichter schatten dynamik hsl farbkurven kurven lut look looks farbräder tiefen mitten grading farbkorrektur weißabgleich abgleich referenz vignette verblassen',
-    ),
+    keywords: words(GRADING),
   },
   {
     category: 'audio',
     sub: 'einfach',
     keywords: words(
-      'ton audio lautstärke volume pegel balance pan stumm einblenden ausblenden fade ducking sprache musik lautheit lufs',
+      'ton audio lautstärke volume pegel balance pan stumm einblenden ausblenden fade ducking sprache musik lautheit lufs clip-typ ein-/ausblenden auto-ducking',
     ),
   },
   {
     category: 'audio',
     sub: 'optimierung',
     keywords: words(
-      'rauschen denoise stimme isolieren verbessern bass höhen equalizer eq kompressor hall reverb echo delay sättigung tonhöhe pitch kanäle mono stereo',
+      'rauschen denoise stimme isolieren verbessern bass und höhen equalizer eq kompressor hall reverb echo delay sättigung tonhöhe pitch kanäle mono stereo entfernen optimieren klonen voice cloning auto-remix spuren trennen tauschen übersetzung übersetzen ton zum bild',
     ),
   },
   {
     category: 'speed',
     sub: 'standard',
-    keywords: words('geschwindigkeit speed tempo zeitlupe zeitraffer kurve ramp rampe rückwärts umkehren'),
+    keywords: words(
+      'geschwindigkeit speed tempo zeitlupe zeitraffer kurve ramp rampe rückwärts umkehren geschwindigkeitskurve weiche',
+    ),
   },
   {
     category: 'speed',
@@ -80,46 +89,63 @@ const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
       'übergang überblendung kreuzblende schwarzblende weißblende transition schnitt wischen schieben',
     ),
   },
-  { category: 'animation', sub: 'einblenden', keywords: words('animation einblenden') },
+  { category: 'animation', sub: 'einblenden', keywords: words('animation einblenden zeitverlauf') },
   { category: 'animation', sub: 'ausblenden', keywords: words('ausblenden') },
+  { category: 'animation', sub: 'kombo', keywords: ['kombo'] },
   { category: 'animation', sub: 'schleife', keywords: words('schleife loop') },
   ofTexts(
     'inhalt',
-    'text inhalt titel transform position skalierung rotation drehung deckkraft rahmen zeilen spalten textbox pfad bogen kreis welle spirale wortfarbe wörter',
+    'text inhalt titel transform position skalierung rotation drehung deckkraft rahmen zeilen spalten textbox pfad bogen kreis welle spirale wortfarbe einzelne wörter ankerpunkt textrahmen',
   ),
   ofTexts(
     'stil',
-    'stil vorlage schrift schriftart font größe fett kursiv farbe verlauf kontur rand outline schatten leuchten glow hintergrund kasten box zeilenhöhe zeichenabstand tiefe 3d',
+    'stil vorlage schrift schriftart font größe fett kursiv farbe verlauf kontur rand outline schatten leuchten glow hintergrund kasten box zeilenhöhe zeichenabstand form und tiefe 3d',
   ),
   ofTexts(
     'animation',
-    'animation einblenden ausblenden kombo schleife schreibmaschine typewriter nacheinander',
+    'animation einblenden ausblenden kombo schleife schreibmaschine typewriter nacheinander wörter zeitverlauf durchlaufen feste zeiten audio to keyframes bewegung verfolgen tracking',
   ),
   ofTexts('animator', 'animator buchstaben zeichen stagger wave'),
+  ofTexts('effekte', 'effekte effekt filter preset unschärfe blur'),
   ofShapes(
     'form',
     'form art größe breite höhe ecken radius füllung farbe verlauf kontur strich gestrichelt transform position skalierung rotation deckkraft neigung anker verformung',
   ),
   ofShapes(
     'pfad',
-    'pfad trim repeater kopien merge modifikatoren zig zag offset twist wiggle round corners partikel gruppen',
+    'pfad trim path repeater kopien merge pfad-modifikatoren zig zag offset twist wiggle round corners partikel gruppen',
   ),
-  ofShapes('wirkung', 'wirkung effekte schatten shadow glow blur unschärfe mischmodus blend maske'),
-  ofShapes('bewegung', 'bewegung animation einblenden ausblenden schleife ausdrücke expression wiggle'),
+  ofShapes(
+    'wirkung',
+    'wirkung effekte schatten shadow glow blur unschärfe mischmodus blend mischen maskenform gezeichnete masken',
+  ),
+  ofShapes(
+    'bewegung',
+    'bewegung animation einblenden ausblenden schleife ausdrücke expressions wiggle zeitverlauf verfolgen tracking',
+  ),
+  ofShapes('effekte', 'effekte effekt filter preset'),
+  ofShapes('styles', GRADING),
 ]
 
-/** The first place of these categories that has the text, none when the current one has it too. */
+/**
+ * The first place of these categories that has the text, none when the current one has it too.
+ * Words that begin with it count before those that only hold it.
+ */
 export function findSearchPlace(
   search: string,
   categories: readonly string[],
   current: { category: string; tab?: string },
 ): SearchIndexEntry | null {
-  const wanted = search.trim().toLowerCase()
-  if (!wanted) return null
-  const found = INSPECTOR_SEARCH_INDEX.filter(
-    ({ category, keywords }) =>
-      categories.includes(category) && keywords.some((keyword) => keyword.includes(wanted)),
-  )
+  if (!search.trim()) return null
+  const wanted = words(search.trim().toLowerCase())
+  const having = (fits: (keyword: string, word: string) => boolean) =>
+    INSPECTOR_SEARCH_INDEX.filter(
+      ({ category, keywords }) =>
+        categories.includes(category) &&
+        wanted.every((word) => keywords.some((keyword) => fits(keyword, word))),
+    )
+  const beginning = having((keyword, word) => keyword.startsWith(word))
+  const found = beginning.length > 0 ? beginning : having((keyword, word) => keyword.includes(word))
   const isHere = found.some(
     ({ category, sub }) => category === current.category && (!sub || sub === current.tab),
   )

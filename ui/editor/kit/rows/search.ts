@@ -28,6 +28,9 @@ const SECTION_SYNONYMS: Record<string, string> = {
   einblenden: 'animation',
   ausblenden: 'animation',
   schleife: 'animation loop',
+  stabilisierung: 'stabilisieren wackeln',
+  'bewegung verfolgen': 'tracking folgen',
+  'voice cloning': 'stimme klonen',
   ausrichten: 'align',
   verteilen: 'distribute',
 }
@@ -48,10 +51,10 @@ function collectSearchText(node: ReactNode, depth = 0): string[] {
 }
 
 export function matchesSearch(search: string, title: ReactNode, content: ReactNode): boolean {
-  const wanted = search.trim().toLowerCase()
-  if (!wanted) return true
   const name = typeof title === 'string' ? title.toLowerCase() : ''
-  return [name, SECTION_SYNONYMS[name] ?? '', collectSearchText(content).join(' ').toLowerCase()].some(
-    (text) => text.includes(wanted),
-  )
+  const text = [name, SECTION_SYNONYMS[name], ...collectSearchText(content)].join(' ').toLowerCase()
+  return search
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => text.includes(word))
 }
