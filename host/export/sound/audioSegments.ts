@@ -133,6 +133,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
   }
 
   const cuts = new Map<string, Cut>()
+  const delays = new Map<string, Promise<number>>()
   const segments = new Map<TimelineClip, AudioSegmentRef>()
   const cutOf = new Map<TimelineClip, { cut: Cut; offset: number }>()
   for (const [clip, uses] of usesOf) {
@@ -149,7 +150,8 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
-    const pictureDelay = await pictureDelayOf(source, mediaById.get(clip.mediaId ?? ''))
+    if (!delays.has(source)) delays.set(source, pictureDelayOf(source, mediaById.get(clip.mediaId ?? '')))
+    const pictureDelay = await delays.get(source)!
     const cut = cuts.get(key) ?? { source, start, length, pictureDelay, target, result: null }
     cuts.set(key, cut)
     cutOf.set(clip, { cut, offset: begins + start })
