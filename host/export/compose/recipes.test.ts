@@ -32,14 +32,19 @@ test('a film may be made of a source that goes on for hours', async () => {
 
 test('what stands still is kept only until all parts of the film that show it are made', async () => {
   const layer = { x: 0, y: 0, width: 0, height: 0, planes: [] }
+  const recipes = Array.from(
+    { length: 60 },
+    (_, i): FrameRecipe => ({ pictures: [], still: i < 30 ? 'a' : 'b' }),
+  )
   const window = {
     meta: { width: 8, height: 8 },
     timeoutMs: 1000,
     pump: { look: async () => layer },
     within: (_: string, work: Promise<unknown>) => work,
-    window: { evaluate: async () => {} },
+    window: { evaluate: async () => recipes },
   } as unknown as ExportWindow
-  const { look, stills } = createRecipeReader(window, { probe: async () => ({}), folder: '' })
+  const { read, look, stills } = createRecipeReader(window, { probe: async () => ({}), folder: '' })
+  await read({ from: 0, to: recipes.length })
   const part = (...shown: number[]) => look(shown.map((still) => ({ pictures: [], still })))
   const ends = [await part(0, 1), await part(1)]
   ends[0]!()
