@@ -88,6 +88,16 @@ test.each([true, false])('two planes cut each other where they meet (film: %s)',
   }
 })
 
+test('a film that is larger than its project shows a room as sharply as all else', async () => {
+  await frame([plane('tilted', '#ff0000', { rotationY: 45 }), plane('flat', '#00ff00', {})], 1, true)
+  const [room, film] = await app.page.evaluate(() => [
+    document.querySelector<HTMLCanvasElement>('[data-testid="space"]')!.width,
+    document.querySelector('[data-preview-container]')!.getBoundingClientRect().width,
+  ])
+  expect(film).toBeGreaterThan(size.width * 1.5)
+  expect(Math.abs(room! - film!)).toBeLessThan(2)
+})
+
 test('a tilted plane stays where it is when others come into its room', async () => {
   const tilted = plane('tilted', '#ff0000', {
     rotationY: 50,
@@ -144,7 +154,8 @@ test('a turning cube looks the same from each kind of file, while editing and in
     const pictures: Buffer[] = []
     for (const cube of cubes)
       for (const isFilm of [true, false]) pictures.push(await frame([cube], time, isFilm))
-    for (const picture of pictures) expect(difference(picture, pictures[0]!)).toBeLessThan(0.002)
+    // The film is larger than its project here, and has finer edges.
+    for (const picture of pictures) expect(difference(picture, pictures[0]!)).toBeLessThan(0.004)
     seen.push(pictures[0]!)
   }
   const [blue] = [at(seen[1]!, 330, 180)]

@@ -9,7 +9,7 @@ import { usePreviewScope } from '../panel/previewScope'
 import { type Surfaces, spaceView } from './layers'
 import { sharedRenderer } from './sharedRenderer'
 
-/** Longer side of the picture while editing; a film gets all its pixels. */
+/** Longer side of the picture while editing; a film gets all its pixels, also one that is larger than its project. */
 const RESTING_SIZE = 1280
 const PLAYING_SIZE = 960
 
@@ -43,7 +43,9 @@ export function SpaceStage({ clips, scene }: SpaceStageProps) {
       return
     }
     const longest = Math.max(scene.width, scene.height)
-    const share = exportMode ? 1 : Math.min(1, (scene.playing ? PLAYING_SIZE : RESTING_SIZE) / longest)
+    const share = exportMode
+      ? Math.max(1, scene.seen ?? 1)
+      : Math.min(1, (scene.playing ? PLAYING_SIZE : RESTING_SIZE) / longest)
     const width = Math.round(scene.width * share)
     const height = Math.round(scene.height * share)
     const { layers, pictures } = spaceView(clips, scene, elements, { width, height }, surfaces.current)
