@@ -79,6 +79,19 @@ test.each([
   expect([layout(history.getState(), 't1'), layout(history.getState(), 'a2')]).toEqual([pictures, sounds])
 })
 
+test.each([
+  ['timeline.rippleTrimPrev', 'B_b'],
+  ['timeline.rippleTrimNext', 'B_a'],
+])('%s leaves the transitions at both ends of the clip', (id, left) => {
+  const history = createEditorHistory(sample())
+  const transition = { type: 'crossfade', duration: 1 }
+  const edge = { type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'B', transition } } as const
+  history.dispatch(edge)
+  runCommand(id, history as CommandContext, { time: 6 })
+  const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((clip) => clip.id === left))
+  expect(kept).toMatchObject([{ transitionIn: transition, transitionOut: transition }])
+})
+
 describe('running', () => {
   const dispatched: EditorAction[] = []
   const steps: string[][] = []

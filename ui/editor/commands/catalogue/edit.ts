@@ -1,5 +1,5 @@
 import { type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
-import { canCutAt, clipEnd, clipIdsFrom, type EditorState } from '@/common/project'
+import { canCutAt, clipEnd, clipIdsFrom, type EditorState, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -45,6 +45,22 @@ const planCopy = (state: EditorState): EditorAction[] => [
 /** Nearer to its edge a clip is not cut. */
 const ROUNDING_OF_CUTS = 0.001
 
+/** Gives what is left of a trimmed clip the transition of the edge that went. */
+function keptTransition({ id, ...clip }: TimelineClip, half: 'head' | 'tail'): EditorAction[] {
+  if (half === 'tail')
+    return clip.transitionOut
+      ? [{ type: 'ADD_TRANSITION', payload: { clipAId: `${id}_a`, transition: clip.transitionOut } }]
+      : []
+  const clipId = `${id}_b`
+  const { transitionIn, transition } = clip
+  return [
+    ...(transitionIn
+      ? [{ type: 'ADD_TRANSITION' as const, payload: { clipBId: clipId, transition: transitionIn } }]
+      : []),
+    ...(transition ? [{ type: 'ADD_TRANSITION_TO_CLIP' as const, payload: { clipId, transition } }] : []),
+  ]
+}
+
 /** Cuts the clip at the playhead and closes the gap that one half leaves. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
@@ -68,6 +84,7 @@ const planRippleTrim =
         (clipId): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId, forceRipple: false } }),
       ),
       { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
+      ...keptTransition(clip, half),
       half === 'head' && seekAction(clip.start),
     ]
   }
@@ -290,7 +307,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'REQUEST_SEEK'],
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP', 'REQUEST_SEEK'],
     step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
   },
@@ -300,7 +317,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP'],
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION'],
     step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
   },
