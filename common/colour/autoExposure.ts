@@ -1,5 +1,8 @@
 import { clamp } from '@/common/basics'
 
+/** At a time of the source, from 0 to 1; null where there was no face. */
+export type FaceLight = readonly [time: number, light: number | null]
+
 /** `props.autoExposure` of a clip. */
 export interface AutoExposure {
   enabled?: boolean
@@ -7,8 +10,7 @@ export interface AutoExposure {
   maxStops?: number
   /** Percent; how slowly the light follows. */
   smoothing?: number
-  /** Light of the faces at times of the source, 0 to 1; null where there were none. */
-  faces?: readonly (readonly [time: number, light: number | null])[]
+  faces?: readonly FaceLight[]
 }
 
 export const DEFAULT_AUTO_EXPOSURE = { enabled: false, maxStops: 2, smoothing: 85 }

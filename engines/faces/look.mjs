@@ -33,6 +33,20 @@ async function* pictures() {
     }
 }
 
+/** The middle of a face, without hair and ground, from 0 to 1. */
+function lightOf({ data, width, height }, face) {
+  const [left, right] = [-1, 1].map((side) => Math.round(face.x + (side * face.width) / 4))
+  const [top, bottom] = [-1, 1].map((side) => Math.round(face.y + (side * face.height) / 4))
+  let sum = 0
+  let count = 0
+  for (let y = Math.max(0, top); y <= Math.min(bottom, height - 1); y++)
+    for (let x = Math.max(0, left); x <= Math.min(right, width - 1); x++, count++) {
+      const at = 3 * (y * width + x)
+      sum += 0.299 * data[at] + 0.587 * data[at + 1] + 0.114 * data[at + 2]
+    }
+  return count && sum / count / 255
+}
+
 let look = null
 let before = null
 let count = 0
@@ -40,7 +54,10 @@ for await (const picture of pictures()) {
   if (count % every === 0) {
     if (look) tell(look)
     const faces = await findFaces(picture)
-    look = { time: count / rate, faces: faces.map((face) => ({ ...face, mouth: 0 })) }
+    look = {
+      time: count / rate,
+      faces: faces.map((face) => ({ ...face, light: lightOf(picture, face), mouth: 0 })),
+    }
   }
   // A face that is alone counts, whoever speaks.
   if (before && look.faces.length > 1)

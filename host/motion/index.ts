@@ -2,6 +2,7 @@ import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
 import { cutOut } from './cutOut'
 import { faceFocus } from './faces'
+import { faceLight } from './faces/light'
 import { fillHole } from './fill'
 import { motionFocus } from './focus'
 import { planeTrack } from './plane'
@@ -14,6 +15,7 @@ export function registerMotionHandlers() {
   handleJob('motion:plane', planeTrack)
   handleJob('motion:fill', fillHole)
   handleJob('motion:cutOut', cutOut)
+  handleJob('motion:faceLight', faceLight)
   handleJob('motion:focus', ({ on, ...stretch }, job) =>
     (on === 'face' ? faceFocus : motionFocus)(stretch, job),
   )

@@ -1,3 +1,4 @@
+import type { FaceLight } from '@/common/colour'
 import type {
   ExpectedFilm,
   ExportProgressEvent,
@@ -225,6 +226,15 @@ export const motion = {
       input: { path: string; start: number; end: number; on: 'motion' | 'face' }
       progress: number
       result: FocusPlace[]
+    }>(),
+  ),
+  /** How light the faces are, over the time of the stretch. */
+  faceLight: job(
+    'motion:faceLight',
+    of<{
+      input: { path: string; start: number; end: number }
+      progress: number
+      result: FaceLight[]
     }>(),
   ),
 }

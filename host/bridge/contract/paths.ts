@@ -69,6 +69,7 @@ export const PATH_ARGUMENTS = {
   'motion:camera': ['1.path'],
   'motion:point': ['1.path'],
   'motion:focus': ['1.path'],
+  'motion:faceLight': ['1.path'],
   'motion:plane': ['1.path'],
   'motion:fill': ['1.path', '1.output'],
   'motion:cutOut': ['1.path'],

@@ -6,6 +6,7 @@ import type { FocusPlace } from '@/common/motion'
 import { enginesFolder } from '@/host/analysis'
 import { runFfmpeg } from '@/host/media'
 import { faceFocus } from '.'
+import { faceLight } from './light'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-faces-test-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -65,4 +66,18 @@ test('a still picture has its place too; without a face there is none', async ()
   const wall = join(folder, 'wall.png')
   await make('-f', 'lavfi', '-i', 'color=#606870:s=320x180', '-frames:v', '1', wall)
   await expect(faceFocus({ path: wall, start: 0, end: 0 }, job)).rejects.toThrow('kein Gesicht')
+}, 300_000)
+
+test('the light of a face is known in the dark too, and a wall in the colour of skin has none', async () => {
+  const dusk = join(folder, 'dusk.mp4')
+  const filter = [
+    speaker('face', 9, 9),
+    'color=#e0ac8c:s=1280x720:r=25:d=8[skin]',
+    "[skin][face]overlay=500:200:shortest=1:enable='lt(t,4)',format=gbrp,lutrgb=r=val/4:g=val/4:b=val/4:enable='gte(t,2)'[out]",
+  ]
+  await make('-filter_complex', filter.join(';'), '-map', '[out]', '-pix_fmt', 'yuv420p', dusk)
+  const lights = await faceLight({ path: dusk, start: 0, end: 8 }, job)
+  const lightAt = (time: number) => lights.findLast(([at]) => at <= time)![1]
+  expect(lightAt(1)! / lightAt(3)!).toBeCloseTo(4, -0.3)
+  expect([lightAt(5), lightAt(7)]).toEqual([null, null])
 }, 300_000)

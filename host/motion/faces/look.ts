@@ -11,6 +11,8 @@ export interface SeenFace {
   y: number
   width: number
   height: number
+  /** From 0 to 1. */
+  light: number
   /** How much its mouth moves; 0 for one that is alone. */
   mouth: number
 }
@@ -22,15 +24,14 @@ export interface Look {
   faces: SeenFace[]
 }
 
-const PICTURES_A_SECOND = 12
-/** Mouths are watched in all pictures, faces looked for in these only. */
-const EVERY = 3
-export const LOOK_SECONDS = EVERY / PICTURES_A_SECOND
+/** Mouths are watched in all pictures, faces looked for in some only. */
+const TALK = { rate: 12, every: 3 }
+export const LOOK_SECONDS = TALK.every / TALK.rate
 const LONGEST_SIDE = 640
 const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
 /** Finds the faces and the cuts in a stretch of a film. A program of its own does it: the host has others to answer. */
-export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob) {
+export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob, { rate, every } = TALK) {
   const { width, height, first, seconds, fps } = await openStretch(job)
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
   const small = { width: even(width * scale), height: even(height * scale) }
@@ -39,23 +40,24 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
     ...picture,
     `scale=${small.width}:${small.height}:flags=area`,
     MARK_CUTS,
-    `fps=${PICTURES_A_SECOND}:eof_action=pass`,
+    `fps=${rate}:eof_action=pass`,
     'format=rgb24',
   ]
   const input = [...seek, '-i', job.path, '-map', '0:V:0']
   const options = ['-v', 'error', ...input, '-vf', filters.join(), '-f', 'rawvideo', 'pipe:1']
-  const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate: PICTURES_A_SECOND, every: EVERY }
+  const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate, every }
   const looks: Look[] = []
   const cuts: number[] = []
   let rest = ''
   const take = (line: string) => {
     const told = JSON.parse(line) as Look | { cut: number }
     if ('cut' in told) return void cuts.push(first + told.cut)
-    const faces = told.faces.map(({ x, y, width: w, height: h, mouth }) => ({
+    const faces = told.faces.map(({ x, y, width: w, height: h, light, mouth }) => ({
       x: x / small.width,
       y: y / small.height,
       width: w / small.width,
       height: h / small.height,
+      light,
       mouth,
     }))
     looks.push({ time: first + told.time, faces })

@@ -1,21 +1,12 @@
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
 import { clipById } from '@/common/editing/effects'
-import { mediumTime } from '@/common/timeline'
+import { sourceStretchOf } from '@/common/timeline'
+import { desktop } from '@/host/bridge'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { mediaAddress } from '@/ui/editor/preview'
 import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, ProgressBar } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
-import { measureFaces } from './measureFaces'
-
-/** The part of its medium that a clip shows. */
-const sourceRange = (clip: GradingProps['grading']['clip']): [number, number] => {
-  const from = clip.sourceIn ?? clip.inPoint ?? 0
-  const to = clip.sourceOut ?? clip.outPoint ?? from + clip.duration
-  const ends = [mediumTime(clip, from), mediumTime(clip, to)]
-  return [Math.min(...ends), Math.max(...ends)]
-}
 
 /** Keeps the faces of a clip in the same light. */
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
@@ -36,18 +27,19 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
     })
   }
   const measure = async () => {
-    const media = getState().media.find(({ id }) => id === clip.mediaId)
-    const address = mediaAddress(media, { ...clip, isReversed: false })
+    const stretch = sourceStretchOf(
+      clip,
+      getState().media.find(({ id }) => id === clip.mediaId),
+    )
+    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
     try {
-      if (!address) throw new Error('Das Medium dieses Clips fehlt.')
-      const faces = await workOn(work, (options) => measureFaces(address, sourceRange(clip), options))
-      if (faces?.every(([, light]) => light === null))
-        throw new Error('In diesem Clip wurde kein Gesicht gefunden.')
+      const faces = await workOn(work, (options) => desktop().motion.faceLight(stretch, options))
       if (faces) change({ enabled: true, faces })
     } catch (error) {
+      console.warn('[AutoExposure] No light of faces:', error)
       // The clip may not be the one that is looked at any more.
-      const reason = error instanceof Error ? error.message : error
-      globalToast.error(`Automatische Belichtung${clip.name ? ` von „${clip.name}“` : ''}: ${reason}`)
+      const name = clip.name ? ` von „${clip.name}“` : ''
+      globalToast.error(`Automatische Belichtung${name}: ${(error as Error).message}`)
     }
   }
   return (
@@ -73,8 +65,8 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       {progress !== null && (
         <div className="flex items-center gap-2 text-muted text-xs">
           <span className="flex-1">
-            Gesichter werden gemessen… {Math.round(progress * 100)} %
-            <ProgressBar value={progress} label="Fortschritt" className="mt-1" />
+            Gesichter werden gemessen… {progress} %
+            <ProgressBar value={progress / 100} label="Fortschritt" className="mt-1" />
           </span>
           <Button size="xs" variant="secondary" onClick={stop}>
             Abbrechen
