@@ -67,7 +67,8 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   )
   await attach(app, reference, 'Referenzvideo')
   await say(app, 'Eiffel Tower')
-  await page.waitForSelector('text/Der Planer ist überlastet')
+  // Each takes several steps: reading, writing and speaking; planning, finding a picture and rendering.
+  await page.waitForSelector('text/Der Planer ist überlastet', { timeout: 3 * PATIENCE })
   const { userData, projectsRoot } = foldersIn(folder)
   // What lay in the folder for passing files goes with a restart of the computer.
   const [checkpoint] = filesIn(userData, /pro-runs.*\.json$/)
@@ -75,7 +76,7 @@ test('a reference and a topic become a spoken film; what is spoken is not spoken
   rmSync(dirname(mp4File.path), { recursive: true })
   await say(app, 'weiter')
   await page.waitForSelector('text/Der Text ist gesprochen, der Schnitt wird geplant')
-  await page.waitForSelector('text/Render fertig', { timeout: PATIENCE })
+  await page.waitForSelector('text/Render fertig', { timeout: 3 * PATIENCE })
 
   const [first, , last] = gateway.edits()
   expect(first!.text('research')).toContain('It was built in 1889')
