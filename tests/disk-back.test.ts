@@ -12,22 +12,23 @@ prepareTests(async () => {
 
 test('films show again as soon as their disk is back', async () => {
   const { page } = app
-  await page.locator('[data-media-id] button').click()
-  await page.waitForFunction(() => document.querySelectorAll('[data-clip-id]').length > 1)
   const project = join(app.projectsRoot, readdirSync(app.projectsRoot).find((name) => !name.startsWith('.'))!)
   const [here, away] = [join(project, 'assets/media'), join(project, 'assets/away')]
-  const isFailed = () =>
-    page.evaluate(() =>
-      [...document.querySelectorAll('[data-preview-container] [data-clip-id]:not([data-standby])')].some(
-        (layer) => layer.textContent.includes('Video konnte nicht geladen werden'),
-      ),
-    )
+  const seen = () =>
+    page.evaluate(() => {
+      const layer = document.querySelector('[data-preview-container] [data-clip-id]:not([data-standby])')
+      if (layer?.textContent.includes('Video konnte nicht geladen werden')) return 'failed'
+      return layer?.querySelector('video')?.readyState === 4 ? 'film' : null
+    })
+  // A player that has read all of a small film needs no disk any more, so the second clip comes when it is gone.
   renameSync(here, away)
-  for (const key of ['End', 'Home', 'End']) {
-    await pressKeys(page, key)
-    await expect.poll(isFailed).toBe(true)
-  }
-  renameSync(away, here)
+  await page.locator('[data-media-id] button').click()
+  await page.waitForFunction(() => document.querySelectorAll('[data-clip-id]').length > 1)
+  for (const key of ['End', 'Home', 'End']) await pressKeys(page, key)
+  await expect.poll(seen).toBe('failed')
   await pressKeys(page, 'Home')
-  await expect.poll(isFailed).toBe(false)
+  await expect.poll(seen).toBe('film')
+  renameSync(away, here)
+  await pressKeys(page, 'End')
+  await expect.poll(seen).toBe('film')
 })
