@@ -38,8 +38,10 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
     } catch (error) {
       console.warn('[AutoExposure] No light of faces:', error)
       // The clip may not be the one that is looked at any more.
-      const name = clip.name ? ` von „${clip.name}“` : ''
-      globalToast.error(`Automatische Belichtung${name}: ${(error as Error).message}`)
+      const title = clip.title || clip.name
+      globalToast.error(
+        `Automatische Belichtung${title ? ` von „${title}“` : ''}: ${(error as Error).message}`,
+      )
     }
   }
   return (
