@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
 import { clipEnd, type EditorState } from '@/common/project'
 import { clipFrameTime, timeRemapAt } from '@/common/timeline'
+import { timesAsFast } from '../ops/retime'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
 
@@ -173,6 +174,7 @@ describe('everything in a clip stays at its picture', () => {
     })
     const runs = ['A_a', 'A_b_a', 'A_b_b'].map((id) => clipOf(pieces, id).props?.titleRun)
     expect(runs).toEqual([0, 3, 9].map((headStart) => ({ headStart, length: 10 })))
+    expect(timesAsFast(clipOf(pieces, 'A_b_a'), 2).props?.titleRun).toEqual({ headStart: 1.5, length: 5 })
   })
 
   test('and all of it stands in a frozen frame', () => {

@@ -29,7 +29,12 @@ const isAsLong = (clip: TimelineClip, speed: SpeedSettings | undefined, duration
 export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, duration: number): TimelineClip {
   const old = clip.duration
   if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
-  return placeTimed(clip, placesAt(clip, old, speed, duration))
+  const moved = placeTimed(clip, placesAt(clip, old, speed, duration))
+  const run = clip.props?.titleRun
+  if (!run) return moved
+  // A piece of a title shows the same part of its way.
+  const titleRun = { headStart: (run.headStart * duration) / old, length: (run.length * duration) / old }
+  return { ...moved, props: { ...moved.props, titleRun } }
 }
 
 /** A remapped clip at another speed: it may play any part of its source, so its length tells nothing about that. */
