@@ -7,6 +7,7 @@ import {
 } from '@/common/project'
 import { type FoundClip, findClip, mapKeeping, withClips } from './find'
 import { isHeld } from './locks'
+import { withoutLooseTransitions } from './looseTransitions'
 import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
 
@@ -40,7 +41,7 @@ export function settled(before: EditorState, edited: EditorState): EditorState {
   if (before.activeCompositionId !== edited.activeCompositionId) return edited
   const after = masksWithPicture(before, edited)
   if (before.tracks === after.tracks) return after
-  const apart = soundsApart(before, after)
+  const apart = withoutLooseTransitions(before, soundsApart(before, after))
   const known = new Set(before.tracks)
   const tracks = mapKeeping(apart.tracks, (track) =>
     known.has(track) ? track : withoutLooseFades(apart, track),
