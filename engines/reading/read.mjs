@@ -20,6 +20,6 @@ const worker = await createWorker(LANGUAGE, 1, {
   langPath: join(data, '4.0.0_best_int'),
   cacheMethod: 'none',
 })
-await worker.setParameters({ tessedit_pageseg_mode: '11', thresholding_method: '2' })
+await worker.setParameters({ tessedit_pageseg_mode: '11' })
 const { data: page } = await worker.recognize(await buffer(process.stdin), {}, { text: false, tsv: true })
 process.stdout.write(`${COLUMNS.join('\t')}\n${page.tsv}`, () => process.exit())

@@ -55,6 +55,19 @@ class Context:
     def cuts_between(self, before, time):
         return [shot["start_s"] for shot in self.shots[1:] if before < shot["start_s"] <= time + 1e-3]
 
+    def gap_between(self, name, before, time):
+        """(end, begin) of two stretches that a stage looks at, where a moment lies in another one than that before."""
+        windows = self.windows(name)
+        ended = [end for _, end in windows if before < end <= time]
+        return ended and (ended[0], max(begin for begin, _ in windows if begin <= time))
+
+    def last_picture(self, name, before):
+        """(time, picture) at the end of what a stage looks at: what was there just before may have gone."""
+        end = self.windows(name)[-1][1] - 1.5 / self.fps
+        if end - before < 1.5 / self.fps:
+            return None
+        return next(decode.frames(self.source, self.detail_size, self.fps, end, 1.0), None)
+
     def shots_between(self, first, last):
         return [shot["index"] for shot in self.shots if shot["start_s"] < last and shot["end_s"] > first]
 

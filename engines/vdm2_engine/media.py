@@ -3,6 +3,7 @@
 import hashlib
 import json
 import os
+import re
 import subprocess
 
 from . import programs
@@ -47,6 +48,14 @@ def describe_video(stream, duration):
     }
 
 
+def length(source):
+    """Seconds of a recording whose head doesn't tell them, as browsers write it."""
+    options = ["-v", "error", "-nostdin", "-i", source, "-map", "0:V?", "-map", "0:a?", "-c", "copy"]
+    run = subprocess.run([programs.FFMPEG, *options, "-f", "null", "-progress", "-", "-"], capture_output=True, text=True)
+    told = re.findall(r"^out_time_us=(\d+)", run.stdout, re.MULTILINE)
+    return int(told[-1]) / 1e6 if told else 0
+
+
 def probe(source):
     if not os.path.isfile(source):
         raise EngineError(f"There is no file {source}", "ENOENT")
@@ -63,9 +72,8 @@ def probe(source):
         return next((one for one in streams if one.get("codec_type") == kind and not pictures(one)), None)
 
     video, audio = first("video"), first("audio")
-    duration = number(form.get("duration")) or max(
-        [number(one.get("duration"), 0) for one in streams], default=0
-    )
+    told = [number(one.get("duration"), 0) for one in [form, *streams]]
+    duration = told[0] or max(told) or length(source)
     media = {
         "bytes": os.path.getsize(source),
         "container": form.get("format_name"),

@@ -39,6 +39,5 @@ def reader():
     languages = tesseract_languages()
     if "deu" not in languages and NODE:
         return [NODE, OWN_READER]
-    options = ["stdin", "stdout", "-l", "+".join(languages), "--psm", "11"]
-    # One limit for the whole picture would lose light letters beside dark bars.
-    return [TESSERACT, *options, "-c", "thresholding_method=2", "tsv"] if languages else None
+    options = ["stdin", "stdout", "-l", "+".join(languages), "--psm", "11", "tsv"]
+    return [TESSERACT, *options] if languages else None

@@ -135,17 +135,32 @@ def detail_fps(context, stages):
     return min(context.fps, max(1 / context.every(stage) for stage in stages))
 
 
+def stretches(context, stages):
+    """What any of the stages looks at; nothing between is decoded."""
+    joined = []
+    for begin, end in sorted(window for stage in stages for window in context.windows(stage.id)):
+        if joined and begin <= joined[-1][1] + 1:
+            joined[-1][1] = max(joined[-1][1], end)
+        else:
+            joined.append([begin, end])
+    return joined
+
+
 def watch(context, stages, size, fps):
     if not stages:
         return
     if not context.media["has_video"]:
         return drop(context, stages)
-    begin, end = hull(context, stages)
-    length = None if end >= context.duration else end - begin
     rate = fps(context, stages)
     wanted = size(context.detail_size)
-    shown = decode.frames(context.source, wanted, rate, begin, length, sampled=rate < context.fps, needed=True)
-    fed(context, stages, shown)
+
+    def shown():
+        for begin, end in stretches(context, stages):
+            length = None if end >= context.duration else end - begin
+            sampled = rate < context.fps
+            yield from decode.frames(context.source, wanted, rate, begin, length, sampled=sampled, needed=True)
+
+    fed(context, stages, shown())
 
 
 def drop(context, stages):

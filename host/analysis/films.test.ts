@@ -97,6 +97,16 @@ const FILMS: Films = [
     [['Bäckerei Müller', frame(1.4), frame(3.4)]],
   ],
   [
+    'titles on a moving picture, to the last one',
+    `${picture('p', 30, 6, '1600x900')};[p]crop=1280:720:40*t:20*t,drawtext=font=Liberation Sans:text='Guten Morgen':fontsize=48:fontcolor=white:borderw=3:x=300:y=300:enable='between(t,0.6,3.39)',drawtext=font=Liberation Sans:text='Schluss':fontsize=130:fontcolor=white:x=300:y=300:enable='between(t,4,5.39)'`,
+    ['ocr'],
+    ({ ocr }) => ocr?.events?.map(({ text, start_s, end_s }) => [text, start_s, end_s]),
+    [
+      ['Guten Morgen', frame(0.6), frame(3.4)],
+      ['Schluss', frame(4), frame(5.4)],
+    ],
+  ],
+  [
     'a face that comes and goes',
     `color=#506070:s=1280x720:r=25:d=5[c];movie=${face},scale=500:500,loop=-1:1,setpts=N/25/TB[f];[c][f]overlay=300:100:enable='between(t,1.4,3.39)':shortest=1`,
     ['faces'],
@@ -173,6 +183,24 @@ test('a film that was taken with the camera upright is as high as it is seen', a
   const { media, stages } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
   expect(media!.video).toMatchObject({ width: 360, height: 640 })
   expect(stages!.scene!.per_shot).toMatchObject([{ frame_w: 360, frame_h: 640 }])
+}, 300_000)
+
+test('what is written in some stretches of a film is no longer there than they last', async () => {
+  const source = join(folder, 'stretches.webm')
+  const sign =
+    "color=#506070:s=640x360:r=25:d=12,drawtext=font=Liberation Sans:text='Bäckerei':fontsize=60:fontcolor=white:x=100:y=100"
+  // As browsers record it: the file doesn't tell how long it is.
+  const output = ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-deadline', 'realtime', '-f', 'webm', 'pipe:1']
+  writeFileSync(source, execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sign, ...output]))
+  const stretches = [
+    [0, 2],
+    [8, 10],
+  ]
+  const request = { source, outDir: join(folder, 'stretches'), only: ['ocr'], ranges: { ocr: stretches } }
+  const { jsonPath } = await getSidecar().request<AnalysisAnswer>('stretches', 'analyze', request)
+  const { media, stages } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
+  expect(media!.duration_s).toEqual(near(12))
+  expect(stages!.ocr!.events!.map(({ start_s, end_s }) => [start_s, end_s])).toEqual(stretches)
 }, 300_000)
 
 test('a film whose pictures and sound are destroyed is not taken for an empty one', async () => {

@@ -12,13 +12,16 @@ class Faces:
     def __init__(self, context):
         self.context, self.finder = context, nets.Faces()
         self.size = context.detail_size
-        self.people = Timeline(lambda one, other: overlap(one[0], other[0]) > 0.3)
+        self.people = Timeline(lambda one, other: overlap(one[0], other[0]) > 0.3, lambda one: one[0])
         self.frames = []
+        self.last = None
 
     def feed(self, time, picture):
         found = self.finder.find(picture)
+        self.last = time
         # Two people at the same place on either side of a cut are two.
-        cuts = self.context.cuts_between(self.people.before or 0, time)
+        before = self.people.before or 0
+        cuts = self.context.gap_between("faces", before, time) or self.context.cuts_between(before, time)
         if cuts:
             self.people.cut(cuts[0], cuts[-1])
         self.people.add(time, found)
@@ -30,8 +33,11 @@ class Faces:
         return [side / self.size[index % 2] for index, side in enumerate(box)]
 
     def finish(self, context):
+        last = self.last is not None and context.last_picture("faces", self.last)
+        if last:
+            self.feed(*last)
         people = []
-        for event in self.people.finish():
+        for event in self.people.finish(context.windows("faces")[-1][1]):
             surest = max(event["things"], key=lambda one: one[1])
             if len(event["things"]) == 1 and surest[1] < SURE:
                 continue

@@ -54,14 +54,20 @@ class Ocr:
         return [] if self.cancel.is_set() else read(picture, self.command)
 
     def finish(self, context):
-        written = Timeline(is_same)
+        written = Timeline(is_same, lambda line: line["bbox"])
         frames = []
+        last = self.readings and context.last_picture("ocr", self.readings[-1][0])
+        if last:
+            self.feed(*last)
         for time, reading in self.readings:
             context.check()
             lines = reading.result()
+            gap = context.gap_between("ocr", written.before or 0, time)
+            if gap:
+                written.cut(*gap)
             written.add(time, lines)
             frames.append({"time_s": time, "lines": len(lines)})
-        events = [self.describe(context, event) for event in written.finish()]
+        events = [self.describe(context, event) for event in written.finish(context.windows("ocr")[-1][1])]
         return {
             "events": events,
             "unique_text": list(dict.fromkeys(event["text"] for event in events)),
