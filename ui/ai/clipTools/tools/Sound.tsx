@@ -13,7 +13,7 @@ import { remixClip, targetLength } from '../remix/remixClip'
 import { markerAction } from '../results'
 import { loadHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
-import { needsKey, needsSource } from './picture'
+import { needsKey, needsSound, needsSource } from './picture'
 
 interface ViewProps {
   clip: TimelineClip
@@ -119,8 +119,9 @@ function VoiceIsolate({ clip, media }: ViewProps) {
       hasResult={isClean}
       blockedReason={
         needsKey('elevenlabs', 'ElevenLabs') ??
-        needsSource(clip, media) ??
-        (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null)
+        needsSound(clip, media) ??
+        (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null) ??
+        (clip.audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null)
       }
       onStart={() => void start((context) => isolateVoice({ ...context, clip, media }))}
       onDelete={remove}
@@ -174,7 +175,7 @@ function VoiceClone({ clip, media }: ViewProps) {
       job={job}
       clipId={clip.id}
       hasResult={Boolean(marker?.voiceId)}
-      blockedReason={needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media)}
+      blockedReason={needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media)}
       onStart={() => void start((context) => cloneClipVoice({ ...context, clip, media }))}
       onDelete={forget}
     >

@@ -16,7 +16,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
 import { loadAudioSource, loadHeardPart, loadShownPart, typeByName } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
-import { needsKey, needsSource } from './picture'
+import { needsKey, needsSound, needsSource } from './picture'
 
 /** Counts how often the local server was asked: its answer decides what can start. */
 const looks = createStore(0)
@@ -95,7 +95,7 @@ export const voiceSwap: MediaTool = {
   Leading: VoiceChoice,
   blocked: (clip, media) =>
     needsKey('elevenlabs', 'ElevenLabs') ??
-    needsSource(clip, media) ??
+    needsSound(clip, media) ??
     (newVoice.get() ? null : 'Zuerst Stimme wählen (Sprecher-Symbol)'),
   about: () =>
     'Dieselben Worte mit derselben Betonung, von einer anderen Stimme. Der Ton geht zu ElevenLabs.',
@@ -128,7 +128,7 @@ export const dubbing: MediaTool = {
   isBeside: true,
   choice: language,
   Leading: () => <LanguageChoice title="Sprache des Tons" store={language} />,
-  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media),
+  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
@@ -192,7 +192,7 @@ export const stemSeparation: MediaTool = {
   marker: 'aiStems',
   kind: 'audio',
   isBeside: true,
-  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSource(clip, media),
+  blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     'Trennt ein Musikstück in Gesang, Schlagzeug und andere; sie kommen in die Medien. Es geht dafür zu ElevenLabs.',
   async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
