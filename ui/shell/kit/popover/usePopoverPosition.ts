@@ -57,6 +57,12 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     if (!open) return
     const openedAt = performance.now()
     const before = document.activeElement
+    const { innerWidth: width, innerHeight: height } = window
+    const placeNow = () => {
+      const { left, top } = triggerRef.current?.getBoundingClientRect() ?? {}
+      return `${left} ${top}`
+    }
+    const place = placeNow()
     const isInside = (target: EventTarget | null) =>
       target instanceof Node &&
       (triggerRef.current?.contains(target) || popoverRef.current?.contains(target) || false)
@@ -70,10 +76,12 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
         target === document ||
         target === document.documentElement ||
         (target instanceof Element && triggerRef.current !== null && target.contains(triggerRef.current))
-      if (movesTrigger) close.current()
+      // A busy window tells late of what happened before.
+      if (movesTrigger && (!triggerRef.current || placeNow() !== place)) close.current()
     }
     const onResize = () => {
-      if (performance.now() - openedAt >= GRACE_MS) close.current()
+      const isOther = innerWidth !== width || innerHeight !== height
+      if (isOther && performance.now() - openedAt >= GRACE_MS) close.current()
     }
     document.addEventListener('mousedown', onPress, true)
     document.addEventListener('scroll', onScroll, true)
