@@ -66,6 +66,7 @@ test('while the user looks at what a film will show, another one is made', async
 test('another voice costs one request for a voice and no picture, another sentence one recording', async () => {
   const { page } = app
   await click(page, 'button[title="Alle Chats"]')
+  await page.waitForSelector('li button[aria-current]')
   await click(page, 'li button[title^="/"]:not([aria-current])')
   const [said, drawn] = [spokenIn(folder).length, studio.generation.seen.graphs.length]
   await click(page, 'button[title="Im Fenster ansehen, markieren oder löschen"] ::-p-text(Mia)')
