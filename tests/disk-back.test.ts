@@ -26,9 +26,9 @@ test('films show again as soon as their disk is back', async () => {
   await page.waitForFunction(() => document.querySelectorAll('[data-clip-id]').length > 1)
   for (const key of ['End', 'Home', 'End']) await pressKeys(page, key)
   await expect.poll(seen).toBe('failed')
-  await pressKeys(page, 'Home')
-  await expect.poll(seen).toBe('film')
   renameSync(away, here)
-  await pressKeys(page, 'End')
-  await expect.poll(seen).toBe('film')
+  for (const key of ['Home', 'End']) {
+    await pressKeys(page, key)
+    await expect.poll(seen).toBe('film')
+  }
 })
