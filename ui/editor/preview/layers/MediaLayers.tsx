@@ -69,6 +69,8 @@ function VideoLayer(props: LayerProps) {
   )
 }
 
+const LOOK_EVERY_MS = 2000
+
 function FailedVideo({ clip, style, address }: LayerProps) {
   const message = 'Video konnte nicht geladen werden'
   const { exportMode, mediaErrors } = usePreviewScope()
@@ -78,17 +80,26 @@ function FailedVideo({ clip, style, address }: LayerProps) {
     throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
   })
   const isShown = useRef(false)
-  // The next time that the playhead comes here the disk may be back.
+  const isWatched = !exportMode && !clip.standby
+  // The next time that the playhead comes here the disk may be back, or while it stays.
   useEffect(() => {
     isShown.current = true
-    const forget = () => {
-      if (!isShown.current) mediaErrors.set((all) => new Map([...all].filter(([key]) => key !== layerKey)))
+    const forget = () => mediaErrors.set((all) => new Map([...all].filter(([key]) => key !== layerKey)))
+    let wasGone = false
+    const look = async () => {
+      const answer = await globalThis.desktopApi?.fs.exists(filePathOf(address)).catch(() => null)
+      if (!answer || !isShown.current) return
+      if (answer.exists && wasGone) forget()
+      wasGone = !answer.exists
     }
+    if (isWatched) void look()
+    const timer = isWatched ? setInterval(look, LOOK_EVERY_MS) : undefined
     return () => {
       isShown.current = false
-      setTimeout(forget)
+      clearInterval(timer)
+      setTimeout(() => isShown.current || forget())
     }
-  }, [mediaErrors, layerKey])
+  }, [mediaErrors, layerKey, address, isWatched])
   if (exportMode) return null
   if (awaitedCopy(clip))
     return (

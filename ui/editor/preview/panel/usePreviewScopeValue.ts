@@ -8,6 +8,8 @@ import { offerElements } from './clipPicture'
 import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
 
 const NETWORK_ERROR = 2
+/** Players that were told once to read their film from its beginning. */
+const begunAnew = new WeakSet<HTMLMediaElement>()
 
 /** The shared part of a preview's layers, for as long as the preview lives. */
 export function usePreviewScopeValue(
@@ -74,6 +76,12 @@ export function usePreviewScopeValue(
       const address = addressOf(clip)
       if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath)) {
         void leaveCopy(media.id, media.proxyPath)
+        return
+      }
+      // What broke off may be there again: its disk was away for a moment.
+      if (element.error?.code === NETWORK_ERROR && !begunAnew.has(element)) {
+        begunAnew.add(element)
+        element.load()
         return
       }
       console.warn('[PreviewPanel] Media load error (no recovery):', {
