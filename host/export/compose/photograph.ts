@@ -6,6 +6,8 @@ export const FIRST_MARK = 1 << 23
 const FIRST_EXPECTED_MARK = FIRST_MARK + (1 << 21)
 /** Marks of colours and shapes. */
 export const FIRST_LOOK_MARK = FIRST_MARK + (1 << 22)
+/** What is to be seen for less is drawn: a further encoder must be worth it. */
+export const LEAST_FRAMES = 24
 /** A film's first parts need no more. */
 const MOST_EXPECTED = 6
 
@@ -29,7 +31,6 @@ export async function photographStill({ ask, look }: Camera, frame: number, firs
 export async function photographExpected(
   camera: Camera,
   recipes: readonly (FrameRecipe | null)[],
-  least: number,
 ): Promise<Map<string, StillLayer>> {
   const frames = new Map<string, number[]>()
   for (const [frame, recipe] of recipes.entries())
@@ -41,7 +42,7 @@ export async function photographExpected(
   const photographs = new Map<string, StillLayer>()
   for (const [name, [first, ...others]] of frames) {
     if (photographs.size === MOST_EXPECTED) break
-    if (others.length + 1 < least) continue
+    if (others.length + 1 < LEAST_FRAMES) continue
     const mark = FIRST_EXPECTED_MARK + 2 * photographs.size
     photographs.set(name, await photographStill(camera, first!, mark))
   }

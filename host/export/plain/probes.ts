@@ -60,12 +60,11 @@ let expected = new Map<string, Promise<LookedAt | null>>()
 /** Looks at the sources of a film that is probably asked for soon; null: of none. */
 export function expectProbes(film: { payload: ExportTimelinePayload; meta: ExportSurfaceMeta } | null) {
   const before = expected
-  const { signal } = new AbortController()
   const queue = createSerialQueue(availableParallelism())
   const look = async (source: string, spans: readonly Span[]) => {
     const name = await nameOf(source, spans)
     const known = await before.get(source)
-    return known?.name === name ? known : { name, probe: await probeSpans(source, spans, signal) }
+    return known?.name === name ? known : { name, probe: await probeSpans(source, spans) }
   }
   expected = new Map(
     [...(film ? shownSpans(film.payload, film.meta) : [])].map(([source, spans]) => [

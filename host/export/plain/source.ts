@@ -96,7 +96,7 @@ export type Probe = (source: string, spans: readonly Span[]) => Promise<SourcePr
 export async function probeSpans(
   source: string,
   spans: readonly Span[],
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<SourceProbe> {
   const entries = `stream=${FIELDS.join(',')}:stream_tags=rotate:stream_side_data:packet=pts_time,flags`
   const intervals = spans.map(([begin, end]) => `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`)

@@ -42,8 +42,6 @@ const KEPT_READY = 120_000
 const PHOTOGRAPH_MS = 10_000
 /** So many frames keep the encoders busy until the page has told of the next ones. */
 const EXPECTED_FRAMES = 900
-/** Shorter ones are drawn, mostly. */
-const LEAST_STILL = 24
 const nameOf = ({ width, height }: Size) => `${width}x${height}`
 
 /** Resolves as soon as the page offers its exporter. */
@@ -109,7 +107,7 @@ function showFilm(ready: ReadyPage, film: string, isAskedFirst: boolean) {
       ask: (question: string) => page.evaluate(question),
       look: (mark: number) => withTimeout(look(mark, PHOTOGRAPH_MS), PHOTOGRAPH_MS, 'photograph'),
     }
-    return { name, photographs: await photographExpected(camera, recipes, LEAST_STILL) }
+    return { name, photographs: await photographExpected(camera, recipes) }
   }
   ready.shown = show().catch(() => null)
 }
