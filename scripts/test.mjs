@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join, relative, resolve } from 'node:path'
 import { setUp } from './setup.mjs'
 
 const root = resolve(import.meta.dirname, '..')
@@ -24,12 +24,12 @@ const run = (title, command, args, env = {}) => {
 }
 
 let passed = 0
-let failed = 0
-const count = (ok) => (ok ? passed++ : failed++)
+const failures = []
+const check = (title, command, args) => (run(title, command, args) ? passed++ : failures.push(title))
 
-count(run('Format and lint', bin('biome'), ['ci', '.']))
-count(run('Imports', process.execPath, ['scripts/check-imports.mjs']))
-count(run('Types', bin('tsc'), ['-p', '.']))
+check('Format and lint', bin('biome'), ['ci', '.'])
+check('Imports', process.execPath, ['scripts/check-imports.mjs'])
+check('Types', bin('tsc'), ['-p', '.'])
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-results-'))
 for (const project of ['unit', 'app', 'live']) {
@@ -44,11 +44,20 @@ for (const project of ['unit', 'app', 'live']) {
   ])
   const result = JSON.parse(readFileSync(report, 'utf8'))
   passed += result.numPassedTests
-  failed += result.numFailedTests
-  // A file that could not be loaded fails without a failed test.
-  if (!ok && result.numFailedTests === 0) failed++
+  const broken = result.testResults.flatMap(({ name, message, assertionResults }) => {
+    const tests = assertionResults.filter(({ status }) => status === 'failed')
+    // A file that could not be loaded fails without a failed test.
+    if (!tests.length && message) return [`${relative(root, name)}\n${message}`]
+    return tests.map(
+      (test) => `${relative(root, name)}: ${test.fullName}\n${test.failureMessages.join('\n')}`,
+    )
+  })
+  failures.push(...broken)
+  if (!ok && !broken.length) failures.push(`Tests (${project})`)
 }
 rmSync(folder, { recursive: true, force: true })
 
-console.log(`\n${passed} passed, ${failed} failed`)
-process.exit(failed === 0 ? 0 : 1)
+// Once more, so that the end of a long log tells what to mend.
+for (const failure of failures) console.log(`\nFAILED ${failure.slice(0, 3000)}`)
+console.log(`\n${passed} passed, ${failures.length} failed`)
+process.exit(failures.length === 0 ? 0 : 1)

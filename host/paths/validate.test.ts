@@ -6,6 +6,8 @@ import { _forgetChosen, allowChosen } from './chosen'
 import { movedFolder } from './folders'
 import { _resetConfigCache, validatePath, validateProjectPath } from './validate'
 
+// A home of its own: the real one may lie in a folder that is open to pages.
+vi.stubEnv('HOME', '/home/zq-someone')
 const home = homedir()
 const userData = mkdtempSync(join(tmpdir(), 'zq-paths-'))
 
