@@ -71,6 +71,9 @@ function VideoLayer(props: LayerProps) {
 
 const LOOK_EVERY_MS = 2000
 
+/** Clips whose film lay on its disk when they failed, and got another try: the disk may just have come back. */
+const triedAgain = new Set<string>()
+
 function FailedVideo({ clip, style, address }: LayerProps) {
   const message = 'Video konnte nicht geladen werden'
   const { exportMode, mediaErrors } = usePreviewScope()
@@ -89,7 +92,10 @@ function FailedVideo({ clip, style, address }: LayerProps) {
     const look = async () => {
       const answer = await globalThis.desktopApi?.fs.exists(filePathOf(address)).catch(() => null)
       if (!answer || !isShown.current) return
-      if (answer.exists && wasGone) forget()
+      const key = `${layerKey} ${address}`
+      if (answer.exists && (wasGone || !triedAgain.has(key))) forget()
+      if (answer.exists) triedAgain.add(key)
+      else triedAgain.delete(key)
       wasGone = !answer.exists
     }
     if (isWatched) void look()
