@@ -6,14 +6,15 @@ import {
   withoutThoughts,
 } from '@/common/models'
 import { cancelError, isCancel } from './cancel'
-import { parseModelJson } from './json'
+import { readWhole, type Said } from './parts'
 import { nextRequestId } from './requestIds'
 import { USUAL_ROOM } from './room'
 import { SCRIPT_CALL_TIMEOUT_MS, withCallTimeout } from './timeout'
 import type { QwenTransport } from './transport'
 
-/** How much of a refused answer goes back with its faults. */
+/** How much of a refused answer goes back with its faults; of one that may be longer, all of it. */
 const REPAIR_DRAFT_CHARS = 16_000
+const CHARS_PER_TOKEN = 4
 
 /** What a check says of an answer; faults are English, for the model to read. */
 export type Verdict<T extends object = object> = ({ ok: true } & T) | { ok: false; errors: string[] }
@@ -98,14 +99,18 @@ export async function askModelJson<T extends object>({
   }
   for (let attempt = 0; attempt < attempts; attempt++) {
     onAttempt?.(attempt + 1, attempts)
-    let fullText: string
+    const asked = messages
+    const say = async (soFar: readonly ModelMessage[] = []) => {
+      const room = { temperature, max_tokens: maxTokens, response_format: { type: 'json_object' } }
+      return (await callModel(transport, { messages: [...asked, ...soFar], ...room }, onRequestId)).fullText
+    }
+    let said: Said
     try {
-      const asked = { messages, temperature, max_tokens: maxTokens, response_format: { type: 'json_object' } }
-      ;({ fullText } = await callModel(transport, asked, onRequestId))
+      said = await readWhole(await say(), say)
     } catch (error) {
       return orLatest(error)
     }
-    const answer = parseModelJson(fullText)
+    const { answer, text, parts } = said
     const verdict: Verdict<T> = answer
       ? await validate(answer, attempt, attempts)
       : { ok: false, errors: ['Antwort war kein gültiges JSON.'] }
@@ -114,7 +119,10 @@ export async function askModelJson<T extends object>({
     faults = verdict.errors
     messages = [
       ...question,
-      { role: 'assistant', content: fullText.slice(0, REPAIR_DRAFT_CHARS) },
+      {
+        role: 'assistant',
+        content: text.slice(0, Math.max(REPAIR_DRAFT_CHARS, CHARS_PER_TOKEN * maxTokens * parts)),
+      },
       { role: 'user', content: repairMessage(faults) },
     ]
   }

@@ -43,7 +43,7 @@ function scan(text: string): { open: string[]; lastEnd: number } {
 }
 
 /** Closes an answer that was cut off, after its last complete element. */
-function repairTruncatedJson(text: unknown): unknown {
+export function repairTruncatedJson(text: unknown): unknown {
   if (typeof text !== 'string' || !text.includes('{')) return null
   const json = text.slice(text.indexOf('{'))
   const { open, lastEnd } = scan(json)

@@ -42,6 +42,25 @@ test('a refused answer goes back with its faults, only the latest one each time'
 })
 
 test.each([
+  ['goes on', '{"scenes": [{"title": "C"}], "end": true}', 'ABC', true],
+  ['starts over', '{"scenes": [{"title": "A"}, {"title": "B"}, {"title": "C"}]}', 'ABC', undefined],
+  ['breaks off again', '{"scenes": [{"title": "C"}, {"title": "D"}, {"tit', 'ABCDE', undefined],
+  ['fails', { ok: false, error: 'exceeds the context size' }, 'AB', undefined],
+])('an answer that broke off is asked for its end; a model that %s', async (_, second, titles, end) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { transport, requests } = scriptedTransport(
+    (_, call) =>
+      ['{"scenes": [{"title": "A"}, {"title": "B"}, {"tit', second, { scenes: [{ title: 'E' }] }][call]!,
+  )
+  type Script = { scenes: { title: string }[]; end?: boolean }
+  const validate = (answer: unknown): Verdict<{ answer: Script }> => ({ ok: true, answer: answer as Script })
+  const { answer } = await askModelJson({ ...question, transport, validate })
+  expect([answer.scenes.map(({ title }) => title).join(''), answer.end]).toEqual([titles, end])
+  expect(requests[1]!.messages).toHaveLength(4)
+  expect(requests[1]!.messages[3]!.content).toContain('"scenes" has its first 2')
+})
+
+test.each([
   [{ ok: false, status: 500, error: 'Upstream HTTP 500: kaputt' }, 'Upstream HTTP 500: kaputt', 1],
   [{ ok: false, aborted: true, error: 'aborted' }, 'Abgebrochen', 1],
   ['0', 'Qwen-Antwort unbrauchbar: Antwort war kein gültiges JSON.', 2],

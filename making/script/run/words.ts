@@ -74,6 +74,14 @@ function withoutPrologue({ scenes }: Screenplay): Screenplay {
   return { scenes: [{ ...first, beats: [silent, ...rest] }, ...others] }
 }
 
+/** Planned scenes that nobody has written: an episode without its end is told as one. */
+function missingScenes({ scenes }: Screenplay, { rows }: Outline): string[] {
+  const next = rows[scenes.length]
+  if (!next) return []
+  const from = next.title ? `„${next.title}“` : `der ${scenes.length + 1}. Szene`
+  return [`Das Drehbuch ist nicht vollständig: Von ${rows.length} Szenen fehlen die ab ${from}.`]
+}
+
 export async function writeDialogue(
   request: WordsRequest,
   rewriting?: Rewriting<Screenplay>,
@@ -100,9 +108,12 @@ export async function writeDialogue(
       maxWords: maxSentenceWords(brief.language),
       prologue,
     }),
-    warnings: answer.faults.map((fault) =>
-      fault.startsWith('Drehbuch widerspricht') ? fault : `Drehbuch-Schwäche: ${fault}`,
-    ),
+    warnings: [
+      ...missingScenes(answer.screenplay, outline),
+      ...answer.faults.map((fault) =>
+        fault.startsWith('Drehbuch widerspricht') ? fault : `Drehbuch-Schwäche: ${fault}`,
+      ),
+    ],
   }
 }
 
