@@ -203,3 +203,15 @@ test.each(Object.entries(BLENDS))('%s mixes two clips', async (blendMode, mixed)
     for (const y of [24, 72, 120, 168, 216])
       expect(Math.abs(at(x, y) - mixed(x / 255, y / 255))).toBeLessThan(0.1)
 })
+
+test.each(Object.entries(BLENDS))(
+  '%s of a half transparent clip is mixed with the ground by half',
+  async (blendMode, mixed) => {
+    const at = await show({ blendMode, props: { opacity: 50 } })
+    const places = [16, 64, 112, 160, 208].flatMap((x) => [24, 72, 120, 168, 216].map((y) => [x, y] as const))
+    const off = places.map(([x, y]) => Math.abs(at(x, y) - (mixed(x / 255, y / 255) + y / 255) / 2))
+    const mean = off.reduce((sum, one) => sum + one, 0) / off.length
+    // Where that one jumps from black to white, a translucent clip leaves a soft step.
+    expect(mean).toBeLessThan(blendMode === 'hard-mix' ? 0.08 : 0.02)
+  },
+)

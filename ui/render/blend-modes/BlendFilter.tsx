@@ -5,22 +5,43 @@ const DARK = '0 0 0 0'
 const KEEP = '0 0 0 1 0'
 const rows = (row: string) => `${row} ${row} ${row} ${KEEP}`
 
+/** Brightness times and plus these; `share` of what covers the ground is left. */
+const each = (slope: number, plus: number, share = 1) =>
+  `${slope} 0 0 0 ${plus}  0 ${slope} 0 0 ${plus}  0 0 ${slope} 0 ${plus}  0 0 0 ${share} 0`
+
 const MATRICES: Partial<Record<BlendFilterName, string>> = {
-  negative: `-1 0 0 0 1  0 -1 0 0 1  0 0 -1 0 1  ${KEEP}`,
-  /** The least light there is: whatever is not wholly white turns black under it. */
-  faintest: rows(`${DARK} 0.004`),
+  doubled: each(2, 0),
+  doubledUpper: each(2, -1),
+  halfNegative: each(-1, 1, 0.5),
+  halfUpper: each(2, -1, 0.5),
+  halfLower: each(-2, 1, 0.5),
   white: rows(`${DARK} 1`),
   black: rows(`${DARK} 0`),
   luma: rows(`${LUMA} 0`),
   negativeLuma: rows('-0.299 -0.587 -0.114 0 1'),
 }
 
-/** Brightness times and plus these. */
-const SLOPES: Partial<Record<BlendFilterName, [number, number]>> = {
-  doubled: [2, 0],
-  doubledUpper: [2, -1],
-  doubledLower: [-2, 1],
-}
+/** A brightness that covers all, from how much the clip covers. */
+const ofCoverage = (slope: number, plus: number) => `${`0 0 0 ${slope} ${plus}  `.repeat(3)}0 0 0 0 1`
+
+/** Turns the more of the ground black, the more the clip covers; where it covers all, whatever adds up to less than white. */
+const HardDark = () => (
+  <>
+    <feColorMatrix in="SourceAlpha" type="matrix" values={ofCoverage(1, 0)} result="covered" />
+    <feComposite in="SourceGraphic" in2="covered" operator="arithmetic" k1={-1} k2={2} />
+    <feColorMatrix type="matrix" values={each(1, 0.003)} />
+  </>
+)
+
+/** Likewise white; where it covers all, whatever is not black. */
+const HardLight = () => (
+  <>
+    <feColorMatrix type="matrix" values={each(-1, 1)} result="negative" />
+    <feColorMatrix in="SourceAlpha" type="matrix" values={ofCoverage(-2, 2)} result="free" />
+    <feComposite in="negative" in2="free" operator="arithmetic" k1={1} />
+    <feColorMatrix type="matrix" values={each(-2, 1)} />
+  </>
+)
 
 /** Shares of the noise below each sixteenth of its range; they make it even. */
 const EVENLY = '0 0 0 0 .004 .038 .127 .276 .495 .729 .871 .958 .995 1 1 1 1'
@@ -55,18 +76,12 @@ interface BlendFilterProps {
 
 export function BlendFilter({ id, name, frame }: BlendFilterProps) {
   const matrix = MATRICES[name]
-  const [slope, intercept] = SLOPES[name] ?? []
   return (
     <svg aria-hidden="true" width="0" height="0" className="absolute">
       <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
         {matrix && <feColorMatrix type="matrix" values={matrix} />}
-        {slope !== undefined && (
-          <feComponentTransfer>
-            <feFuncR type="linear" slope={slope} intercept={intercept} />
-            <feFuncG type="linear" slope={slope} intercept={intercept} />
-            <feFuncB type="linear" slope={slope} intercept={intercept} />
-          </feComponentTransfer>
-        )}
+        {name === 'hardDark' && <HardDark />}
+        {name === 'hardLight' && <HardLight />}
         {name === 'dissolve' && <Dissolved seed={1} />}
         {name === 'dancing' && <Dissolved seed={1 + (frame % 1000)} />}
       </filter>

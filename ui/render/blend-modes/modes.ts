@@ -15,9 +15,11 @@ export interface BlendPass {
 export type BlendFilterName =
   | 'doubled'
   | 'doubledUpper'
-  | 'doubledLower'
-  | 'negative'
-  | 'faintest'
+  | 'halfNegative'
+  | 'halfUpper'
+  | 'halfLower'
+  | 'hardDark'
+  | 'hardLight'
   | 'white'
   | 'black'
   | 'luma'
@@ -38,6 +40,19 @@ const plain = (label: string, group: string, blend: CssBlend): BlendMode => ({
 })
 const mode = (label: string, group: string, ...passes: BlendPass[]): BlendMode => ({ label, group, passes })
 
+/**
+ * Takes a brightness away, or adds it, and mixes the outcome with the ground by what the clip covers. Taken away at once,
+ * that share of it would reach beyond black or white. Half the distance to it and half of it are what is left above zero.
+ */
+const takenAway = (filter: BlendFilterName): BlendPass[] => [
+  { blend: 'difference', filter },
+  { blend: 'plus-lighter', filter, inNegative: true },
+]
+const added = (filter: BlendFilterName): BlendPass[] => [
+  { blend: 'difference', filter, inNegative: true },
+  { blend: 'plus-lighter', filter },
+]
+
 const [DARKER, LIGHTER, CONTRAST, COMPARED, COLOUR, CUT] = [
   'Abdunkeln',
   'Aufhellen',
@@ -56,11 +71,7 @@ export const BLEND_MODES: Readonly<Record<string, BlendMode>> = {
   multiply: plain('Multiplizieren', DARKER, 'multiply'),
   'color-burn': plain('Farbig nachbelichten', DARKER, 'color-burn'),
   'classic-color-burn': plain('Farbig nachbelichten (klassisch)', DARKER, 'color-burn'),
-  'linear-burn': mode('Linear nachbelichten', DARKER, {
-    blend: 'plus-lighter',
-    filter: 'negative',
-    inNegative: true,
-  }),
+  'linear-burn': mode('Linear nachbelichten', DARKER, ...takenAway('halfNegative')),
   lighten: plain('Aufhellen', LIGHTER, 'lighten'),
   screen: plain('Negativ multiplizieren', LIGHTER, 'screen'),
   'color-dodge': plain('Farbig abwedeln', LIGHTER, 'color-dodge'),
@@ -76,23 +87,19 @@ export const BLEND_MODES: Readonly<Record<string, BlendMode>> = {
     { blend: 'color-burn', filter: 'doubled' },
     { blend: 'color-dodge', filter: 'doubledUpper' },
   ),
-  'linear-light': mode(
-    'Lineares Licht',
-    CONTRAST,
-    { blend: 'plus-lighter', filter: 'doubledUpper' },
-    { blend: 'plus-lighter', filter: 'doubledLower', inNegative: true },
-  ),
+  'linear-light': mode('Lineares Licht', CONTRAST, ...takenAway('halfLower'), ...added('halfUpper')),
   'pin-light': mode(
     'Lichtpunkte',
     CONTRAST,
     { blend: 'darken', filter: 'doubled' },
     { blend: 'lighten', filter: 'doubledUpper' },
   ),
+  // Nothing can cut the ground into black and white and keep a share of it: translucent clips leave soft steps.
   'hard-mix': mode(
     'Hart mischen',
     CONTRAST,
-    { blend: 'color-dodge' },
-    { blend: 'color-burn', filter: 'faintest' },
+    { blend: 'color-burn', filter: 'hardDark' },
+    { blend: 'color-dodge', filter: 'hardLight' },
   ),
   difference: plain('Differenz', COMPARED, 'difference'),
   exclusion: plain('Ausschluss', COMPARED, 'exclusion'),
