@@ -18,6 +18,12 @@ export const clipAudioOf = ({ audio, props }: Pick<TimelineClip, 'audio' | 'prop
   ...audio,
 })
 
+/** How many seconds of a clip each of its fades takes. */
+export const fadesWithin = ({ fadeIn = 0, fadeOut = 0, fadeInCut = 0, fadeOutCut = 0 }: ClipAudio) => ({
+  fadeIn: Math.max(0, fadeIn - fadeInCut),
+  fadeOut: Math.max(0, fadeOut - fadeOutCut),
+})
+
 /** Whether an effect's own settings make it do something. */
 const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
   reverb: ({ mix }) => numberOr(mix) > 0,

@@ -73,8 +73,8 @@ function volumeAt(clip: SoundClip, time: number): number {
   const { audio, props } = clip
   const volume = Math.max(0, numberOr(audio?.volume ?? props?.volume, 100)) / 100
   const fade = Math.min(
-    fadeInOf(time, numberOr(audio?.fadeIn, 0)),
-    fadeInOf(clip.duration - time, numberOr(audio?.fadeOut, 0)),
+    fadeInOf(time + numberOr(audio?.fadeInCut, 0), numberOr(audio?.fadeIn, 0)),
+    fadeInOf(clip.duration - time + numberOr(audio?.fadeOutCut, 0), numberOr(audio?.fadeOut, 0)),
   )
   return volume * fade
 }

@@ -9,6 +9,9 @@ export interface ClipAudio {
   /** Seconds. */
   fadeIn?: number
   fadeOut?: number
+  /** Seconds of a fade that were cut off with its edge: the rest of it goes on in the clip. */
+  fadeInCut?: number
+  fadeOutCut?: number
   muted?: boolean
   /** The gain line on the timeline, percent, 0 to 200. */
   clipGain?: number

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
+import { clipLoudnessAt } from '@/common/audio'
 import { clipEnd, type EditorState } from '@/common/project'
 import { clipFrameTime, timeRemapAt } from '@/common/timeline'
 import { timesAsFast } from '../ops/retime'
@@ -109,6 +110,36 @@ describe('everything in a clip stays at its picture', () => {
     expect(looks(pieces, times)).toEqual(looks(whole, times))
     const within = [11.6, 12, 14, 17.4]
     expect(looks(trimmed, within)).toEqual(looks(whole, within))
+  })
+
+  test('a fade of the sound that is cut goes on behind the cut, also when that edge is moved', () => {
+    const whole = project([track('v2', [clip('A', 10, 10, { audio: { fadeIn: 4, fadeOut: 3 } })])])
+    const pieces = run(
+      whole,
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 11 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A_b', splitTime: 18 } },
+    )
+    const trimmed = run(
+      pieces,
+      { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A_b_a', newStart: 11.5 } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'A_b_a', delta: -0.5 } },
+    )
+    const joined = run(
+      pieces,
+      { type: 'HEAL_THROUGH_EDIT', payload: { leftClipId: 'A_b_a', rightClipId: 'A_b_b' } },
+      { type: 'HEAL_THROUGH_EDIT', payload: { leftClipId: 'A_a', rightClipId: 'A_b_a' } },
+    )
+    const heard = (state: EditorState, times: number[]) =>
+      times.map((time) => {
+        const piece = state.tracks[0]!.clips.find((one) => time < clipEnd(one))!
+        return round(clipLoudnessAt(piece, time - piece.start))
+      })
+    const times = [10.5, 11.1, 13, 15, 17.5, 18.1, 19.5]
+    expect(heard(whole, times)).toEqual([0.125, 0.275, 0.75, 1, 0.833, 0.633, 0.167])
+    expect(heard(pieces, times)).toEqual(heard(whole, times))
+    expect(heard(joined, times)).toEqual(heard(whole, times))
+    const within = [11.6, 13, 15, 17.4]
+    expect(heard(trimmed, within)).toEqual(heard(whole, within))
   })
 
   test('what moves by itself goes on after a cut, and begins anew in another clip', () => {

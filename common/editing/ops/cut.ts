@@ -98,8 +98,18 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
   return next
 }
 
+const FADES = { in: ['fadeIn', 'fadeInCut'], out: ['fadeOut', 'fadeOutCut'] } as const
+
+/** A cut fade of the sound stays at its moment when that edge moves into the clip. */
+function keepFading(clip: TimelineClip, side: 'in' | 'out', edgeMovedBy: number): TimelineClip {
+  const [, cut] = FADES[side]
+  const before = clip.audio?.[cut]
+  return before ? { ...clip, audio: { ...clip.audio, [cut]: Math.max(0, before + edgeMovedBy) } } : clip
+}
+
 /** A way in or out that began outside of the clip stays at its picture when that edge moves into the clip. */
-function keepOnWay(clip: TimelineClip, side: 'in' | 'out', edgeMovedBy: number): TimelineClip {
+function keepOnWay(old: TimelineClip, side: 'in' | 'out', edgeMovedBy: number): TimelineClip {
+  const clip = keepFading(old, side, edgeMovedBy)
   const part = clip.animation?.[side]
   if (!part?.delayMs || part.delayMs > 0) return clip
   const delayMs = Math.min(0, part.delayMs - edgeMovedBy * 1000)
@@ -178,10 +188,13 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end', cutOff: number) {
       ? (['transitionIn', 'transition', 'crossfadeIn'] as const)
       : (['transitionOut', 'crossfadeOut'] as const)
   for (const key of keys) delete clip[key]
-  const fade = edge === 'start' ? 'fadeIn' : 'fadeOut'
-  if (clip.audio?.[fade]) clip.audio = { ...clip.audio, [fade]: 0 }
-  const { animation } = clip
+  const { animation, audio } = clip
   const side = edge === 'start' ? 'in' : 'out'
+  const [fade, cut] = FADES[side]
+  if (audio?.[fade]) {
+    const gone = (audio[cut] ?? 0) + cutOff
+    clip.audio = { ...audio, ...(gone < audio[fade] ? { [cut]: gone } : { [fade]: 0, [cut]: 0 }) }
+  }
   const { [side]: part, ...others } = (animation?.combo ? inHalves(animation.combo) : animation) ?? {}
   const rest = part && restOfWay(part, cutOff)
   if (part) clip.animation = rest || !animation?.combo ? { ...others, [side]: rest } : others

@@ -1,4 +1,4 @@
-import { clipAudioOf, clipVolumeAt } from '@/common/audio'
+import { clipAudioOf, clipVolumeAt, fadesWithin } from '@/common/audio'
 import { clipEnd, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -56,7 +56,7 @@ export function duckingKeyframes(
     return low
   }
   const ownVolumeAt = ownVolumeOf(music)
-  const { fadeIn = 0, fadeOut = 0 } = clipAudioOf(music)
+  const { fadeIn, fadeOut } = fadesWithin(clipAudioOf(music))
   const corners = [
     ...spans.flatMap(({ from, to }) => [from - attack, from, to, to + release]),
     ...(fadeIn > 0 ? [music.start + fadeIn] : []),

@@ -53,8 +53,8 @@ export function joinClips(left: TimelineClip, right: TimelineClip): TimelineClip
   }
   if (!isRemapped(left))
     joined.speed = joinedSpeed(left.speed, right.speed, left.duration / (left.duration + right.duration))
-  const { fadeOut = 0 } = right.audio ?? {}
-  if (joined.audio || fadeOut) joined.audio = { ...joined.audio, fadeOut }
+  const { fadeOut = 0, fadeOutCut = 0 } = right.audio ?? {}
+  if (joined.audio || fadeOut) joined.audio = { ...joined.audio, fadeOut, fadeOutCut }
   const out = right.animation?.out ?? null
   if (left.animation || out) joined.animation = { ...left.animation, out }
   return joined

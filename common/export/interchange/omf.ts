@@ -33,8 +33,9 @@ function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: str
       leaf('SourceIn', samples(inPointOf(clip))),
       leaf('Gain', ((numberIn(audio.volume, props.volume) ?? 100) / 100).toFixed(4)),
       leaf('Pan', ((numberIn(audio.pan, props.pan) ?? 0) / 100).toFixed(4)),
-      ...fade('FadeIn', numberIn(audio.fadeIn, props.fadeIn)),
-      ...fade('FadeOut', numberIn(audio.fadeOut, props.fadeOut)),
+      // The rest of a cut fade would begin at silence there.
+      ...fade('FadeIn', audio.fadeInCut ? 0 : numberIn(audio.fadeIn, props.fadeIn)),
+      ...fade('FadeOut', audio.fadeOutCut ? 0 : numberIn(audio.fadeOut, props.fadeOut)),
     ],
   }
 }

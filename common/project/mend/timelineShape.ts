@@ -79,7 +79,7 @@ const speed = record({
 })
 
 const audio = record({
-  ...numbers('volume', 'pan', 'fadeIn', 'fadeOut', 'clipGain'),
+  ...numbers('volume', 'pan', 'fadeIn', 'fadeOut', 'fadeInCut', 'fadeOutCut', 'clipGain'),
   ...all(listOf(keyframe), 'volumeKeyframes', 'panKeyframes'),
   effects: mapOf(anyRecord),
 })

@@ -92,6 +92,24 @@ test.each([
   expect(kept).toMatchObject([{ transitionIn: transition, transitionOut: transition }])
 })
 
+test.each([
+  ['timeline.rippleTrimPrev', '_b', 5],
+  ['timeline.rippleTrimNext', '_a', 7],
+])('%s leaves the fades at both ends of a sound', (id, half, time) => {
+  const state = sample({ linkedPairs: [linkPair('B', 'S')] })
+  const fades = { fadeIn: 1.5, fadeOut: 2 }
+  const tracks = state.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((one) => ({ ...one, audio: fades })),
+  }))
+  const history = createEditorHistory({ ...state, tracks })
+  runCommand(id, history as CommandContext, { time })
+  const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.id.endsWith(half)))
+  expect(kept.map(({ audio }) => audio)).toMatchObject([fades, fades])
+  expect(kept.every(({ audio }) => !audio?.fadeInCut && !audio?.fadeOutCut)).toBe(true)
+  expect(history.historyStack).toHaveLength(2)
+})
+
 describe('running', () => {
   const dispatched: EditorAction[] = []
   const steps: string[][] = []

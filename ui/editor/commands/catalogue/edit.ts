@@ -1,4 +1,4 @@
-import { type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
+import { cutClip, type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
 import { canCutAt, clipEnd, clipIdsFrom, type EditorState, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
@@ -61,6 +61,16 @@ function keptTransition({ id, ...clip }: TimelineClip, half: 'head' | 'tail'): E
   ]
 }
 
+/** Gives it the fade of its sound that belonged to that edge, too; one that was cut before goes on by itself. */
+function keptFade(clip: TimelineClip, half: 'head' | 'tail', time: number): EditorAction[] {
+  const [fade, cut] =
+    half === 'head' ? (['fadeIn', 'fadeInCut'] as const) : (['fadeOut', 'fadeOutCut'] as const)
+  if (!clip.audio?.[fade] || clip.audio[cut]) return []
+  const { id, audio } = cutClip(clip, time)[half === 'head' ? 1 : 0]
+  const payload = { clipId: id, audio: { ...audio, [fade]: clip.audio[fade], [cut]: 0 } }
+  return [{ type: 'UPDATE_CLIP_AUDIO', payload }]
+}
+
 /** Cuts the clip at the playhead and closes the gap that one half leaves. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
@@ -69,12 +79,15 @@ const planRippleTrim =
     const clip = findTargetClipAt(state, time)?.clip
     if (!clip) return null
     const suffix = half === 'head' ? '_a' : '_b'
+    const trimmed = [clip]
     /** What goes of the sounds, which are cut with their picture. */
     const sounds = state.linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
       const found = videoClipId === clip.id ? findClipAndTrack(state, audioClipId) : undefined
       if (!found || isHeld(found.track, found.clip)) return []
-      if (found.clip.start + ROUNDING_OF_CUTS < time && time < clipEnd(found.clip) - ROUNDING_OF_CUTS)
+      if (found.clip.start + ROUNDING_OF_CUTS < time && time < clipEnd(found.clip) - ROUNDING_OF_CUTS) {
+        trimmed.push(found.clip)
         return [audioClipId + suffix]
+      }
       const isBefore = clipEnd(found.clip) <= time + ROUNDING_OF_CUTS
       return isBefore === (half === 'head') ? [audioClipId] : []
     })
@@ -85,6 +98,7 @@ const planRippleTrim =
       ),
       { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
       ...keptTransition(clip, half),
+      ...trimmed.flatMap((one) => keptFade(one, half, time)),
       half === 'head' && seekAction(clip.start),
     ]
   }
@@ -307,7 +321,14 @@ export const editCommands: CommandDefinition[] = [
     label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP', 'REQUEST_SEEK'],
+    emits: [
+      'SPLIT_CLIP',
+      'DELETE_CLIP',
+      'ADD_TRANSITION',
+      'ADD_TRANSITION_TO_CLIP',
+      'UPDATE_CLIP_AUDIO',
+      'REQUEST_SEEK',
+    ],
     step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
   },
@@ -317,7 +338,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION'],
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'UPDATE_CLIP_AUDIO'],
     step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
   },

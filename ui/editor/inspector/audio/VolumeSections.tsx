@@ -1,4 +1,4 @@
-import { volumeKeyframesOf } from '@/common/audio'
+import { fadesWithin, volumeKeyframesOf } from '@/common/audio'
 import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -71,12 +71,12 @@ export function FadesSection() {
   const row = (key: 'fadeIn' | 'fadeOut', label: string) => (
     <ResettableSlider
       label={label}
-      value={audio[key] ?? 0}
+      value={fadesWithin(audio)[key]}
       min={0}
       max={longest}
       step={0.1}
       unit=" s"
-      onChange={(seconds) => change({ [key]: seconds })}
+      onChange={(seconds) => change({ [key]: seconds, [`${key}Cut`]: 0 })}
     />
   )
   return (
