@@ -1,7 +1,12 @@
 import type { SavedPlan } from '@/making/chat/saved'
 import type { DirectorMove, DirectorState } from '../director'
 import type { SpokenText } from '../turns/spoken'
-import type { ProBuiltCut } from '../wave'
+import type { ProBuiltCut, ProWaveInput } from '../wave'
+
+export type PlanMaterial = Pick<
+  ProWaveInput,
+  'sourceFiles' | 'sourceUrls' | 'uploadNames' | 'narrationMedia' | 'captionRequestFallback'
+>
 
 /** Where a run stands: what would otherwise have to be found out and paid for again. */
 export interface ProCheckpoint {
@@ -19,6 +24,8 @@ export interface ProCheckpoint {
   built?: ProBuiltCut | null
   /** The next cut, which is paid for and not in the project yet. */
   plan?: SavedPlan | null
+  /** Of a run without a director: what its plan is cut from. */
+  material?: PlanMaterial
   /** Of a film without videos of its own: what it says, and its voice. */
   narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }

@@ -231,6 +231,26 @@ test('a cut that was planned before its run was stopped comes into the project w
   expect([world.built, world.asked.length]).toEqual([['one'], 1])
 })
 
+test.each<[string, Partial<ProRunTurn>]>([
+  ['follows another run', { parentRequestId: 'r0' }],
+  ['has no director', { director: false }],
+  ['speaks over no videos', { proTargetFiles: [], uploadNames: [] }],
+])('the paid cut of a run that %s comes into the project after a restart', async (_, more) => {
+  world.answers.push([plan('one')])
+  const run = start(more)
+  world.building = async () => {
+    run.cancel()
+    throw new DOMException('', 'AbortError')
+  }
+  expect(await run.done).toMatchObject({ outcome: 'cancelled' })
+  world.building = async () => {}
+  // "weiter" sends the same request with the same videos, and knows of no run before it.
+  const again = start({ ...more, parentRequestId: null, director: true })
+  expect(await again.done).toMatchObject({ outcome: 'done' })
+  expect(again.lines()).toContainEqual(expect.stringContaining('ist geplant und kommt jetzt ins Projekt'))
+  expect([world.built, world.asked.length, world.checkpoint]).toMatchObject([['one'], 1, { phase: 'done' }])
+})
+
 test('a plan and a film in one answer are one cut', async () => {
   world.answers.push([plan('one'), plan('two', 'final_video')])
   expect(await start({ director: false }).done).toMatchObject({ outcome: 'done' })

@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { CraftSession } from '@/making/craft'
 import { sharpPrefetch } from '@/making/pro/finish'
 import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
+import { resumeNotice } from '../checkpoint'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
 import { createRunChat, describeSilence, isStop, type RunChat, type Stall } from '../progress'
@@ -15,6 +16,7 @@ import { factsOf } from './facts'
 import { StepFailure } from './failure'
 import { firstWaveInput } from './firstInput'
 import { createTurn } from './lane'
+import { paidPlanBefore } from './paidPlan'
 import { researchTopic } from './topic'
 import { type End, runWaves } from './waves'
 
@@ -95,12 +97,21 @@ export async function runBackgroundPro({
     await lane.enter()
     const facts = await factsOf(run, request, chat)
     const isSpoken = !facts.hasTargets && !facts.replay
-    work.key = isSpoken ? keyOf(run, facts) : null
-    const before = await narrationBefore(work.key)
-    const known = before ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
+    const key = facts.replay ? null : keyOf(run, facts)
+    const paid = await paidPlanBefore(key)
+    const before = isSpoken && !paid ? await narrationBefore(key) : null
+    const known = paid || before ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
+    // A director keeps what it knows by itself.
+    work.key = known.direction ? null : key
     if (isAllAnalysed(known, facts.style !== null)) await freeCard(chat)
     signal.throwIfAborted()
     work.assets = runAssets(work)
+    if (paid) {
+      const { replay: plan } = paid
+      chat.notice(resumeNotice({ from: 'plan', wave: 1, built: null, replan: false, plan }))
+      const input = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
+      return runWaves({ ...input, ...paid }, null, work, noteCut)
+    }
     if (before) {
       const { script, spoken } = before
       chat.notice(

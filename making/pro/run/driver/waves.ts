@@ -15,6 +15,7 @@ import {
 import { freeCard } from './card'
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'
+import { keepPaidPlan } from './paidPlan'
 import { finish, reviewCut } from './review'
 
 /** How a run ends: without a word, or with what went wrong. */
@@ -82,8 +83,10 @@ export async function runWaves(
   let stands = point && 'built' in point ? point.built : null
   if (point?.from === 'plan' && point.plan) input = { ...input, replay: point.plan }
   /** Whatever ends the run now, the next one goes on with this plan and pays for no other. */
-  const keepPlan = async (plan: SavedPlan | null) =>
-    direction && noteProgress(direction, { phase: 'planned', waveNo: wave, built: stands, plan })
+  const keepPlan = (plan: SavedPlan | null) =>
+    direction
+      ? noteProgress(direction, { phase: 'planned', waveNo: wave, built: stands, plan })
+      : keepPaidPlan(work.key, plan, input)
 
   for (;;) {
     wave++

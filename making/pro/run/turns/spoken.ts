@@ -31,8 +31,7 @@ async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4F
 
 /** What an earlier run of the same request was given to say or has said, while the gateway still knows what for. */
 export async function narrationBefore(key: string | null): Promise<ProCheckpoint['narration'] | null> {
-  const record = await readCheckpoint(key)
-  const known = record?.phase === 'narration' ? record.narration : null
+  const known = (await readCheckpoint(key))?.narration
   const requestId = known?.script.request_id
   if (!known || typeof requestId !== 'string' || (await proRunExists(requestId)) === false) return null
   const { script, spoken } = known
