@@ -110,6 +110,20 @@ test.each([
   expect(history.historyStack).toHaveLength(2)
 })
 
+test.each([
+  ['timeline.rippleTrimPrev', 5, 'A', 'B_b'],
+  ['timeline.rippleTrimNext', 3, 'A_a', 'B'],
+])('%s leaves the crossfade with the neighbour', (id, time, first, second) => {
+  const history = createEditorHistory(sample())
+  const fade = { duration: 0.5, type: 'sCurve' } as const
+  history.dispatch({ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1: 'A', clipId2: 'B', ...fade } })
+  runCommand(id, history as CommandContext, { time })
+  expect(history.getState().tracks[0]!.clips).toMatchObject([
+    { id: first, crossfadeOut: { ...fade, linkedClipId: second } },
+    { id: second, crossfadeIn: { ...fade, linkedClipId: first } },
+  ])
+})
+
 describe('running', () => {
   const dispatched: EditorAction[] = []
   const steps: string[][] = []

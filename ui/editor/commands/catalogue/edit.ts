@@ -71,6 +71,18 @@ function keptFade(clip: TimelineClip, half: 'head' | 'tail', time: number): Edit
   return [{ type: 'UPDATE_CLIP_AUDIO', payload }]
 }
 
+/** Fades it into its neighbour again, as before. */
+function keptCrossfade(
+  { id, crossfadeIn, crossfadeOut }: TimelineClip,
+  half: 'head' | 'tail',
+): EditorAction[] {
+  const fade = half === 'head' ? crossfadeIn : crossfadeOut
+  if (!fade) return []
+  const { linkedClipId, ...how } = fade
+  const [clipId1, clipId2] = half === 'head' ? [linkedClipId, `${id}_b`] : [`${id}_a`, linkedClipId]
+  return [{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...how } }]
+}
+
 /** Cuts the clip at the playhead and closes the gap that one half leaves. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
@@ -98,7 +110,7 @@ const planRippleTrim =
       ),
       { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
       ...keptTransition(clip, half),
-      ...trimmed.flatMap((one) => keptFade(one, half, time)),
+      ...trimmed.flatMap((one) => [...keptFade(one, half, time), ...keptCrossfade(one, half)]),
       half === 'head' && seekAction(clip.start),
     ]
   }
@@ -327,6 +339,7 @@ export const editCommands: CommandDefinition[] = [
       'ADD_TRANSITION',
       'ADD_TRANSITION_TO_CLIP',
       'UPDATE_CLIP_AUDIO',
+      'ADD_AUDIO_CROSSFADE',
       'REQUEST_SEEK',
     ],
     step: 'Ripple-Trim links',
@@ -338,7 +351,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'UPDATE_CLIP_AUDIO'],
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'UPDATE_CLIP_AUDIO', 'ADD_AUDIO_CROSSFADE'],
     step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
   },
