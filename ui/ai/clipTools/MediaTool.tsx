@@ -5,7 +5,7 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { type AiResultMarker, inOneStep, type MarkerKey, markerAction } from './results'
+import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks } from './results'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -22,6 +22,8 @@ export interface MediaTool {
   kind: MediaKind
   /** People speak in its results. */
   isHeard?: boolean
+  /** Its results show something else than the clip. */
+  isNewPicture?: boolean
   /** Its results are sounds that belong under the clip. */
   isBeside?: boolean
   /** Why it can't run for this clip. */
@@ -42,7 +44,7 @@ const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
 async function runTool(tool: MediaTool, task: ToolTask) {
-  const { clip, signal, setPhase, throwIfCancelled } = task
+  const { clip, media, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
   const { url, name, marker } = await tool.work({ ...task, project })
   throwIfCancelled()
@@ -51,7 +53,8 @@ async function runTool(tool: MediaTool, task: ToolTask) {
   const kept = await addAIResultToMediaLibrary(project, url, tool.kind, name, signal)
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
-  project.apply(markerAction(project, clip.id, tool.marker, value))
+  const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
+  project.apply([...looks, ...markerAction(project, clip.id, tool.marker, value)])
   return value
 }
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { createShadow } from '@/common/editing'
+import { createEffectInstance } from '@/common/editing/effects'
 import {
   createEditorState,
   emptyTrack,
@@ -7,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { addAIResultToTrack, placeBeside } from './results'
+import { addAIResultToTrack, placeBeside, sameLooks } from './results'
 import { missingSides } from './tools/pictureEdits'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -62,11 +63,29 @@ it.each([
   expect(project.state().tracks.flatMap(({ clips }) => clips)).toMatchObject([{ start: 5, ...placed }])
 })
 
-it('what was painted green comes with its key, and silent', () => {
+it('what was painted green comes silent and with its key, before the looks of its film', () => {
   const project = projectWith()
-  addAIResultToTrack(project, 'f', { effect: 'ultraKey' })
-  const placed = project.state().tracks.flatMap(({ clips }) => clips)
-  expect(placed).toMatchObject([{ props: { volume: 0 }, effectInstances: [{ effectId: 'ultraKey' }] }])
+  const looks = [createEffectInstance('sepia')!]
+  addAIResultToTrack(project, 'f', { effect: 'ultraKey', looks })
+  const [placed] = project.state().tracks.flatMap(({ clips }) => clips)
+  expect(placed!.props).toMatchObject({ volume: 0 })
+  expect(placed!.effectInstances?.map(({ effectId, order }) => [effectId, order])).toEqual([
+    ['ultraKey', 0],
+    ['sepia', 1],
+  ])
+})
+
+it.each([
+  ['a film has the looks of the one that it was made from', 'video', undefined, true],
+  ['a film that is still to be keyed has none', 'video', 'ultraKey', false],
+  ['neither has a sound', 'audio', undefined, false],
+] as const)('%s', (_, type, effect, isKept) => {
+  const looks = { masterClipEffects: [createEffectInstance('sepia')!] }
+  const project = projectWith()
+  const result = type === 'video' ? film : sound
+  project.apply(sameLooks({ type: 'video', ...looks }, { type, effect, mediaId: result.id }))
+  const found = project.state().media.find(({ id }) => id === result.id)
+  expect(found).toEqual({ ...result, ...(isKept && looks) })
 })
 
 it.each([

@@ -3,6 +3,7 @@ import type { EditorAction, OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
+  type EffectInstance,
   emptyTrack,
   isOpenTrack,
   type MediaItem,
@@ -67,6 +68,23 @@ export function markerAction(
   })
 }
 
+/**
+ * Gives a picture that was made from another one's file the looks of that medium. What is painted green stays as it is:
+ * a medium's looks come before the key of its clips, which have them instead.
+ */
+export const sameLooks = (
+  medium: Pick<MediaItem, 'type' | 'masterClipEffects'> | null,
+  { type, mediaId, effect }: Pick<MediaItem, 'type'> & { mediaId: string; effect?: string },
+): EditorAction[] =>
+  medium?.masterClipEffects?.length && medium.type === type && !effect
+    ? [
+        {
+          type: 'UPDATE_MEDIA',
+          payload: { mediaId, updates: { masterClipEffects: medium.masterClipEffects } },
+        },
+      ]
+    : []
+
 /** The project for a tool whose changes, made in a row, are one step of the history. */
 export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   project: Project,
@@ -78,12 +96,16 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
 
 /**
  * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
- * somebody speaks in them.
+ * somebody speaks in them. What needs an effect of its own has the looks of what it was made from behind that.
  */
 export function addAIResultToTrack(
   project: OpenProject,
   mediaId: string,
-  { isHeard = false, effect }: { isHeard?: boolean; effect?: string } = {},
+  {
+    isHeard = false,
+    effect,
+    looks = [],
+  }: { isHeard?: boolean; effect?: string; looks?: EffectInstance[] } = {},
 ): number | null {
   const state = project.state()
   const item = state.media.find(({ id }) => id === mediaId)
@@ -93,6 +115,7 @@ export function addAIResultToTrack(
   const clip = clipOfMedium(item, start)
   const volume = kind === 'audio' || isHeard ? 100 : 0
   const instance = effect ? createEffectInstance(effect) : null
+  const effectInstances = instance && [instance, ...looks].map((one, order) => ({ ...one, order }))
   project.apply(
     [
       ...(isNew ? ([{ type: 'ADD_TRACK', payload: { track } }] as EditorAction[]) : []),
@@ -103,7 +126,7 @@ export function addAIResultToTrack(
           clip: {
             ...clip,
             props: { ...clip.props, volume },
-            ...(instance && { effectInstances: [instance] }),
+            ...(effectInstances && { effectInstances }),
           },
         },
       },

@@ -63,9 +63,10 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
+      const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
       const start = isBeside
         ? placeBeside(project, marker.mediaId, clip, marker.begins)
-        : addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect })
+        : addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect, looks })
       if (start !== null) return editor.zoom.bringIntoView(start)
       globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
       forget()

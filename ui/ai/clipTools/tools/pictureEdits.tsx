@@ -151,6 +151,7 @@ export const paintSketch: MediaTool = {
   icon: 'draw',
   marker: 'aiSketch',
   kind: 'image',
+  isNewPicture: true,
   blocked,
   about: () => 'Macht aus einer Skizze das Bild, das du beschreibst. Sie geht dafür zu Stability AI.',
   async work(task) {
