@@ -89,7 +89,9 @@ export function hasSubtitleSource({ tracks, media, trackControls }: SpokenState)
     if (clip.compositionId) return !clip.disabled
     if (clip.type !== 'video' && clip.type !== 'audio') return false
     const medium = media.find(({ id }) => id === clip.mediaId)
-    return clipCarriesAudio(clip, medium) && clipVolumeAt(clip, 0) > 0 && Boolean(medium?.path ?? clip.path)
+    // What fades in begins silent.
+    const isHeard = [0, 0.5, 1].some((part) => clipVolumeAt(clip, part * clip.duration) > 0)
+    return isHeard && clipCarriesAudio(clip, medium) && Boolean(medium?.path ?? clip.path)
   }
   return tracks.some(
     (track) =>

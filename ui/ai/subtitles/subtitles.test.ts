@@ -63,6 +63,7 @@ it.each<[string, Partial<TimelineClip>[], object, boolean]>([
   ['nothing', [], {}, false],
   ['a disabled clip', [{ disabled: true }], {}, false],
   ['a clip without volume', [{ props: { volume: 0 } }], {}, false],
+  ['a clip that fades in and out', [{ audio: { fadeIn: 1, fadeOut: 1 } }], {}, true],
   ['a muted track', [{}], { muted: true }, false],
   ['a hidden track', [{}], { hidden: true }, false],
 ])('a timeline with %s can be heard: %o', (_, clips, track, expected) => {
