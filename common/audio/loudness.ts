@@ -66,17 +66,22 @@ function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): num
   return fade && fade.duration > 0 ? crossfadeCurve(time / fade.duration, fade.type) : 1
 }
 
+/** What a clip's fades leave of its sound. A drawn volume has none. */
+export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio' | 'keyframes'>, time: number): number {
+  const { audio } = clip
+  if (!(audio?.fadeIn || audio?.fadeOut) || volumeKeyframesOf(clip).length) return 1
+  return Math.min(
+    fadeInOf(time + numberOr(audio.fadeInCut, 0), numberOr(audio.fadeIn, 0)),
+    fadeInOf(clip.duration - time + numberOr(audio.fadeOutCut, 0), numberOr(audio.fadeOut, 0)),
+  )
+}
+
 /** The drawn envelope, or the fixed volume with its fades. */
 function volumeAt(clip: SoundClip, time: number): number {
   const envelope = volumeKeyframesOf(clip)
   if (envelope.length) return Math.max(0, numberOr(sampleKeyframesLinear(envelope, time), 100)) / 100
   const { audio, props } = clip
-  const volume = Math.max(0, numberOr(audio?.volume ?? props?.volume, 100)) / 100
-  const fade = Math.min(
-    fadeInOf(time + numberOr(audio?.fadeInCut, 0), numberOr(audio?.fadeIn, 0)),
-    fadeInOf(clip.duration - time + numberOr(audio?.fadeOutCut, 0), numberOr(audio?.fadeOut, 0)),
-  )
-  return volume * fade
+  return (Math.max(0, numberOr(audio?.volume ?? props?.volume, 100)) / 100) * fadesAt(clip, time)
 }
 
 /** What a clip itself makes of its volume `time` seconds after its start. Its effects hear the sound this loud. */
