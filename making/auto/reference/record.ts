@@ -25,7 +25,7 @@ export interface AnalysedReference {
   transport: string
 }
 
-const SAVED = 'gespeichert'
+export const SAVED = 'gespeichert'
 
 /** What the rhythm and the story of a film are read from. */
 const NEEDED = ['shots', 'flow', 'color', 'music', 'ocr', 'scene']

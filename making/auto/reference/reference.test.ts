@@ -140,6 +140,29 @@ test('a saved analysis is read in place of a new one', async () => {
   expect(host.asked).toHaveLength(0)
 })
 
+test.each([
+  ['only its look is missing', false, null],
+  ['the gateway reads its look from the analysis', true, { look: 'Grainy' }],
+])('a saved analysis tells the story of a film that has gone; %s', async (_, isGatewayThere, look) => {
+  const readPayload = async () => ({ success: true, text: JSON.stringify(RECORD) })
+  const gone = async () => ({ success: false, error: 'ENOENT' })
+  const { fs, ffmpeg, ...api } = globalThis.desktopApi!
+  vi.stubGlobal('desktopApi', {
+    ...api,
+    fs: { ...fs, stat: gone },
+    ffmpeg: { ...ffmpeg, getMetadata: gone },
+    library: { readPayload },
+  })
+  gateway.diagnosis.ok = isGatewayThere
+  if (look) gateway.postReferenceStyle.mockResolvedValueOnce({ style_bible: look, written_by: 'm' })
+  const reference = { ...film, saved: { id: 'x', kind: 'target_analysis', name: 'Meer' } }
+  const style = await readers().resolveReferenceStyle(reference, on)
+  expect(style).toMatchObject({ rhythm: { shotCount: 2 }, reference: { sourcePath: '/meer.mp4' } })
+  expect(style.story!.turns).toMatchObject([{ start: 9, end: 12 }])
+  if (look) expect(style.styleBible).toMatchObject(look)
+  else expect([style.styleBible, notes()]).toEqual([null, expect.stringContaining('nicht mehr da')])
+})
+
 test('a saved analysis names no file that something is written to', async () => {
   const record = { ...RECORD, source: { sha256: '../../home/Projekte/Meer/project' } }
   const readPayload = async () => ({ success: true, text: JSON.stringify(record) })

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { desktop } from '@/host/bridge'
 import { analysisSourceFieldFor, engineDeclarationWarning, readAnalysisEngine } from '@/making/analysis'
 import { measureReferenceStyle, type ReferenceStory } from '@/making/script'
 import type { Listening } from '../deps'
@@ -13,6 +14,7 @@ import {
   fileOf,
   keptAnalysis,
   type Reference,
+  SAVED,
   savedAnalysis,
 } from './record'
 import { digestOfPicture, type Remembered, recall, remember } from './remembered'
@@ -20,6 +22,9 @@ import { captionsOf, storyOf, withCaptions } from './story'
 
 const ONLY_LOOK =
   'Ohne die Videoanalyse folgt der Film nur dem Look der Referenz, nicht ihrem Schnitt und ihrer Geschichte. Einrichten kannst du sie im Menü eines Videos unter „Analysieren“.'
+const ONLY_STORY =
+  'Die Datei der Referenz ist nicht mehr da: Der Film folgt ihrem Schnitt und ihrer Geschichte, und nicht ihrem Look.'
+const NO_LOOK: Look = { styleBible: null, category: null, writtenBy: SAVED }
 const FROM_BEFORE = 'Analyse dieses Videos aus einem früheren Lauf wird verwendet'
 const LOOK_FROM_BEFORE = 'Der Look dieses Bildes aus einem früheren Lauf wird verwendet.'
 
@@ -59,7 +64,13 @@ async function toldBy(
   const { ask } = readers
   let captions = known
   try {
-    if (!captions && ask && sourcePath) captions = await captionsOf(record, sourcePath, ask, on)
+    if (!captions && ask && sourcePath)
+      captions = await captionsOf(record, sourcePath, ask, on).catch((error: unknown) => {
+        on.signal.throwIfAborted()
+        // What is said and how it is cut tells the story too.
+        console.warn('[autovideo] the shots of the reference were not looked at:', messageOf(error))
+        return undefined
+      })
     return { captions, story: await storyOf(withCaptions(record, captions ?? {}), sourcePath, on) }
   } catch (error) {
     on.signal.throwIfAborted()
@@ -71,13 +82,24 @@ async function toldBy(
   }
 }
 
+/** What was found out about a film outlives the film: one that has gone is not looked at again. */
+async function withoutGoneFilm(reference: Reference): Promise<Reference> {
+  const { saved, sourcePath } = reference
+  if (!saved || !sourcePath) return reference
+  const facts = await desktop()
+    .fs.stat(sourcePath)
+    .catch(() => null)
+  return facts?.success ? reference : { ...reference, sourcePath: '' }
+}
+
 /** What a reference looks like, how it is cut, and who and what is in it. */
 export async function resolveReferenceStyle(
-  reference: Reference,
+  asked: Reference,
   readers: Readers,
   on: Listening,
 ): Promise<ReferenceStyle> {
   const { ask } = readers
+  const reference = await withoutGoneFilm(asked)
   const { kind, sourcePath, saved } = reference
   const isImage = kind === 'image'
   const frames = (story: ReferenceStory | null) => {
@@ -89,7 +111,8 @@ export async function resolveReferenceStyle(
 
   // Asked first: nobody waits minutes for an analysis that leads nowhere.
   const isGatewayThere = await hasGateway(readers, on.signal)
-  if (!isGatewayThere && !ask)
+  const canLook = sourcePath !== ''
+  if (!isGatewayThere && !ask && canLook)
     throw new Error('Weder ein Gateway noch ein Modell, das Bilder ansieht, ist eingerichtet.')
 
   let film: AnalysedReference | null = await earlierAnalysis(reference, readers, on)
@@ -98,7 +121,7 @@ export async function resolveReferenceStyle(
   const isOutdated = isGatewayThere && known.look?.writtenBy === HERE
   let look: Look | undefined = isOutdated ? undefined : known.look
   if (look && isImage) note(readers, LOOK_FROM_BEFORE)
-  if (!look && !isGatewayThere) look = await lookSeenHere(await frames(null), ask!)
+  if (!look && !isGatewayThere && canLook) look = await lookSeenHere(await frames(null), ask!)
   on.signal.throwIfAborted()
 
   // Without the gateway a picture has nothing to tell but its look.
@@ -113,22 +136,29 @@ export async function resolveReferenceStyle(
   const engine = readAnalysisEngine()
   const analysisSource =
     isGatewayThere && film ? await analysisSourceFieldFor(engine, { explicit: true }) : null
-  if (!look && film) {
+  if (!look && film && isGatewayThere) {
     warn(readers, await engineDeclarationWarning(engine))
     try {
       look = await lookOfGateway(film, await frames(story), { kind, analysisSource }, on.signal)
     } catch (error) {
       on.signal.throwIfAborted()
-      if (!ask) throw error
-      warn(readers, `Ein Modell auf diesem Computer beschreibt den Look: ${messageOf(error)}`)
+      if (!ask && canLook) throw error
+      if (canLook) warn(readers, `Ein Modell auf diesem Computer beschreibt den Look: ${messageOf(error)}`)
     }
+  }
+  if (!look && !canLook) {
+    look = known.look ?? NO_LOOK
+    if (look === NO_LOOK) warn(readers, ONLY_STORY)
   }
   if (!look) {
     if (!ask) throw new Error('Für das Gateway muss die Videoanalyse eingerichtet sein.')
     look = await lookSeenHere(await frames(story), ask)
   }
   on.signal.throwIfAborted()
-  await remember(digest, { ...(look.writtenBy !== 'fallback' && { look }), ...(captions && { captions }) })
+  await remember(digest, {
+    ...(look.styleBible && look.writtenBy !== 'fallback' && { look }),
+    ...(captions && { captions }),
+  })
 
   return {
     ...look,
@@ -140,6 +170,6 @@ export async function resolveReferenceStyle(
     rhythm: film && !isImage ? measureReferenceStyle(film.record) : null,
     story,
     digest,
-    reference: { ...reference, thumbnailUrl: null },
+    reference: { ...asked, thumbnailUrl: null },
   }
 }
