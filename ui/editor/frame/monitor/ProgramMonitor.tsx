@@ -120,7 +120,7 @@ function ToolBadge() {
   if (!isText) return null
   return (
     <p className="pointer-events-none absolute bottom-3 left-3 z-20 rounded-full bg-accent px-3 py-1 text-on-accent text-xs">
-      Textwerkzeug: ins Bild klicken und schreiben · Esc beendet
+      Textwerkzeug: ins Bild klicken, schreiben, mit Enter übernehmen · Esc beendet
     </p>
   )
 }
