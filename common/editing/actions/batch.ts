@@ -2,6 +2,7 @@ import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { timedWords } from '@/common/captions'
 import {
+  type ClipAudio,
   type ClipProps,
   clipEnd,
   clipPropertiesOf,
@@ -39,6 +40,13 @@ const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stre
 const pick = (props: ClipProps | undefined, keys: string[]): ClipProps =>
   Object.fromEntries(keys.filter((key) => props?.[key] !== undefined).map((key) => [key, props![key]]))
 
+/** The rest of a cut fade goes on from the clip before, which another clip doesn't follow. */
+const pastedAudio = ({ fadeInCut, fadeOutCut, ...audio }: ClipAudio): ClipAudio => ({
+  ...structuredClone(audio),
+  ...(fadeInCut && { fadeIn: 0 }),
+  ...(fadeOutCut && { fadeOut: 0 }),
+})
+
 /** What each attribute group takes from the copied clip. */
 const ATTRIBUTES = {
   opacity: (to, from) => withProps(to, pick(from.props, ['opacity'])),
@@ -48,7 +56,7 @@ const ATTRIBUTES = {
   }),
   audio: (to, from) => ({
     ...withProps(to, pick(from.props, clipPropertiesOf('sound'))),
-    ...(from.audio && { audio: structuredClone(from.audio) }),
+    ...(from.audio && { audio: pastedAudio(from.audio) }),
   }),
   colorGrade: (to, from) =>
     takesGrade(to) ? withProps(to, structuredClone(pick(from.props, ['simpleColor']))) : to,

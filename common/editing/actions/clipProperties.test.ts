@@ -22,6 +22,19 @@ test('pasted attributes take the whole place along, also the turn in space, and 
   expect(enable3D).toBe(true)
 })
 
+test('pasted sound settings bring whole fades, not the rest of one that was cut', () => {
+  const audio = { volume: 60, fadeIn: 2, fadeOut: 3 }
+  const pasted = run(
+    project([track('v', [clip('from', 0, 8, { audio }), clip('to', 8, 4)])]),
+    { type: 'SPLIT_CLIP', payload: { clipId: 'from', splitTime: 1 } },
+    { type: 'SELECT_CLIPS', payload: ['from_b'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'SELECT_CLIPS', payload: ['to'] },
+    { type: 'PASTE_ATTRIBUTES', payload: { attributes: { audio: true } } },
+  )
+  expect(clipOf(pasted, 'to').audio).toEqual({ ...audio, fadeIn: 0 })
+})
+
 test('a keyframe too is named as the inspector does', () => {
   const state = project([track('v', [clip('a', 0, 4, { title: 'Titel' })])])
   const payload = { clipId: 'a', property: 'rotationX', keyframe: { time: 2, value: 12 } }
