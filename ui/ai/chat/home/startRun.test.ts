@@ -62,6 +62,9 @@ test.each([
   const result = await startRunForPrompt({ prompt: 'Wale' }, place)
   expect(result).toEqual({ ok: false, error })
   expect(place.notifyError).toHaveBeenCalledWith(result.error)
+  // The chat that it was written in tells it, and nobody else.
+  expect(await startRunForPrompt({ prompt: 'Wale', fromChatId: 'aichat_1_abc' }, place)).toEqual(result)
+  expect(place.notifyError).toHaveBeenCalledTimes(1)
   expect(place.registry.startRun).not.toHaveBeenCalled()
 })
 

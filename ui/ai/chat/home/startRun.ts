@@ -145,6 +145,11 @@ export async function startRunForPrompt(
       projectName: own?.name,
     })
 
+  /** A chat answers what was written in it. */
+  const refuse = (error: string): HandoffResult => {
+    if (!fromChatId) notifyError(error)
+    return { ok: false, error }
+  }
   let project: Awaited<ReturnType<typeof create>>
   try {
     project = await create(prompt, name, {
@@ -155,15 +160,10 @@ export async function startRunForPrompt(
     })
   } catch (error) {
     const reason = messageOf(error)
-    const message = error instanceof WithoutModel ? reason : `Projekt konnte nicht erstellt werden: ${reason}`
-    notifyError(message)
-    return { ok: false, error: message }
+    return refuse(error instanceof WithoutModel ? reason : `Projekt konnte nicht erstellt werden: ${reason}`)
   }
-  if (!project) {
-    const message = 'Dafür braucht es die Desktop-App — im Browser lässt sich kein Projekt anlegen.'
-    notifyError(message)
-    return { ok: false, error: message }
-  }
+  if (!project)
+    return refuse('Dafür braucht es die Desktop-App — im Browser lässt sich kein Projekt anlegen.')
   const { projectId: id, projectPath, name: projectName } = project
   const place = { chatId: projectChatId(id)!, projectId: id, projectPath, projectName, autoNamed: true }
   const result = await start(place, true)

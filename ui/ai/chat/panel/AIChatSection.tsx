@@ -125,6 +125,8 @@ export function AIChatSection(props: AIChatSectionProps) {
     hasTargets: targets.length > 0,
   }
 
+  const last = messages.at(-1)
+  const isToldAbove = missingModel !== null && last?.role === 'model' && last.text.includes(missingModel)
   const runBusy = activeRun !== null && activeRun.status !== 'waiting'
   const busy = isStreaming || runBusy || preparedRequest !== null
   return (
@@ -183,7 +185,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         ref={foot}
         className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
       >
-        <MissingModel text={missingModel} />
+        <MissingModel text={isToldAbove ? null : missingModel} />
         {chat.error && <Told isError text={inWords(chat.error)} />}
         {!missingModel && chat.modelTier === 'standard' && chat.handsOffToProject && (
           <p className="text-center text-muted text-xs">
@@ -199,7 +201,12 @@ export function AIChatSection(props: AIChatSectionProps) {
         {chat.mode === 'auto' && (chat.handsOffToProject || props.agent) && (
           <Suspense fallback={null}>
             <div data-spare>
-              <AutoBriefForm chatId={chat.chatId} disabled={busy} simple={chat.chatType !== 'advanced_ai'} />
+              <AutoBriefForm
+                chatId={chat.chatId}
+                disabled={busy}
+                isMaking={activeRun !== null}
+                simple={chat.chatType !== 'advanced_ai'}
+              />
             </div>
           </Suspense>
         )}

@@ -80,12 +80,19 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
 interface AutoBriefFormProps {
   chatId: string
   disabled?: boolean
+  /** A film of this chat is in the making, also while it waits for the user. */
+  isMaking?: boolean
   /** Without the fields of films whose pictures are drawn first. */
   simple?: boolean
 }
 
 /** What the next automatic film is to be like. Every change holds at once. */
-export default function AutoBriefForm({ chatId, disabled = false, simple = false }: AutoBriefFormProps) {
+export default function AutoBriefForm({
+  chatId,
+  disabled = false,
+  isMaking = false,
+  simple = false,
+}: AutoBriefFormProps) {
   const order = useStoreSelector(autoBrief, (value) => value)
   const targetSeconds = useStoreSelector(
     written,
@@ -96,8 +103,8 @@ export default function AutoBriefForm({ chatId, disabled = false, simple = false
   const [isOpen, setOpen] = useState(true)
   // A film in the making, and what came of it, need the room.
   useEffect(() => {
-    if (disabled) setOpen(false)
-  }, [disabled])
+    if (disabled || isMaking) setOpen(false)
+  }, [disabled, isMaking])
   if (!hasKey) return null
   const facts = engineFacts(brief, hasKey, whyNotLocal)
   return (
