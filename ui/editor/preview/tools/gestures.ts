@@ -30,6 +30,9 @@ export interface DragRoom {
   toOwn(way: Point): Point
 }
 
+/** The browser tells a text's box in whole pixels, so that its middle can seem half a pixel beside the picture's. */
+const snappedPlace = (place: number) => (Math.abs(place) <= 0.5 ? 0 : place)
+
 export function dragged(start: GestureStart, to: Point, isFree: boolean, room: DragRoom): GestureStep {
   const way = { x: to.x - start.from.x, y: to.y - start.from.y }
   const lines: SnapLine[] = []
@@ -49,9 +52,10 @@ export function dragged(start: GestureStart, to: Point, isFree: boolean, room: D
     }
   }
   const own = room.toOwn(way)
+  const [posX, posY] = [tenths(start.place.posX + own.x), tenths(start.place.posY + own.y)]
   return {
     live: new DOMMatrix().translate(way.x, way.y),
-    props: { posX: tenths(start.place.posX + own.x), posY: tenths(start.place.posY + own.y) },
+    props: lines.length ? { posX: snappedPlace(posX), posY: snappedPlace(posY) } : { posX, posY },
     lines,
   }
 }
