@@ -125,24 +125,36 @@ test.each([
   expect(places(160, 90)).toEqual(Array(30).fill(true))
 })
 
-test('a film whose width was rounded is as bright at its edges, also where one clip dissolves into another', async () => {
-  const payload = payloadOf()
-  const clip = { type: 'video', mediaId: 'm', duration: 0.5 }
-  const transitionIn = { type: 'dissolve', duration: 1 }
-  payload.tracks[0]!.clips = [
-    { ...clip, id: 'a', start: 0, inPoint: 1 },
-    { ...clip, id: 'b', start: 0.5, inPoint: 1.5, transitionIn },
-  ] as TimelineClip[]
-  const encoder = { codecWord: 'h265', crf: 12 }
-  const film = await render('rounded.mp4', { payload, encoder, scaleTo: { width: 214, height: 120 } })
-  const middle = coloursAt(film, 107, 60)
-  for (const [x, y] of [
-    [213, 60],
-    [107, 119],
-  ] as const)
-    for (const [i, [red]] of coloursAt(film, x, y).entries())
-      expect(Math.abs(red! - middle[i]![0]!)).toBeLessThan(4)
-})
+test.each([
+  ['', 320],
+  [' of another shape', 240],
+])(
+  'a film whose width was rounded is as bright at its edges, also where a clip dissolves into one%s',
+  async (_, width) => {
+    const payload = payloadOf()
+    const path = join(folder, `${width}.mp4`)
+    ffmpeg('-i', numbered, '-vf', `crop=${width}:180`, '-crf', '1', path)
+    payload.media.push({ ...payload.media[0]!, id: 'n', url: toLocalMediaUrl(path) })
+    const clip = { type: 'video', duration: 0.5 }
+    const transitionIn = { type: 'dissolve', duration: 1 }
+    payload.tracks[0]!.clips = [
+      { ...clip, id: 'a', mediaId: 'm', start: 0, inPoint: 1 },
+      { ...clip, id: 'b', mediaId: 'n', start: 0.5, inPoint: 1.5, transitionIn },
+    ] as TimelineClip[]
+    const encoder = { codecWord: 'h265', crf: 12 }
+    const film = await render(`rounded${width}.mp4`, {
+      payload,
+      encoder,
+      scaleTo: { width: 214, height: 120 },
+    })
+    const middle = coloursAt(film, 107, 60)
+    // Beside the narrower one there is only half of the other.
+    const edges = [[107, 119] as const, ...(width === SIZE.width ? [[213, 60] as const] : [])]
+    for (const [x, y] of edges)
+      for (const [i, [red]] of coloursAt(film, x, y).entries())
+        expect(Math.abs(red! - middle[i]![0]!)).toBeLessThan(4)
+  },
+)
 
 test('players are told the chapters of a film', async () => {
   const chapters = [

@@ -110,13 +110,16 @@ function TrackLayers({ entries, scene, isLowest, mattes }: TrackLayersProps) {
     ({ clip, isHidden }) => clip.movement && !clip.crossfadeUnderlay && !isHidden,
   )?.clip
   const painting = clip ? paintCut(clip.movement!, scene, transitionFilterId(clip)) : null
+  const isResized = scene.exportMode && scene.seen !== 1
   return (
     <Blended
       name={`track-${entries[0]!.clip.trackId}`}
       // What two clips become together is mixed with what lies below them.
       blend={painting && clip ? blendOf(clip) : 'normal'}
       scene={scene}
-      style={painting && clip ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex } : undefined}
+      style={
+        painting && clip ? { ...boxStyle(painting, isLowest, isResized), zIndex: clip.zIndex } : undefined
+      }
       attributes={trackBox}
     >
       <TransitionFilterDefs spec={painting?.filter} />

@@ -7,27 +7,36 @@ const DIP_FILTERS = {
   white: (amount: number) => `contrast(${1 - amount}) brightness(${1 + amount})`,
 }
 
+/** Shares of both pictures are added up; what is cut out covers what reaches under it. */
+const addsUp = ({ isLayered, to }: CutPainting) => !isLayered && !to?.clipPath
+
 /** The style of a clip's frame-sized layer; both of them lie in a box of their own. */
 export function moveStyle(
-  { isLayered }: CutPainting,
+  painting: CutPainting,
   role: 'from' | 'to',
   move: PictureMove | null,
 ): CSSProperties {
   if (!move) return { visibility: 'hidden' }
-  const isInFront = isLayered ? role === 'from' : role === 'to'
+  const isInFront = painting.isLayered ? role === 'from' : role === 'to'
   return {
     ...move,
     zIndex: isInFront ? 1 : 0,
-    // Shares of both are added up; what is cut out covers what reaches under it.
-    ...(!isLayered && isInFront && !move.clipPath && { mixBlendMode: 'plus-lighter' }),
+    ...(isInFront && addsUp(painting) && { mixBlendMode: 'plus-lighter' }),
   }
 }
 
-/** The style of the box around both clips. */
-export const boxStyle = ({ dip }: CutPainting, isLowest: boolean): CSSProperties => ({
-  isolation: 'isolate',
-  ...(dip && !isLowest && { filter: DIP_FILTERS[dip.color](dip.amount) }),
-})
+/**
+ * The style of the box around both clips. Of a film in another size than its project's, the last row and column would be
+ * darker where they add up: a filter, though it changes nothing, has the page draw the box in whole pixels.
+ */
+export const boxStyle = (painting: CutPainting, isLowest: boolean, isResized = false): CSSProperties => {
+  const { dip, from, to } = painting
+  return {
+    isolation: 'isolate',
+    ...(isResized && from && to && addsUp(painting) && { filter: 'opacity(1)' }),
+    ...(dip && !isLowest && { filter: DIP_FILTERS[dip.color](dip.amount) }),
+  }
+}
 
 /** What lies over both clips. Where nothing is behind them, a dip also takes the background. */
 export const coversOf = ({ covers = [], dip }: CutPainting, isLowest: boolean) =>
