@@ -124,6 +124,22 @@ test.each([
   ])
 })
 
+test.each([
+  ['timeline.rippleTrimPrev', 5],
+  ['timeline.rippleTrimNext', 7],
+])('%s leaves the ways in which a clip comes and goes', (id, time) => {
+  const both = {
+    in: { presetId: 'fade-in', durationMs: 1500 },
+    out: { presetId: 'fade-out', durationMs: 1500 },
+  }
+  for (const animation of [both, { combo: { presetId: 'combo-fade', durationMs: 1500 } }]) {
+    const history = createEditorHistory(sample())
+    history.dispatch({ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: 'B', animation } })
+    runCommand(id, history as CommandContext, { time })
+    expect(history.getState().tracks[0]!.clips[1]!.animation).toMatchObject(animation)
+  }
+})
+
 describe('running', () => {
   const dispatched: EditorAction[] = []
   const steps: string[][] = []

@@ -71,6 +71,16 @@ function keptFade(clip: TimelineClip, half: 'head' | 'tail', time: number): Edit
   return [{ type: 'UPDATE_CLIP_AUDIO', payload }]
 }
 
+/** Lets its picture come or leave at that edge as before; a way that was cut before goes on by itself. */
+function keptWay(clip: TimelineClip, half: 'head' | 'tail', time: number): EditorAction[] {
+  const side = half === 'head' ? 'in' : 'out'
+  const { combo, [side]: way } = clip.animation ?? {}
+  if (!combo && (!way || (way.delayMs ?? 0) < 0)) return []
+  const { id, animation } = cutClip(clip, time)[half === 'head' ? 1 : 0]
+  const kept = combo ? { in: null, out: null, combo } : { [side]: way }
+  return [{ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: id, animation: { ...animation, ...kept } } }]
+}
+
 /** Fades it into its neighbour again, as before. */
 function keptCrossfade(
   { id, crossfadeIn, crossfadeOut }: TimelineClip,
@@ -110,6 +120,7 @@ const planRippleTrim =
       ),
       { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
       ...keptTransition(clip, half),
+      ...keptWay(clip, half, time),
       ...trimmed.flatMap((one) => [...keptFade(one, half, time), ...keptCrossfade(one, half)]),
       half === 'head' && seekAction(clip.start),
     ]
@@ -338,6 +349,7 @@ export const editCommands: CommandDefinition[] = [
       'DELETE_CLIP',
       'ADD_TRANSITION',
       'ADD_TRANSITION_TO_CLIP',
+      'UPDATE_CLIP_ANIMATION',
       'UPDATE_CLIP_AUDIO',
       'ADD_AUDIO_CROSSFADE',
       'REQUEST_SEEK',
@@ -351,7 +363,14 @@ export const editCommands: CommandDefinition[] = [
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'ADD_TRANSITION', 'UPDATE_CLIP_AUDIO', 'ADD_AUDIO_CROSSFADE'],
+    emits: [
+      'SPLIT_CLIP',
+      'DELETE_CLIP',
+      'ADD_TRANSITION',
+      'UPDATE_CLIP_ANIMATION',
+      'UPDATE_CLIP_AUDIO',
+      'ADD_AUDIO_CROSSFADE',
+    ],
     step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
   },
