@@ -1,7 +1,8 @@
-import { withComma } from '@/common/basics'
+import { messageOf, withComma } from '@/common/basics'
+import { isCancel } from '@/making/model'
 import { nextCameraMove } from '@/making/script'
 import { readShot } from '../prompts/seen'
-import { ClipFault } from './faults'
+import { ClipFault, isDiskFull } from './faults'
 import { detectFreeze, detectJump, isAtEnd, type Jump, jumpRatio, LEAST_SCORE } from './motion'
 import { makeTake, type PreparedShot, type Take, type TakeOptions } from './take'
 import type { ClipWork } from './work'
@@ -42,6 +43,15 @@ export async function bestTake(
     return makeTake(prepared, options, work)
   }
 
+  /** A further take that can't be had costs nobody the one that is there. */
+  const makeAgain = (options: TakeOptions): Promise<Take | null> =>
+    make(options).catch((error: unknown) => {
+      ctl.throwIfStopped()
+      if (isCancel(error) || isDiskFull(error)) throw error
+      warn(`Der neue Versuch ist gescheitert (${messageOf(error)}) — der vorige Clip bleibt.`)
+      return null
+    })
+
   let take = await make({ distilled })
   const freeze = take.motion && detectFreeze(take.motion, engine.fps)
   // Who speaks may stand still.
@@ -55,14 +65,14 @@ export async function bestTake(
     warn(
       `${cause} — neuer Versuch mit anderem Seed${leavesShortWay ? ' und dem vollen 30-Schritt-Graphen' : ''}.`,
     )
-    const again = await make({
+    const again = await makeAgain({
       distilled: distilled && !leavesShortWay,
       motionBoost: true,
       attempt: 1,
       camera: nextCameraMove(shot.camera),
     })
-    take = livelier(take, again, engine.fps)
-    if (take.score !== null && take.score < LEAST_SCORE && !isSpoken)
+    if (again) take = livelier(take, again, engine.fps)
+    if (again && take.score !== null && take.score < LEAST_SCORE && !isSpoken)
       warn(
         `Clip bleibt nahezu unbewegt (Bewegung ${take.score}) — der bessere von zwei Versuchen wird verwendet.`,
       )
@@ -71,7 +81,8 @@ export async function bestTake(
   let jump = jumpOf(take)
   if (!jump) return { take, takes, jump }
   const retake = async (options: Pick<TakeOptions, 'attempt' | 'isFree'>) => {
-    const again = await make({ distilled: take.distilled, ...options })
+    const again = await makeAgain({ distilled: take.distilled, ...options })
+    if (!again) return
     const other = jumpOf(again)
     if (!other || jumpRatio(other) < jumpRatio(jump!)) {
       take = again

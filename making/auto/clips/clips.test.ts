@@ -157,6 +157,15 @@ test('clips that stand or jump are made again with other seeds, and the better t
   ])
 })
 
+test('a take that is there stays when a livelier one can’t be had', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
+  const broken = () => new Error('Knoten 7 fehlt')
+  const { shots, notes } = await makeClips({ takes: [STANDS, broken(), broken()] })
+  vi.useRealTimers()
+  expect(shots.map((shot) => shot!.path)).toEqual(['/clip1', '/clip4', '/clip5'])
+  expect(notes).toContainEqual(expect.stringMatching(/Knoten 7 fehlt.*der vorige Clip bleibt/))
+})
+
 test('a still stands in for a clip that never works, and keeps nobody from being tried', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
   const broken = () => new Error('Knoten 7 fehlt')

@@ -17,8 +17,9 @@ export const setup: AutoStep = {
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
     const referenceStyle = read && wantsOwnLook(brief.prompt) ? { ...read, styleBible: null } : read
-    // What a written script says is settled.
-    const mix = run.storyboard ? (run.mix ?? null) : await readMix(brief, deps, ctl)
+    // What a written script says is settled, and nothing is read twice.
+    const mix = run.mix ?? (run.storyboard ? null : await readMix(brief, deps, ctl))
+    await ctl.keep({ referenceStyle, mix })
     brief = withMix(brief, mix)
     const details = await readDetails(brief.projectFolder, deps)
     brief.referenceRhythm ??= referenceStyle?.rhythm ?? rhythmOf(details)
