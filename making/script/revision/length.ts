@@ -142,7 +142,8 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
   const said = words.rawScenes
     .flatMap(({ narration }) => narration)
     .reduce((sum, { kind, text }) => sum + (kind === 'beat' ? 0 : wordsOf(text).length), 0)
-  if (said < (change.current + change.words) / 2) throw new Error('Die neue Fassung brach ab.')
+  const isWhole = words.rawScenes.length >= storyboard.scenes.length
+  if (!isWhole || said < (change.current + change.words) / 2) throw new Error('Die neue Fassung brach ab.')
   warnings.push(...words.warnings)
 
   const scenes = await writeShotsForScenes({

@@ -69,9 +69,19 @@ test('a second more or less changes nothing, and a failure leaves the script as 
   })
 })
 
-test('a rewriting that broke off takes no lines away', async () => {
-  const { brief, storyboard } = await writtenFrom(ZEBRA)
-  const { transport } = scriptedTransport(() => 'Ein Zebra versteckt sich.')
+/** The episode without its last scene. */
+const withoutEnd = (request: Parameters<typeof sampleAnswer>[1]) => {
+  const answer = sampleAnswer(BAKERY, request)
+  const written = answer?.startsWith('{') ? JSON.parse(answer) : null
+  return written?.scenes ? { scenes: written.scenes.slice(0, -1) } : (answer ?? '')
+}
+
+test.each([
+  ['a narration', ZEBRA, () => 'Ein Zebra versteckt sich.'],
+  ['an episode', BAKERY, withoutEnd],
+])('a rewriting that broke off takes no lines away from %s', async (_, sample, reply) => {
+  const { brief, storyboard } = await writtenFrom(sample)
+  const { transport } = scriptedTransport(reply)
   expect(await reviseScript({ storyboard, brief, transport, deltaSeconds: -10 })).toEqual({
     scenes: null,
     warnings: ['Skript konnte nicht auf die gewünschte Länge gebracht werden: Die neue Fassung brach ab.'],
