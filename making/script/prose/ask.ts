@@ -1,8 +1,10 @@
-import { clamp, isRecord } from '@/common/basics'
+import { clamp, isRecord, messageOf } from '@/common/basics'
+import type { ModelCallSuccess, ModelMessage } from '@/common/models'
 import {
   type AttemptListeners,
   callModel,
   extractModelJson,
+  isCancel,
   MOST_ROOM,
   type QwenTransport,
 } from '@/making/model'
@@ -67,6 +69,32 @@ function isBetter(a: ProseAnswer, b: ProseAnswer, { words }: WordBudget): boolea
   return isWhole(a) === isWhole(b) ? a.faults.length < b.faults.length : isWhole(a)
 }
 
+const GO_ON =
+  'Your script was longer than one message may be and broke off. The paragraphs above have arrived and stay as they are. Go on with the next paragraph, to the end of the script; repeat nothing, and write nothing but the words to be spoken.'
+const MOST_PARTS = 8
+
+/** A text that broke off at the model's limit goes on after its last whole paragraph. */
+async function askForWhole(ask: (soFar: ModelMessage[]) => Promise<ModelCallSuccess>): Promise<string> {
+  let { fullText: text, finishReason } = await ask([])
+  for (let part = 1; finishReason === 'length' && part < MOST_PARTS; part++) {
+    const whole = text.slice(0, Math.max(0, text.lastIndexOf('\n\n')))
+    if (!whole) break
+    const soFar: ModelMessage[] = [
+      { role: 'assistant', content: whole },
+      { role: 'user', content: GO_ON },
+    ]
+    const more = await ask(soFar).catch((error: unknown) => {
+      if (isCancel(error)) throw error
+      console.warn('[autovideo] the end of a long narration is missing:', messageOf(error))
+      return null
+    })
+    if (!more?.fullText.trim()) break
+    text = `${whole}\n\n${more.fullText.trim()}`
+    finishReason = more.finishReason
+  }
+  return text
+}
+
 /** The narration of a video; the best of some attempts, with what is still wrong with it. */
 export async function askForProse(question: ProseQuestion): Promise<ProseAnswer> {
   const { transport, brief, outline, entities, budget, onRequestId, onAttempt, throwIfCancelled } = question
@@ -77,17 +105,13 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
   for (let attempt = 1; attempt <= attempts; attempt++) {
     throwIfCancelled?.()
     onAttempt?.(attempt, attempts)
-    const { fullText } = await callModel(
-      transport,
-      {
-        messages: [
-          { role: 'system', content: proseSystemPrompt(brief) },
-          { role: 'user', content: proseUserPrompt({ ...question, ...draft }) },
-        ],
-        temperature: 0.75,
-        max_tokens: clamp(4 * budget.words, 1024, MOST_ROOM),
-      },
-      onRequestId,
+    const messages: ModelMessage[] = [
+      { role: 'system', content: proseSystemPrompt(brief) },
+      { role: 'user', content: proseUserPrompt({ ...question, ...draft }) },
+    ]
+    const room = { temperature: 0.75, max_tokens: clamp(4 * budget.words, 1024, MOST_ROOM) }
+    const fullText = await askForWhole((soFar) =>
+      callModel(transport, { messages: [...messages, ...soFar], ...room }, onRequestId),
     )
     const text = withoutLabels(cleanProseAnswer(fullText), entities)
     const faults = proseFaults(text, {

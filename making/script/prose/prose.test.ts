@@ -105,6 +105,16 @@ test('each draft answers the faults of the latest one, and the best one stays', 
   expect(requests[0]).not.toHaveProperty('response_format')
 })
 
+test.each([
+  ['is asked for its end', { ok: true, fullText: 'Die Flut kommt.' }, 'Die Brücke steht.\n\nDie Flut kommt.'],
+  ['stays as it is when nothing more comes', { ok: false, error: 'weg' }, 'Die Brücke steht.\n\nDie Fl'],
+])('a narration that is too long for one answer %s', async (_, more, text) => {
+  const cut = { ok: true, fullText: 'Die Brücke steht.\n\nDie Fl', finishReason: 'length' } as const
+  const { transport } = scriptedTransport((_, call) => (call === 0 ? cut : more))
+  const answer = await askForProse({ ...question, transport, flowCheck: false, attempts: 1 })
+  expect(answer.text).toBe(text)
+})
+
 test('a text that broke off never takes the place of a whole one', async () => {
   const whole = 'Ich sehe die alte Brücke. Ich gehe.\n\nIch bleibe.'
   const { transport } = scriptedTransport((_, call) => [whole, '', 'Da.'][call]!)
