@@ -28,6 +28,7 @@ async function show(
   isExport = true,
   further: TimelineTrack[] = [],
   compositions: Composition[] = [],
+  settings: Partial<EditorState> = {},
 ) {
   const size = { width: SIDE, height: SIDE }
   const track = (id: string, extra: Partial<TimelineClip> = {}) => ({
@@ -42,6 +43,7 @@ async function show(
     canvasHeight: SIDE,
     tracks: [...further, track('upper', upper), track('lower')],
     compositions,
+    ...settings,
     media: ['upper', 'lower'].map((id) => ({
       id,
       name: id,
@@ -215,3 +217,11 @@ test.each(Object.entries(BLENDS))(
     expect(mean).toBeLessThan(blendMode === 'hard-mix' ? 0.08 : 0.02)
   },
 )
+
+test('light that a half transparent clip adds is as bright on the graphics card as in the film', async () => {
+  const upper = { blendMode: 'add', props: { opacity: 50 } }
+  const film = await show(upper)
+  const onCard = await show(upper, false, [], [], { gpuCompositor: true })
+  for (const x of [20, 128, 230])
+    for (const y of [20, 128, 230]) expect(Math.abs(film(x, y) - onCard(x, y))).toBeLessThan(0.03)
+})

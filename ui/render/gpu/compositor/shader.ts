@@ -24,10 +24,13 @@ vec3 blend(vec3 b, vec3 s, int mode) {
   if (mode == 1) return b * s;
   if (mode == 2) return 1.0 - (1.0 - b) * (1.0 - s);
   if (mode == 3) return overlayed(b, s);
-  if (mode == 4) return min(b + s, 1.0);
   if (mode == 5) return abs(b - s);
   if (mode == 6) return softLit(b, s);
   return s;
+}
+vec3 mixed(vec3 b, vec3 s, int mode, float a) {
+  // Added light is a share of the clip's: the sum may reach white before the clip covers all.
+  return mode == 4 ? min(b + a * s, 1.0) : mix(b, blend(b, s, mode), a);
 }`
 
 /** The "color" mode of the web's compositing rules: hue and saturation of one, luminosity of the other. */
@@ -178,7 +181,7 @@ void main() {
     float isContent = at.x >= 0.0 && at.x <= 1.0 && at.y >= 0.0 && at.y <= 1.0 ? 1.0 : 0.0;
     float a = picture.a * u_opacities[i] * inside * isContent;
     if (a > 0.001) {
-      color = mix(color, blend(color, adjusted(picture.rgb, u_color[i]), u_blendModes[i]), a);
+      color = mixed(color, adjusted(picture.rgb, u_color[i]), u_blendModes[i], a);
       alpha += a * (1.0 - alpha);
     }
     if (inside > 0.5) alpha = max(alpha, clamp(light(i, p, color), 0.0, 1.0));
