@@ -15,6 +15,7 @@ import { RunningJobBar } from './composer/RunningJobBar'
 import { CraftPanel } from './craft/CraftPanel'
 import { useFocus, useFreeField, useOpenRequests } from './inView'
 import { ModeRow } from './ModeRow'
+import { isToldIn } from './messages/errors'
 import { ChatMessageList } from './messages/MessageList'
 import { ChatsSidebar } from './sidebar/ChatsSidebar'
 import { useChatActions } from './useChatActions'
@@ -125,8 +126,7 @@ export function AIChatSection(props: AIChatSectionProps) {
     hasTargets: targets.length > 0,
   }
 
-  const last = messages.at(-1)
-  const isToldAbove = missingModel !== null && last?.role === 'model' && last.text.includes(missingModel)
+  const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
   const runBusy = activeRun !== null && activeRun.status !== 'waiting'
   const busy = isStreaming || runBusy || preparedRequest !== null
   return (

@@ -4,7 +4,7 @@ import { answerLabel, answersOf, firstChoices } from './cards/questions'
 import { linksIn, progressText } from './composer/links'
 import { matchingCommands } from './composer/useCommands'
 import { linksPending } from './composer/useDeferredSend'
-import { errorHint, errorStepLabel, errorText } from './messages/errors'
+import { errorHint, errorStepLabel, errorText, isToldIn } from './messages/errors'
 import { chatsMatching } from './sidebar/ChatsSidebar'
 import { relativeChatTime } from './sidebar/relativeChatTime'
 import { backendErrorFields, formatErrorReport, statusMeta } from './welcome/status'
@@ -116,4 +116,14 @@ test.each([
 ])('%s is told as: %s', (message, told) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(errorText(message)).toBe(told)
+})
+
+test.each([
+  ['an answer', { role: 'model', text: 'Das hat nicht geklappt: Kein Modell. Noch einmal?' }, true],
+  ['a notice', { role: 'system', content: 'Agent-Fehler: Kein Modell.' }, true],
+  ['the card of a film', { role: 'pro_error', message: 'Das Skript fehlt: Kein Modell.' }, true],
+  ['another request', { role: 'user', text: 'Kein Modell.' }, false],
+])('what is missing counts as told by %s', (_, message, isTold) => {
+  const end = { role: 'run_summary' }
+  expect(isToldIn([{ role: 'user', text: 'Wale' }, message, end] as never, 'Kein Modell.')).toBe(isTold)
 })

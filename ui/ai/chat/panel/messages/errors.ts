@@ -1,5 +1,5 @@
 import { inWords } from '@/common/reasons'
-import type { MessageOf } from '@/making/chat/messages'
+import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 
 const STEP_LABELS: Readonly<Record<string, string>> = {
   autovideo: 'KI-Video',
@@ -66,4 +66,17 @@ const HINTS: readonly [RegExp, string][] = [
 export function errorHint({ upstream_status: status, message }: MessageOf<'pro_error'>): string | null {
   const text = status == null ? message : `${status} ${message}`
   return HINTS.find(([pattern]) => pattern.test(text))?.[1] ?? null
+}
+
+/** Whether what came of the last request says this already. */
+export function isToldIn(messages: readonly ChatMessage[], sentence: string): boolean {
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  return messages.slice(asked + 1).some((message) => {
+    const {
+      text,
+      content,
+      message: failure,
+    } = message as { text?: string; content?: string; message?: string }
+    return [text, content, failure].some((said) => said?.includes(sentence))
+  })
 }

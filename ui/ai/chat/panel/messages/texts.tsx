@@ -27,7 +27,7 @@ export function ErrorBox({ message }: { message: MessageOf<'pro_error'> }) {
     >
       <Told text={errorText(message.message)} />
       {hint && <p className="text-muted text-xs">{hint}</p>}
-      {hint && <SettingsLink message={hint} />}
+      {!restored && <SettingsLink message={`${message.message} ${hint ?? ''}`} />}
       {restored && <RestoredNote next="„/continue“ startet den Lauf neu." />}
     </CardFrame>
   )
@@ -41,9 +41,12 @@ export const WarningBox = ({ message }: { message: MessageOf<'pro_warning'> }) =
 )
 
 export const Notice = ({ message }: { message: MessageOf<'system'> }) => (
-  <p className="text-center font-mono text-[11px] leading-4 text-muted whitespace-pre-wrap select-text wrap-anywhere">
-    {message.content}
-  </p>
+  <div className="flex flex-col items-center gap-1 *:self-center">
+    <p className="text-center font-mono text-[11px] leading-4 text-muted whitespace-pre-wrap select-text wrap-anywhere">
+      {message.content}
+    </p>
+    <SettingsLink message={message.content} />
+  </div>
 )
 
 export function TimingLine({ message }: { message: MessageOf<'pro_timing'> }) {
