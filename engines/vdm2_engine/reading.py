@@ -21,6 +21,14 @@ GROUND = 17
 ENVIRONMENT = {**os.environ, "OMP_THREAD_LIMIT": "1"}
 
 
+def longest_word(text):
+    return max(len(re.sub(r"\W", "", word)) for word in text.split())
+
+
+def is_short(text):
+    return longest_word(text) <= SHORT
+
+
 def lines_of(table):
     """Words of Tesseract's table as lines with their box, in pixels."""
     lines = {}
@@ -35,9 +43,8 @@ def lines_of(table):
         lines.setdefault(tuple(cells[2:5]), []).append((word, float(cells[10]), left, top, left + width, top + height))
     for words in lines.values():
         text = " ".join(word[0] for word in words)
-        longest = max(len(re.sub(r"\W", "", word[0])) for word in words)
         confidence = sum(word[1] for word in words) / len(words) / 100
-        if longest < 2 or (longest <= SHORT and confidence < SURE):
+        if longest_word(text) < 2 or (is_short(text) and confidence < SURE):
             continue
         box = [pick(word[side] for word in words) for side, pick in ((2, min), (3, min), (4, max), (5, max))]
         # Nobody can read less.

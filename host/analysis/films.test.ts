@@ -21,9 +21,9 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-/** A still picture with many details, for as long as wanted. */
+/** A still picture with many details, always the same, for as long as wanted. */
 const picture = (name: string, seed: number, seconds: number, size = '1280x720') =>
-  `cellauto=s=${size}:rule=${seed}:r=25:full=1,trim=end_frame=1,boxblur=6,loop=-1:1,setpts=N/25/TB,trim=duration=${seconds}[${name}]`
+  `cellauto=s=${size}:rule=${seed}:random_seed=${seed}013:r=25:full=1,trim=end_frame=1,boxblur=6,loop=-1:1,setpts=N/25/TB,trim=duration=${seconds}[${name}]`
 
 const small = 'scale=640:360'
 const near = (value: number, reach = 0.1) =>

@@ -10,9 +10,11 @@ import numpy as np
 from .. import programs
 from ..boxes import overlap
 from ..events import Timeline, moments
-from ..reading import read
+from ..reading import is_short, read
 from ..wire import EngineError
 
+# Waves and leaves look like a short word for a moment; one that is written there is read again, or surely.
+SURE_AT_ONCE = 0.93
 READERS = max(1, min(4, (os.cpu_count() or 2) // 2))
 SMALL = (320, 180)
 
@@ -24,6 +26,11 @@ def alike(first, second):
 def is_same(first, second):
     likeness = alike(first["text"], second["text"])
     return likeness > 0.75 and (overlap(first["bbox"], second["bbox"]) > 0.3 or len(first["text"]) > 5)
+
+
+def is_written(event):
+    things = event["things"]
+    return len(things) > 1 or not is_short(things[0]["text"]) or things[0]["confidence"] >= SURE_AT_ONCE
 
 
 class Ocr:
@@ -67,7 +74,8 @@ class Ocr:
                 written.cut(*gap)
             written.add(time, lines)
             frames.append({"time_s": time, "lines": len(lines)})
-        events = [self.describe(context, event) for event in written.finish(context.windows("ocr")[-1][1])]
+        seen = filter(is_written, written.finish(context.windows("ocr")[-1][1]))
+        events = [self.describe(context, event) for event in seen]
         return {
             "events": events,
             "unique_text": list(dict.fromkeys(event["text"] for event in events)),
