@@ -122,6 +122,7 @@ test.each([
   ['an answer', { role: 'model', text: 'Das hat nicht geklappt: Kein Modell. Noch einmal?' }, true],
   ['a notice', { role: 'system', content: 'Agent-Fehler: Kein Modell.' }, true],
   ['the card of a film', { role: 'pro_error', message: 'Das Skript fehlt: Kein Modell.' }, true],
+  ['the card of an earlier session', { role: 'pro_error', message: 'Kein Modell.', restored: true }, false],
   ['another request', { role: 'user', text: 'Kein Modell.' }, false],
 ])('what is missing counts as told by %s', (_, message, isTold) => {
   const end = { role: 'run_summary' }

@@ -68,15 +68,11 @@ export function errorHint({ upstream_status: status, message }: MessageOf<'pro_e
   return HINTS.find(([pattern]) => pattern.test(text))?.[1] ?? null
 }
 
-/** Whether what came of the last request says this already. */
+/** Whether what came of the last request says this already; an earlier session may be out of date. */
 export function isToldIn(messages: readonly ChatMessage[], sentence: string): boolean {
   const asked = messages.findLastIndex(({ role }) => role === 'user')
   return messages.slice(asked + 1).some((message) => {
-    const {
-      text,
-      content,
-      message: failure,
-    } = message as { text?: string; content?: string; message?: string }
-    return [text, content, failure].some((said) => said?.includes(sentence))
+    const said = message as { text?: string; content?: string; message?: string; restored?: boolean }
+    return !said.restored && [said.text, said.content, said.message].some((text) => text?.includes(sentence))
   })
 }
