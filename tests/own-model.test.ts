@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
@@ -41,18 +41,12 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await filled('Wale')
   await page.keyboard.press('Enter')
   await page.waitForSelector('text/Das hat nicht geklappt')
-  // The message has come up beside the field, and a click on it leaves people there.
   await page.focus(field)
-  const message = await page.waitForSelector('.gt-toast')
-  await untilAtRest(message!)
-  const lowest = (await message!.boundingBox())!
-  const typed = (await (await page.$(field))!.boundingBox())!
-  expect(lowest.y + lowest.height).toBeLessThanOrEqual(typed.y)
-  await message!.click()
-  await page.waitForSelector(`${field}:focus`)
+  await filled('Wale')
   expect(projects()).toEqual([])
 
   // The notice is gone with the address; its settings are not.
+  await click(page, 'button ::-p-text(Neuer Chat)')
   await click(page, 'p[role=alert] button')
   await click(page, 'input[aria-label="Adresse"]')
   await page.keyboard.type(`${llm.url}/v1`)
@@ -73,10 +67,22 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   llm.add('Wale im Meer')
   llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text: 'Wale' } } }] }, 'Der Titel steht da.')
   await click(page, field)
-  await filled('Wale')
+  await page.keyboard.type('Mach einen Titel über Wale')
   await page.keyboard.press('Enter')
   await page.waitForSelector('text/Der Titel steht da.')
   expect(projects()).toHaveLength(1)
+
+  // A message comes up beside the field, and a click on it leaves people there.
+  renameSync(join(foldersIn(folder).projectsRoot, projects()[0]!), join(folder, 'Verschoben'))
+  await click(page, 'button ::-p-text(Projekt öffnen)')
+  await page.focus(field)
+  const message = await page.waitForSelector('.gt-toast')
+  await untilAtRest(message!)
+  const lowest = (await message!.boundingBox())!
+  const typed = (await (await page.$(field))!.boundingBox())!
+  expect(lowest.y + lowest.height).toBeLessThanOrEqual(typed.y)
+  await message!.click()
+  await page.waitForSelector(`${field}:focus`)
 
   // It is still known after a restart, and its key is nowhere to be read.
   await app.stop()
