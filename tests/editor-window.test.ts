@@ -27,10 +27,24 @@ const open = async () => {
 }
 const savedTimeline = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
 const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent ?? '')
-const seconds = async () => {
-  const [, m, s, f] = (await textOf('[data-testid=monitor-timecode]')).split(':').map(Number)
+const secondsOf = (timecode: string) => {
+  const [, m, s, f] = timecode.split(':').map(Number)
   return m! * 60 + s! + f! / 30
 }
+const seconds = async () => secondsOf(await textOf('[data-testid=monitor-timecode]'))
+/** Notes from now on where the line over the timeline is, and what both clocks say right after it has moved. */
+const watchClocks = () =>
+  page.evaluateHandle(() => {
+    const line = document.querySelector<HTMLElement>('.timeline-playhead')!
+    const clocks = ['[data-testid=monitor-timecode]', 'button[title^="Timecode"]']
+    const note = () => ({
+      x: new DOMMatrix(line.style.transform).e,
+      codes: clocks.map((clock) => document.querySelector(clock)!.textContent!),
+    })
+    const notes = [note()]
+    new MutationObserver(() => notes.push(note())).observe(line, { attributeFilter: ['style'] })
+    return notes
+  })
 const sidebarWidth = () => page.$eval('aside', (element) => element.getBoundingClientRect().width)
 
 prepareChain(async () => {
@@ -44,6 +58,7 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   await card.click()
   await page.waitForSelector('text/×1')
 
+  const watched = await watchClocks()
   await page.keyboard.press('Space')
   await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(0.3))
   await page.keyboard.press('KeyK')
@@ -54,6 +69,13 @@ test('a picked film is one click away from the timeline, and the keys play it', 
     stopped = await seconds()
     expect(stopped).toBe(before)
   })
+  // However late a busy machine renders, the clocks say where the line is.
+  const notes = await watched.jsonValue()
+  const [start, end] = [notes[0]!.x, notes.at(-1)!.x]
+  for (const { x, codes } of notes) {
+    const frame = ((x - start) / (end - start)) * stopped * 30
+    for (const code of codes) expect(Math.abs(frame - 0.5 - secondsOf(code) * 30), code).toBeLessThan(0.6)
+  }
   await page.keyboard.press('ArrowRight')
   await vi.waitFor(async () => expect(await seconds()).toBeCloseTo(stopped + 1 / 30))
 

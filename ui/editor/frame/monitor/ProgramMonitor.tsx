@@ -8,7 +8,7 @@ import {
   useEditorSelector,
   usePlayheadContext,
   usePlayheadStatus,
-  usePlayheadTime,
+  usePlayheadText,
 } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, useOneStop } from '@/ui/shell/kit'
@@ -24,12 +24,8 @@ const ON_HOVER =
 const formatRate = (fps: number) => `${Number(fps.toFixed(3))} FPS`
 
 function MonitorTimecode({ fps }: { fps: number }) {
-  const time = usePlayheadTime()
-  return (
-    <span className="font-mono text-xs tabular-nums" data-testid="monitor-timecode">
-      {formatTimecode(Math.max(0, time), fps)}
-    </span>
-  )
+  const text = usePlayheadText((time) => formatTimecode(Math.max(0, time), fps))
+  return <span ref={text} className="font-mono text-xs tabular-nums" data-testid="monitor-timecode" />
 }
 
 function MonitorTitleBar({ projectName }: { projectName?: string | null }) {

@@ -72,3 +72,20 @@ export function usePlayheadTime({ maxHz = 0, enabled = true }: PlayheadTimeOptio
   }, [clock, maxHz, enabled])
   return time
 }
+
+/**
+ * Ref for an element whose text follows the playhead. The clock writes it directly: a busy machine renders late,
+ * and the text would stay behind the line.
+ */
+export function usePlayheadText(format: (time: number) => string) {
+  const clock = usePlayheadContext()
+  return (element: HTMLElement | null) => {
+    if (!element) return
+    const write = () => {
+      const text = format(clock.getTime())
+      if (element.textContent !== text) element.textContent = text
+    }
+    write()
+    return clock.subscribeTime(write)
+  }
+}

@@ -1,21 +1,21 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { formatSamples, formatTimecode, formatTimeDisplay, parseTypedTime } from '@/common/time'
-import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, usePlayheadText } from '@/ui/editor/state'
 import { TextEntry } from '../TextEntry'
 
 const DIGITS = '0 1 2 3 4 5 6 7 8 9'
 
 interface FieldProps {
-  value: number
   label: string
-  displayText: string
+  format(seconds: number): string
   fps: number
   onCycleMode(): void
-  onSeek(seconds: number): void
 }
 
-function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
+function TimecodeField({ label, format, fps, onCycleMode }: FieldProps) {
+  const { playhead } = useEditor()
+  const text = usePlayheadText(format)
   const [isEditing, setEditing] = useState(false)
   const clicks = useRef(0)
   const restoreMode = () => {
@@ -25,6 +25,7 @@ function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: 
   if (!isEditing) {
     return (
       <button
+        ref={text}
         type="button"
         title={`${label} — Click to cycle (TC / samples / frames). Double-click to edit.`}
         onClick={(event) => {
@@ -48,19 +49,17 @@ function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: 
           flushSync(() => setEditing(true))
         }}
         className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
-      >
-        {displayText}
-      </button>
+      />
     )
   }
   return (
     <TextEntry
-      initial={formatTimecode(value, fps)}
+      initial={formatTimecode(playhead.getTime(), fps)}
       label={label}
       title="Type timecode (HH:MM:SS:FF / MM:SS.ms / seconds / 1500f) — Enter to seek, Esc to cancel"
       onCommit={(text) => {
         const seconds = parseTypedTime(text, fps)
-        if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
+        if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) playhead.seek(seconds)
       }}
       onClose={() => {
         clicks.current = 0
@@ -74,14 +73,13 @@ function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: 
 const MODES = ['timecode', 'samples', 'frames'] as const
 const LABELS = { timecode: 'Timecode', samples: 'Audio Samples', frames: 'Frames' }
 
-/** The playhead's time in the chosen form; the only part of the toolbar that follows every frame. */
+/** The playhead's time in the chosen form. */
 export function PlayheadTimecode() {
   const editor = useEditor()
-  const time = usePlayheadTime()
   const fps = useEditorSelector((state) => state.fps) || 30
   const mode = useEditorSelector((state) => state.timelineDisplayMode) ?? 'timecode'
   const format = useEditorSelector((state) => state.timecodeFormat) ?? 'nonDropFrame'
-  const text =
+  const formatted = (time: number) =>
     mode === 'samples'
       ? formatSamples(time)
       : mode === 'frames'
@@ -89,11 +87,9 @@ export function PlayheadTimecode() {
         : formatTimeDisplay(time, fps, format)
   return (
     <TimecodeField
-      value={time}
       label={LABELS[mode]}
-      displayText={text}
+      format={formatted}
       fps={fps}
-      onSeek={editor.playhead.seek}
       onCycleMode={() => {
         const current = editor.getState().timelineDisplayMode ?? 'timecode'
         const next = MODES[(MODES.indexOf(current) + 1) % MODES.length]!
