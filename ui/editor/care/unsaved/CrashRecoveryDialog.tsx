@@ -1,15 +1,13 @@
 import { useState } from 'react'
-import { editorReducer } from '@/common/editing'
-import { loadProjectPayload } from '@/common/project'
 import type { UnsavedWork } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
-import { foundWork } from './journal'
+import { forgetWork, foundWork, recoverWork } from './journal'
 
 interface Props {
   recoveryData: UnsavedWork
-  onRecover: (data: UnsavedWork) => void | Promise<void>
+  onRecover: () => Promise<void>
   onDiscard: () => void
 }
 
@@ -27,7 +25,7 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
   const recover = async () => {
     setBusy(true)
     try {
-      await onRecover(recoveryData)
+      await onRecover()
     } catch (error) {
       console.error('[CrashRecovery] Restoring failed:', error)
     } finally {
@@ -70,25 +68,16 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
 
 /** Asks what shall become of work that the last run could not save. */
 export function CrashRecoveryDialog({ onClose }: DialogProps) {
-  const { apply, getState, view, saveProject } = useEditor()
+  const editor = useEditor()
   const work = useStoreSelector(foundWork, (found) => found)
   if (!work) return null
-  const forget = async () => {
-    const folder = view.get().currentProjectPath
-    foundWork.set(null)
+  const recover = async () => {
+    await recoverWork(editor, work)
     onClose()
-    if (folder) await globalThis.desktopApi?.timelineAPI.writeJournal(folder, null)
   }
-  const recover = async ({ timeline }: UnsavedWork) => {
-    const state = getState()
-    const payload = loadProjectPayload(timeline as never, view.get().projectManifest)
-    const restored = editorReducer(state, { type: 'LOAD_PROJECT', payload })
-    apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
-      label: 'Ungespeicherte Änderungen',
-    })
-    // Only what is saved may be forgotten.
-    if (!(await saveProject())) throw new Error('not saved')
-    await forget()
+  const discard = () => {
+    onClose()
+    void forgetWork(editor)
   }
-  return <RecoveryPrompt recoveryData={work} onRecover={recover} onDiscard={() => void forget()} />
+  return <RecoveryPrompt recoveryData={work} onRecover={recover} onDiscard={discard} />
 }

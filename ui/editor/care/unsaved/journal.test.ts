@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
+import { timelineStateOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { keepUnsavedWork, workWasSaved } from './journal'
+import { foundWork, keepUnsavedWork, recoverWork, workWasSaved } from './journal'
 
 const projectPath = '/projects/film'
 const opacity = (value: number): EditorAction => ({
@@ -63,7 +64,7 @@ function open({ takes = 0 } = {}) {
     const work = text && JSON.parse(text)
     return work && { steps: work.entries.length, opacity: work.timeline.tracks[0].clips[0].props.opacity }
   }
-  return { history, edit, startSave, kept, close, writes: () => writes }
+  return { history, view, edit, startSave, kept, close, writes: () => writes }
 }
 
 test.each([
@@ -112,6 +113,20 @@ test('work that the save on leaving could not write is there at the next start',
   vi.advanceTimersByTime(1000)
   close()
   expect(kept()).toEqual({ steps: 1, opacity: 80 })
+})
+
+test('restored work that the disk has no room for stays in the journal until it is saved, and is asked about once', async () => {
+  const { history, view, startSave, kept } = open()
+  const lost = project([track('v', [clip('a', 0, 4, { props: { opacity: 30 } })])])
+  const work = { entries: [{ timestamp: 1, label: 'Deckkraft' }], timeline: timelineStateOf(lost) }
+  foundWork.set(work)
+  vi.advanceTimersByTime(1000)
+  await recoverWork({ ...history, view, saveProject: async () => false } as never, work)
+  expect(foundWork.get()).toBeNull()
+  expect(history.getState().tracks[0]?.clips[0]?.props?.opacity).toBe(30)
+  expect(kept()).toEqual({ steps: 1, opacity: 30 })
+  startSave()()
+  expect(kept()).toBeNull()
 })
 
 test('a project that takes long to write is written now and then while edits go on, and soon after the last', () => {

@@ -1,5 +1,5 @@
-import { isSameWork } from '@/common/editing'
-import { CONTENT_FIELDS, type EditorState, timelineStateOf } from '@/common/project'
+import { editorReducer, isSameWork } from '@/common/editing'
+import { CONTENT_FIELDS, type EditorState, loadProjectPayload, timelineStateOf } from '@/common/project'
 import { createStore } from '@/common/store'
 import type { UnsavedWork } from '@/host/bridge'
 import type { SavedProject } from '@/ui/editor/features'
@@ -16,6 +16,27 @@ const GRAPHIC_DEPTH = 8
 
 /** What an application that ended unexpectedly left behind, while its user is asked about it. */
 export const foundWork = createStore<UnsavedWork | null>(null)
+
+export async function forgetWork({ view }: Pick<EditorContextValue, 'view'>) {
+  const folder = view.get().currentProjectPath
+  foundWork.set(null)
+  if (folder) await globalThis.desktopApi?.timelineAPI.writeJournal(folder, null)
+}
+
+/** Brings found work back. Only what is saved is forgotten: where the disk is full, the journal goes on with it. */
+export async function recoverWork(
+  editor: Pick<EditorContextValue, 'apply' | 'getState' | 'view' | 'saveProject'>,
+  { timeline }: UnsavedWork,
+) {
+  const state = editor.getState()
+  const payload = loadProjectPayload(timeline as never, editor.view.get().projectManifest)
+  const restored = editorReducer(state, { type: 'LOAD_PROJECT', payload })
+  editor.apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
+    label: 'Ungespeicherte Änderungen',
+  })
+  if (await editor.saveProject()) await forgetWork(editor)
+  else foundWork.set(null)
+}
 
 type SavedWork = Pick<SavedProject, 'state' | 'takenAt'>
 
@@ -83,6 +104,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   const unsubscribe = subscribe(() => {
     timer ??= setTimeout(record, Math.max(WRITE_AFTER_MS, rested - performance.now()))
   })
+  const unsubscribeFound = foundWork.subscribe(record)
   savers.set(folder, (work) => {
     saved = work
     // The save took the journal along; what came in the meantime is written anew.
@@ -97,6 +119,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   })
   return () => {
     unsubscribe()
+    unsubscribeFound()
     clearTimeout(timer)
     savers.delete(folder)
     // Whatever is left is removed by the save on leaving, and stays when that fails.
