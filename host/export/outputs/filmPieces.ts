@@ -14,8 +14,14 @@ const WORK_FOLDER = 'duz-capture'
  */
 export const workFolder = () => folderOfProcess(systemFolder('userData'), WORK_FOLDER)
 
-/** What all pieces of a film begin with: its own name may be as long as names can be. */
-const piecesOf = (outputPath: string) => besideFile(outputPath, `.seg${'0'.repeat(20)}`).slice(0, -20)
+/**
+ * What all pieces of a film begin with: its own name may be as long as names can be. The dot keeps them out of sight,
+ * for nobody should open or import half a film.
+ */
+const piecesOf = (outputPath: string) => {
+  const pieces = basename(besideFile(outputPath, `.seg${'0'.repeat(20)}`)).slice(0, -20)
+  return join(dirname(outputPath), `.${pieces}`)
+}
 
 /** A film is drawn in pieces that lie beside it, so that joining them needs no other disk. */
 export const pieceOf = (outputPath: string, firstFrame: number, extension = extname(outputPath)) =>
