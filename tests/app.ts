@@ -157,22 +157,31 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   return app
 }
 
-/** Until it stands still: a panel may slide in, and what loads pushes the rest along. */
+/** Until it stands still, where it can be used: a panel may slide in, and what loads pushes the rest along. */
 export const untilAtRest = (element: ElementHandle) =>
   element.evaluate(
-    (target) =>
+    (target, patience) =>
       new Promise<void>((settle) => {
+        const since = Date.now()
+        const isShut = () => (target as Element).closest('[inert]') !== null && Date.now() - since < patience
+        const isSliding = () =>
+          document.getAnimations().some((one) => {
+            const moved = one instanceof CSSTransition ? (one.effect as KeyframeEffect).target : null
+            return moved?.contains(target as Element)
+          })
         let before = ''
         const look = () => {
           const now = JSON.stringify((target as Element).getBoundingClientRect())
-          if (now === before) return settle()
+          if (now === before && !isShut() && !isSliding()) return settle()
           before = now
           requestAnimationFrame(look)
         }
         look()
         // Hidden pages have no frames, and some things never rest.
-        setTimeout(settle, 2000)
+        const giveUp = () => (isShut() ? setTimeout(giveUp, 500) : settle())
+        setTimeout(giveUp, 2000)
       }),
+    PATIENCE,
   )
 
 /** What a step needs may still be on its way; by itself the page only looks once. */

@@ -193,7 +193,7 @@ test('without a language model one sentence says what is missing', async () => {
     await other.page.waitForSelector('text/Dem KI-Chat fehlt ein Sprachmodell')
     await say(other, 'Ein Film über Wale')
     await other.page.waitForSelector('text/Das hat nicht geklappt')
-    const seen = await other.page.evaluate(() => document.body.innerText)
+    const seen = await other.page.evaluate(() => document.body.textContent)
     expect(seen.match(/fehlt ein Sprachmodell/g)).toHaveLength(1)
   } finally {
     await other.stop()

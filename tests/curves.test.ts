@@ -42,7 +42,17 @@ test('keyframes are bent, moved and deleted as curves, the clip stays', async ()
   await page.click('button[title^="Auto-Keyframe"]')
   await page.click('button[title^="More tools"]')
   await page.locator('[role^=menuitem]::-p-text(Graph Editor)').click()
-  await vi.waitFor(async () => expect(await marks()).toHaveLength(2))
+  let places = ''
+  await vi.waitFor(
+    async () => {
+      const [before, now] = [places, await marks()]
+      places = JSON.stringify(now)
+      expect(now).toHaveLength(2)
+      // The curves take their panel's size a moment after they have come.
+      expect(places).toBe(before)
+    },
+    { interval: 250 },
+  )
 
   // The value in the middle of a curve is what the inspector shows there.
   const before = await opacity()
