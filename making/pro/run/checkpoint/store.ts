@@ -35,3 +35,11 @@ export async function readCheckpoint(key: string | null): Promise<ProCheckpoint 
     .catch(() => null)
   return validCheckpoint(record, key)
 }
+
+/** Whether a file that was kept for later still lies there. */
+export const isThere = async (path: string) =>
+  (
+    await desktop()
+      .fs.exists(path)
+      .catch(() => null)
+  )?.exists === true

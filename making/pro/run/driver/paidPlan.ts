@@ -1,7 +1,6 @@
-import { desktop } from '@/host/bridge'
 import { keptRecordsFor } from '@/making/analysis'
 import type { SavedPlan } from '@/making/chat/saved'
-import { readCheckpoint, writeCheckpoint } from '../checkpoint'
+import { isThere, readCheckpoint, writeCheckpoint } from '../checkpoint'
 import type { ProWaveInput } from '../wave'
 
 /** Keeps the cut that a run without a director was given; what was spoken for it stays too. */
@@ -15,13 +14,6 @@ export async function keepPaidPlan(key: string | null, plan: SavedPlan | null, i
     ...(narration && { narration }),
   })
 }
-
-const isThere = async (path: string) =>
-  (
-    await desktop()
-      .fs.exists(path)
-      .catch(() => null)
-  )?.exists === true
 
 /** The cut that an earlier run of the same request was given and did not bring into the project. */
 export async function paidPlanBefore(

@@ -1,7 +1,7 @@
 import { desktop } from '@/host/bridge'
 import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import { proRunExists } from '@/making/pro/gateway'
-import { type ProCheckpoint, readCheckpoint, writeCheckpoint } from '../checkpoint'
+import { isThere, type ProCheckpoint, readCheckpoint, writeCheckpoint } from '../checkpoint'
 
 /** A voice that stands in its project. */
 export type SpokenText = Omit<NarrationOutcome, 'notes'>
@@ -9,13 +9,6 @@ export type SpokenText = Omit<NarrationOutcome, 'notes'>
 /** Nothing is written or spoken twice, also when the run is killed before its film is planned. */
 export const keepNarration = (key: string | null, known: NonNullable<ProCheckpoint['narration']>) =>
   writeCheckpoint(key, { phase: 'narration', narration: known })
-
-const isThere = async (path: string) =>
-  (
-    await desktop()
-      .fs.exists(path)
-      .catch(() => null)
-  )?.exists === true
 
 /** The film that goes with a voice, made anew from the voice where it has gone. */
 async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4File'] | null> {

@@ -88,15 +88,15 @@ function FailedVideo({ clip, style, address }: LayerProps) {
   useEffect(() => {
     isShown.current = true
     const forget = () => mediaErrors.set((all) => new Map([...all].filter(([key]) => key !== layerKey)))
-    let wasGone = false
     const look = async () => {
       const answer = await globalThis.desktopApi?.fs.exists(filePathOf(address)).catch(() => null)
       if (!answer || !isShown.current) return
       const key = `${layerKey} ${address}`
-      if (answer.exists && (wasGone || !triedAgain.has(key))) forget()
-      if (answer.exists) triedAgain.add(key)
-      else triedAgain.delete(key)
-      wasGone = !answer.exists
+      if (!answer.exists) triedAgain.delete(key)
+      else if (!triedAgain.has(key)) {
+        triedAgain.add(key)
+        forget()
+      }
     }
     if (isWatched) void look()
     const timer = isWatched ? setInterval(look, LOOK_EVERY_MS) : undefined
