@@ -79,6 +79,40 @@ test.each([
   expect([layout(history.getState(), 't1'), layout(history.getState(), 'a2')]).toEqual([pictures, sounds])
 })
 
+test('Q on the cut behind a chosen voice that runs on leaves it in step with its picture', () => {
+  const state = sample({ linkedPairs: [linkPair('A', 'S')], selectedClipId: 'S', selectedClipIds: ['S', 'A'] })
+  const tracks = state.tracks.map((track) =>
+    track.id === 'a2' ? { ...track, clips: [{ ...track.clips[0]!, start: 0, duration: 5 }] } : track,
+  )
+  const history = createEditorHistory({ ...state, tracks })
+  runCommand('timeline.rippleTrimPrev', history as CommandContext, { time: 4 })
+  expect(layout(history.getState(), 'a2')).toBe('S 0–5')
+})
+
+const music = (start: number, duration: number) => ({
+  id: 'a3',
+  name: 'Musik',
+  type: 'audio' as const,
+  clips: [clip('M', start, duration, { type: 'audio' })],
+})
+
+test.each([
+  ['timeline.rippleTrimPrev', 4, {}, /schon ein Schnitt/],
+  ['timeline.rippleTrimNext', 4, {}, /schon ein Schnitt/],
+  ['timeline.rippleTrimPrev', 4, { selectedClipId: 'A', selectedClipIds: ['A'] }, /schon ein Schnitt/],
+  ['timeline.rippleTrimNext', 4, { selectedClipId: 'B', selectedClipIds: ['B'] }, /schon ein Schnitt/],
+  ['timeline.rippleTrimPrev', 10, {}, /kein Clip/],
+  ['timeline.rippleTrimNext', 10, {}, null],
+] as const)('%s at %d s with %j leaves the music under pictures alone', (id, time, chosen, word) => {
+  const state = sample(chosen as never)
+  const history = createEditorHistory({ ...state, tracks: [...state.tracks, music(0, 16)] })
+  const said: string[] = []
+  runCommand(id, { ...(history as CommandContext), ui: { toastError: (text) => said.push(text) } }, { time })
+  expect(said).toEqual(word ? [expect.stringMatching(word)] : [])
+  expect(layout(history.getState(), 'a3')).toBe(word ? 'M 0–16' : 'M_a 0–10')
+  expect(layout(history.getState(), 'a2')).toBe('S 4–8')
+})
+
 test.each([
   ['timeline.rippleTrimPrev', 'B_b'],
   ['timeline.rippleTrimNext', 'B_a'],

@@ -121,6 +121,37 @@ export function findTargetClipAt(
   return undefined
 }
 
+/**
+ * What a ripple trim takes a piece of. A sound that nobody chose only where no picture lies over what would go:
+ * on a cut there is no picture to trim, and music and voices below it are not meant.
+ */
+export function rippleTrimTarget(
+  state: EditorState,
+  time: number,
+  half: 'head' | 'tail',
+): ClipAndTrack | undefined {
+  const target = findTargetClipAt(state, time)
+  if (target?.track.type !== 'audio') return target
+  const { clip } = target
+  if (clip.id === state.selectedClipId) {
+    const chosen = selectedClipIdsOf(state)
+    const pair = state.linkedPairs.find(
+      ({ videoClipId, audioClipId }) => audioClipId === clip.id && chosen.includes(videoClipId),
+    )
+    const picture = findClipAndTrack(state, pair?.videoClipId)
+    return !picture ? target : isInside(picture.clip, time) ? picture : undefined
+  }
+  const [from, to] = half === 'head' ? [clip.start, time] : [time, clipEnd(clip)]
+  const pictures = state.tracks.filter((track) => !track.locked && track.type !== 'audio')
+  const isCovered = pictures.some(({ clips }) =>
+    clips.some((picture) => picture.start < to - ROUNDING && clipEnd(picture) > from + ROUNDING),
+  )
+  if (!isCovered) return target
+  const isAt = (candidate: TimelineClip) => isInside(candidate, time)
+  const track = pictures.find((one) => isMainTrack(one) && one.clips.some(isAt))
+  return track && { clip: track.clips.find(isAt)!, track }
+}
+
 /** What a cut at a time cuts: the selection, else the patched tracks, else the main track. */
 export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
   const open = state.tracks.filter((track) => !track.locked)

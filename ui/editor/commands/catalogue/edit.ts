@@ -7,10 +7,10 @@ import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../pl
 import {
   commandTime,
   findClipAndTrack,
-  findTargetClipAt,
   frameTime,
   hasSelection,
   ROUNDING,
+  rippleTrimTarget,
   seekAction,
   sourceTimeOf,
   splitTargetClips,
@@ -34,6 +34,10 @@ const takesRange = () =>
   `Dazu braucht es einen Bereich mit Clips: Setze ${withKey('In-Punkt', 'playback.setInPoint')} und ${withKey('Out-Punkt', 'playback.setOutPoint')}.`
 
 const takesPlayheadInClip = () => 'Wähle einen Clip aus und setze die Abspielposition hinein.'
+
+/** On a cut, where the arrow keys put the playhead, there is nothing to take away. */
+const takesPlayheadBetweenEdges = () =>
+  'Setze die Abspielposition in den Clip, der geschnitten werden soll: Hier ist schon ein Schnitt oder kein Clip.'
 
 const planCopy = (state: EditorState): EditorAction[] => [
   ...(state.selectedClipIds.length || !state.selectedClipId
@@ -98,7 +102,7 @@ const planRippleTrim =
   (half: 'head' | 'tail') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
-    const clip = findTargetClipAt(state, time)?.clip
+    const clip = rippleTrimTarget(state, time, half)?.clip
     if (!clip) return null
     const suffix = half === 'head' ? '_a' : '_b'
     const trimmed = [clip]
@@ -296,6 +300,7 @@ export const editCommands: CommandDefinition[] = [
         payload: { clipId: clip.id, splitTime },
       }))
     },
+    takes: takesPlayheadBetweenEdges,
   },
   {
     id: 'timeline.splitAll',
@@ -356,6 +361,7 @@ export const editCommands: CommandDefinition[] = [
     ],
     step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
+    takes: takesPlayheadBetweenEdges,
   },
   {
     id: 'timeline.rippleTrimNext',
@@ -373,6 +379,7 @@ export const editCommands: CommandDefinition[] = [
     ],
     step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
+    takes: takesPlayheadBetweenEdges,
   },
   {
     id: 'timeline.extendEdit',
