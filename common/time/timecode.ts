@@ -25,27 +25,28 @@ export function formatTimecode(seconds: number, fps?: number): string {
   return `${sign(seconds)}${parts}${fps ? ':' : '.'}${padded(rest)}`
 }
 
-/** SMPTE drop-frame timecode: skips frame numbers, not frames, to keep up with the clock. */
-function formatDropFrameTimecode(seconds: number, fps = 29.97): string {
-  const [nominal, drop] = Math.abs(fps - 59.94) < 0.1 ? [60, 4] : [30, 2]
-  const count = Math.round(Math.abs(seconds) * fps)
-  const perMinute = nominal * 60 - drop
-  const perTenMinutes = 10 * perMinute + drop
-  const tens = Math.floor(count / perTenMinutes)
-  const inTen = count % perTenMinutes
-  const minutes = inTen < drop ? 0 : Math.floor((inTen - drop) / perMinute)
-  const number = count + drop * (9 * tens + minutes)
-  const clock = [
-    Math.floor(number / (nominal * 3600)),
-    Math.floor(number / (nominal * 60)) % 60,
-    Math.floor(number / nominal) % 60,
-  ]
-  return `${sign(seconds)}${clock.map((part) => padded(part)).join(':')};${padded(number % nominal)}`
+/** Whether television skips numbers at a rate, to keep up with the clock: 30 and 60 themselves need none of it. */
+export const dropsFrameNumbers = (fps: number): boolean =>
+  [29.97, 59.94].some((rate) => Math.abs(fps - rate) < 0.01)
+
+/** The label of a picture by its number. Dropping skips labels, not pictures. */
+export function frameTimecode(frame: number, fps: number, drops = false): string {
+  const nominal = Math.round(fps) || 30
+  const dropped = drops ? Math.round(nominal / 15) : 0
+  const perMinute = nominal * 60 - dropped
+  const perTenMinutes = 10 * perMinute + dropped
+  const inTen = frame % perTenMinutes
+  const minutes = inTen < dropped ? 0 : Math.floor((inTen - dropped) / perMinute)
+  const number = frame + dropped * (9 * Math.floor(frame / perTenMinutes) + minutes)
+  const seconds = Math.floor(number / nominal)
+  const clock = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60]
+  return `${clock.map((part) => padded(part)).join(':')}${drops ? ';' : ':'}${padded(number % nominal)}`
 }
 
 export function formatTimeDisplay(seconds: number, fps = 30, format: TimeFormat = 'nonDropFrame'): string {
   const hasDropFrames = Math.abs(fps - 29.97) < 0.1 || Math.abs(fps - 59.94) < 0.1
-  if (format === 'dropFrame' && hasDropFrames) return formatDropFrameTimecode(seconds, fps)
+  if (format === 'dropFrame' && hasDropFrames)
+    return sign(seconds) + frameTimecode(Math.round(Math.abs(seconds) * fps), fps, true)
   if (format === 'frames') return String(Math.round(Math.abs(seconds) * (fps || 30)))
   if (format === 'seconds') return `${seconds.toFixed(3)}s`
   return formatTimecode(seconds, fps)

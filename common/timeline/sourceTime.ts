@@ -1,17 +1,11 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
 import { isRemapped, type MediaItem, type TimelineClip, type TimeRemap } from '@/common/project'
 import { clipTimeToSourceTime, playedSourceLength, type SpeedTimeMap } from '@/common/speed'
+import { exactFrameRate } from '@/common/time'
 
 /** How far a computed time may miss the start of its frame, in frames. */
 const FRAME_TOLERANCE = 1e-3
 const UNKNOWN_RATE_NUDGE = 0.004
-
-/** Files say 29.97 where they mean 30000/1001; over an hour that is three frames. */
-function exactFrameRate(fps: number): number {
-  const whole = Math.ceil(fps)
-  const exact = (whole * 1000) / 1001
-  return Math.abs(exact - fps) < Math.min(0.005, whole - fps) ? exact : fps
-}
 
 export function mediaFrameRate(
   media: Pick<MediaItem, 'fps' | 'frameRate'> | null | undefined,
