@@ -101,6 +101,9 @@ export interface TimeRemap {
   curveLength?: number
 }
 
+/** What a clip is in a film that a run has made. */
+export type RunPart = 'cut' | 'insert' | 'sticker' | 'sound' | 'music' | 'voice' | 'caption' | 'ending'
+
 /** A clip on a track. `start` and `duration` are timeline seconds, in and out points source seconds. */
 export interface TimelineClip {
   id: string
@@ -111,6 +114,9 @@ export interface TimelineClip {
   name?: string
   /** The background run that it comes from, until somebody else changes it. */
   runId?: string
+  /** What a run laid it for, and what the run's plan calls it; both stay when it is changed, renamed or moved. */
+  runPart?: RunPart
+  planName?: string
 
   mediaId?: string | null
   url?: string | null
