@@ -5,7 +5,7 @@ export { computeEffectiveScale, follows, parentAmong, parentIdOf } from './effec
 export * from './looks'
 export * from './motionBlur'
 export * from './placement'
-export * from './shownPart'
+export { reachesFar } from './reachesFar'
 export * from './soundPlan'
 export * from './sourceStretch'
 export * from './sourceTime'

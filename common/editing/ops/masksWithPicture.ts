@@ -1,6 +1,6 @@
 import { fitInto, type Size } from '@/common/geometry'
+import { partShift } from '@/common/layout'
 import type { BezierMask, EditorState, MaskVertex, TimelineClip, TimelineTrack } from '@/common/project'
-import { partShift } from '@/common/timeline'
 import { mapKeeping, withClips } from './find'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })

@@ -1,8 +1,8 @@
 import { fitInto } from '@/common/geometry'
+import { fitOf } from '@/common/layout'
 import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
 import { COMPOSITOR_BLEND_INDEX, DEFAULT_LAYER_FX, type LayerFx } from '@/ui/render/gpu'
 import { drawnEffects } from '../layers/clipEffects'
-import { fitOf } from '../layers/effectFrame'
 import type { Scene } from '../layers/scene'
 import { placeOf } from '../layers/style'
 import { matteIdsOf } from '../panel/cutters'
@@ -41,8 +41,8 @@ export function placedLayer(clip: ActiveClip, scene: Scene, isPlaced = isOnlyPla
   if (!(blendMode in COMPOSITOR_BLEND_INDEX)) return null
 
   const place = placeOf(clip, scene)
-  if (!place || !(place.scale > 0) || place.flipX < 0 || place.flipY < 0) return null
-  const { x, y, scale, rotation, opacity } = place
+  if (!place || !(place.scaleX > 0) || place.scaleX !== place.scaleY) return null
+  const { x, y, scaleX: scale, rotation, opacity } = place
   const fitted = fitInto({ width: medium.width, height: medium.height }, scene, fitOf(clip))
   // What fills the frame beyond its edges is cut off there, and moves with the clip.
   if (fitted.width > scene.width + 1 || fitted.height > scene.height + 1) return null

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
+import { clipTimeOf } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
 import type { Scene } from './scene'
-import { clipTimeOf, inPixels } from './style'
+import { inPixels } from './style'
 
 function maskOf(clip: ActiveClip, scene: Scene) {
   const time = clipTimeOf(clip)

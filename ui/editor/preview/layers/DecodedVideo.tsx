@@ -1,8 +1,9 @@
 import type { VideoSample } from 'mediabunny'
 import { useCallback, useEffect, useRef } from 'react'
 import { getEffectDefinition } from '@/common/effects'
+import { blendingOf, blendsFrames } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
-import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { mediaFrameRate, seekTarget } from '@/common/timeline'
 import { hasTelevisionColours, pixelsOf } from '../frames/framePixels'
 import { FrameReader, type ReadFrame } from '../frames/frameReader'
 import { mixedPictures } from '../frames/mixedPictures'
@@ -20,12 +21,6 @@ interface Props extends PictureProps {
   isLive?: boolean
   onUndecodable(): void
 }
-
-const blendingOf = (clip: ActiveClip) => clip.frameBlending ?? clip.props?.frameBlending
-
-/** Whether slowed pictures are mixed instead of repeated. */
-export const blendsFrames = (clip: ActiveClip) =>
-  blendingOf(clip) === 'frame-mix' || blendingOf(clip) === 'pixel-motion'
 
 function paint(
   surface: HTMLCanvasElement,

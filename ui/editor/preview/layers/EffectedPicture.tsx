@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { shownPart } from '@/common/timeline'
+import { shownPart } from '@/common/layout'
 import { cx } from '@/ui/shell/kit'
 import { drawnEffects, withoutViews } from './clipEffects'
 import { fitClass } from './fitClass'

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { clipTimeOf } from '@/common/layout'
 import { emitterSettings, ParticleSystem } from '@/ui/render/particles'
-import { clipTimeOf } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 

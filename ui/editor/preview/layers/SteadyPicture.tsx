@@ -1,29 +1,16 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { fitInto } from '@/common/geometry'
-import { correctionAt } from '@/common/motion'
-import type { Stabilization } from '@/common/project'
+import {
+  blendsFrames,
+  fittedPicture,
+  pictureTimeOf,
+  reframeStyle,
+  steadyingOf,
+  steadyMove,
+} from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
-import { partShift } from '@/common/timeline'
 import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
-import { blendsFrames } from './DecodedVideo'
-import { fitOf } from './effectFrame'
 import type { Scene } from './scene'
-import { pictureTimeOf } from './style'
-import { reframeStyle } from './style/reframe'
-
-const isOn = (record: Stabilization | undefined): record is Stabilization =>
-  record?.status === 'applied' && record.corrections.length > 0
-
-/** The move of the picture that a source shows at a time, in pixels of the frame. */
-function moveAt(record: Stabilization, time: number, scale: number, hasPicturesBetween = false): string {
-  const move = correctionAt(record, time, hasPicturesBetween)
-  if (!move) return ''
-  const zoom = 1 / (record.cropRect?.width || 1)
-  const { translateX, translateY, rotation, scaleX, scaleY } = move
-  const way = `translate(${(translateX * scale).toFixed(2)}px, ${(translateY * scale).toFixed(2)}px)`
-  return `scale(${zoom.toFixed(5)}) ${way} rotate(${rotation}deg) scale(${scaleX}, ${scaleY})`
-}
 
 const mediaSizeOf = ({ mediaItem }: ActiveClip) =>
   mediaItem?.width && mediaItem.height ? { width: mediaItem.width, height: mediaItem.height } : null
@@ -41,11 +28,11 @@ interface SteadyPictureProps {
 export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
   const { elements } = usePreviewScope()
   const moved = useRef<HTMLDivElement>(null)
-  const record = isOn(clip.stabilization) ? clip.stabilization : null
+  const record = steadyingOf(clip)
   const { width = 0, height = 0 } = record ?? {}
   const own = mediaSizeOf(clip)
   const size = width && height ? { width, height } : own
-  const drawn = size ? fitInto(size, scene, fitOf(clip)) : scene
+  const drawn = size ? fittedPicture(clip, size, scene) : { ...scene, x: 0, y: 0 }
   const scale = width ? drawn.width / width : 1
   // The pictures of a copy that runs backwards have times of their own.
   const isPlaying = Boolean(record) && scene.playing && !scene.exportMode && !playsReversedCopy(clip)
@@ -55,7 +42,7 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
 
   useLayoutEffect(() => {
     if (isPlaying) return
-    const move = record && moveAt(record, pictureTimeOf(clip), scale, hasPicturesBetween)
+    const move = record && steadyMove(record, pictureTimeOf(clip), scale, hasPicturesBetween)
     moved.current!.style.transform = move ?? ''
   })
   // A playing element tells which picture it shows; the playhead may be one ahead of it.
@@ -64,14 +51,13 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
     if (!isPlaying || !record || !video) return
     let request = 0
     const follow = (_: number, { mediaTime }: { mediaTime: number }) => {
-      if (moved.current) moved.current.style.transform = moveAt(record, mediaTime, scale)
+      if (moved.current) moved.current.style.transform = steadyMove(record, mediaTime, scale)
       request = video.requestVideoFrameCallback(follow)
     }
     request = video.requestVideoFrameCallback(follow)
     return () => video.cancelVideoFrameCallback(request)
   }, [isPlaying, record, scale, elements, clip.layerKey])
 
-  const shift = partShift(clip, drawn, scene)
   const edge = (own: number, frame: number) => `${Math.max(0, (50 * (frame - own)) / frame).toFixed(3)}%`
   return (
     <div
@@ -87,7 +73,7 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
         ref={moved}
         className="group/picture absolute inset-0"
         // The picture's own middle, which lies elsewhere when another part of it is shown.
-        style={{ transformOrigin: `calc(50% + ${shift.x}px) calc(50% + ${shift.y}px)` }}
+        style={{ transformOrigin: `calc(50% + ${drawn.x}px) calc(50% + ${drawn.y}px)` }}
       >
         {children}
       </div>

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { clipTimeOf } from '@/common/layout'
 import type { EffectInstance, MediaItem, SpeedSettings, TimelineClip } from '@/common/project'
 import { frameIndexAt, visibleClipsAt } from '@/common/timeline'
 import { applyEffectStack } from '@/ui/render/effects'
 import { earlierMoments } from './earlierMoments'
-import { clipTimeOf } from './style'
 
 const held = (headStart?: number): EffectInstance => ({
   instanceId: 'i',

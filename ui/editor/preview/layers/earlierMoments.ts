@@ -1,9 +1,9 @@
+import { clipTimeOf } from '@/common/layout'
 import { type EffectInstance, isRemapped } from '@/common/project'
 import { clipWays } from '@/common/speed'
 import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget, shownFrameTime } from '@/common/timeline'
 import { earlierFramesOf } from '@/ui/render/effects'
 import { elementTimeOf } from '../media/address'
-import { clipTimeOf } from './style'
 
 /** Frames that a clip had at the project's rate, for effects that look back. */
 export function earlierMoments(clip: ActiveClip, effects: readonly EffectInstance[], fps: number) {

@@ -1,18 +1,16 @@
-import { fitInto, type Size } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
+import { clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
 import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { partShift } from '@/common/timeline'
 import { type ClipNames, type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
-import { clipTimeOf, pictureTimeOf } from './style'
 
 /** Masks lie on the frame, wherever the part of the picture is that fills it. */
 function masksOnPart(masks: BezierMask[], clip: ActiveClip, frame: Size, picture: Size): BezierMask[] {
-  const shift = partShift(clip, picture, frame)
-  if (!shift.x && !shift.y) return masks
-  const drawn = fitInto(picture, frame, fitOf(clip))
-  const [x, y] = [(100 * shift.x) / drawn.width, (100 * shift.y) / drawn.height]
+  const drawn = fittedPicture(clip, picture, frame)
+  if (!drawn.x && !drawn.y) return masks
+  const [x, y] = [(100 * drawn.x) / drawn.width, (100 * drawn.y) / drawn.height]
   const vertices = (mask: BezierMask) =>
     mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x - x, y: vertex.y - y }))
   return masks.map((mask) => ({ ...mask, vertices: vertices(mask) }))
@@ -51,8 +49,6 @@ export const effectFrameOf = (
   frequencyData: scene.sound?.frequencyData,
   ...changes,
 })
-
-export const fitOf = (clip: ActiveClip) => (clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {
   if (picture instanceof HTMLVideoElement) return [picture.videoWidth, picture.videoHeight]

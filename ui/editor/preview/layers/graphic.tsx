@@ -1,11 +1,11 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { extentOf } from '@/common/basics'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
+import { ownTimeOf } from '@/common/layout'
 import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/render/graphics'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
-import { ownTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 
 interface Size {

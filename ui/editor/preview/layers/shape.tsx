@@ -1,10 +1,11 @@
 import { type CSSProperties, useId } from 'react'
 import { shapePropsOf } from '@/common/graphics'
+import { clipPropertyAt, clipTimeOf } from '@/common/layout'
 import type { MaskVertex } from '@/common/project'
 import { expressionOffsets } from '@/ui/render/expressions'
 import { buildShapeSvg, type ShapeMoment } from '@/ui/render/shapes'
 import { ShapeParticles } from './ShapeParticles'
-import { clipPropertyAt, clipTimeOf, expressionContext, inPixels } from './style'
+import { expressionContext, inPixels } from './style'
 import type { LayerKind, LayerProps } from './types'
 
 /** How much farther the expressions of the place will have moved a clip after some seconds. */

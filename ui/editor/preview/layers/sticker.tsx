@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { loopTimeOf } from '@/common/layout'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
 import { AnimatedPicture } from './AnimatedPicture'
-import { loopTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 

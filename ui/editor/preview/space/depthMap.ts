@@ -1,10 +1,10 @@
 import { fitInto } from '@/common/geometry'
+import { fitOf, isInSpace } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { Pixels } from '@/ui/render/effects'
-import { fitOf } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
-import { clipLayerStyle, expressionOffsetsOf, isInSpace } from '../layers/style'
+import { clipLayerStyle, expressionOffsetsOf } from '../layers/style'
 import type { PreviewElements } from '../panel/previewScope'
 import { transformMatrix } from './placement'
 
@@ -22,6 +22,7 @@ export function depthMapOf(
   const offsets = expressionOffsetsOf(clip, scene)
   const { transform } = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const place = transformMatrix(transform, scene)
+  if (!place) return null
   const shown = fitInto({ width, height }, scene, fitOf(clip))
   const range = Math.max(scene.width, scene.height)
   const code = 255 / range

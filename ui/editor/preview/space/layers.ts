@@ -1,4 +1,5 @@
 import { fitInto } from '@/common/geometry'
+import { clipPropertyAt, fitOf, partShift } from '@/common/layout'
 import {
   type MeshData,
   multiplyMat4,
@@ -9,12 +10,11 @@ import {
   type Vec3,
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { partShift } from '@/common/timeline'
 import type { LayerPicture } from '@/ui/render/space'
-import { fitOf, isDrawable, sizeOfPicture } from '../layers/effectFrame'
+import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
-import { type ClipLayerStyle, clipLayerStyle, clipPropertyAt, expressionOffsetsOf } from '../layers/style'
+import { type ClipLayerStyle, clipLayerStyle, expressionOffsetsOf } from '../layers/style'
 import type { PictureElement, PreviewElements } from '../panel/previewScope'
 import { modelPlacement, transformMatrix } from './placement'
 
@@ -107,6 +107,7 @@ export function spaceView(
       wholePictureSize(clip, elements),
     )
     const place = transformMatrix(style.transform, scene)
+    if (!place) continue
     const { meshes } = (clip.modelData ?? clip.props?.modelData ?? {}) as { meshes?: readonly MeshData[] }
     const material = materialOf(clip, meshes !== undefined)
     const add = (layer: Pick<SpaceLayer, 'modelMatrix' | 'meshes' | 'color'>, picture?: LayerPicture) => {

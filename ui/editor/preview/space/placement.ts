@@ -1,3 +1,4 @@
+import { matrixOfText } from '@/common/layout'
 import {
   type Mat4,
   type MeshData,
@@ -12,25 +13,9 @@ interface Frame {
   height: number
 }
 
-/**
- * A layer's transform as numbers. Shares of the frame, which transitions use, become pixels first; what makes the
- * distance smaller is left to the viewer.
- */
-export function transformMatrix(transform: string, { width, height }: Frame): Mat4 {
-  const measured = transform.replace(/perspective\([^)]*\)/g, '').replace(
-    /(translate(?:X|Y|3d)?)\(([^)]*)\)/g,
-    (_, name: string, list: string) =>
-      `${name}(${list
-        .split(',')
-        .map((part, axis) => {
-          if (!part.trim().endsWith('%')) return part
-          const length = name === 'translateY' || axis === 1 ? height : width
-          return `${(Number.parseFloat(part) / 100) * length}px`
-        })
-        .join(',')})`,
-  )
-  return [...new DOMMatrix(measured || 'none').toFloat64Array()]
-}
+/** A layer's transform as numbers, without what makes the distance smaller: that is left to the viewer. */
+export const transformMatrix = (transform: string, frame: Frame): Mat4 | null =>
+  matrixOfText(transform.replace(/perspective\([^)]*\)/g, ''), frame)
 
 /** Share of the frame's shorter side that a model fills at its full scale. */
 export const MODEL_SHARE = 0.5

@@ -1,4 +1,5 @@
 import { clipRectToCssInset } from '@/common/frame'
+import { isInSpace } from '@/common/layout'
 import { type ActiveClip, motionBlurSettings } from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { vignetteOf } from '@/ui/render/looks'
@@ -7,7 +8,6 @@ import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
-import { isInSpace } from '../layers/style'
 import { matteIdsOf } from '../panel/cutters'
 
 /** Kinds whose picture can be taken along; the page tilts all others by itself. */

@@ -1,11 +1,14 @@
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { breaksAtFrame, writtenTitle } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 
 interface InlineTextEditorProps {
   clip: TimelineClip
+  /** Seconds after its start. */
+  time: number
   /** What draws the clip's text now. */
   element: HTMLElement
   /** The canvas around it. */
@@ -33,8 +36,6 @@ const MIN_HEIGHT = 24
 /** Screen pixels that the hint takes, and those between it and the text. */
 const HINT_HEIGHT = 18
 const HINT_GAP = 12
-
-const textOf = ({ props, title }: TimelineClip) => String(props?.text || title || '')
 
 /** Where the lines break, as they will in the title. */
 function linesOf(clip: TimelineClip, drawn: CSSStyleDeclaration, width: number, most: number): CSSProperties {
@@ -72,13 +73,13 @@ function keepInside(field: HTMLElement, at: number, container: HTMLElement) {
 }
 
 /** Lets the user write on the picture, over the text as it is drawn. */
-export function InlineTextEditor({ clip, element, container, unit, onCommit }: InlineTextEditorProps) {
+export function InlineTextEditor({ clip, time, element, container, unit, onCommit }: InlineTextEditorProps) {
   const dispatch = useDispatch()
   const field = useRef<HTMLDivElement>(null)
   const hint = useRef<HTMLParagraphElement>(null)
   const isDone = useRef(false)
   const [style] = useState(() => placeOver(clip, element, container))
-  const [before] = useState(() => textOf(clip))
+  const [before] = useState(() => textOf(clip, time))
 
   useLayoutEffect(() => {
     element.style.visibility = 'hidden'
@@ -115,7 +116,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     const text = field.current?.textContent?.trim() ?? ''
     if (isSaved && text && text !== before) {
       const props = writtenTitle(clip, text, container.offsetWidth)
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
     }
     onCommit(isSaved)
   }

@@ -1,18 +1,21 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { useDispatch } from '@/ui/editor/state'
 import type { CanvasPoint } from './textClips'
 
 interface TextFieldProps {
   clip: TimelineClip
+  /** Seconds after its start. */
+  time: number
   anchor: CanvasPoint
   onEnd: () => void
 }
 
 /** Edits a text that is not drawn at the moment. */
-export function TextField({ clip, anchor, onEnd }: TextFieldProps) {
+export function TextField({ clip, time, anchor, onEnd }: TextFieldProps) {
   const dispatch = useDispatch()
-  const [before] = useState(String(clip.props?.text || clip.title || ''))
+  const [before] = useState(textOf(clip, time))
   const [typed, setTyped] = useState(before)
   const isDone = useRef(false)
   const end = (isSaved: boolean) => {
@@ -20,7 +23,10 @@ export function TextField({ clip, anchor, onEnd }: TextFieldProps) {
     isDone.current = true
     const text = typed.trim()
     if (isSaved && text && text !== before)
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
+      dispatch({
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId: clip.id, time, props: { text, title: text } },
+      })
     onEnd()
   }
   const onKeyDown = (event: KeyboardEvent) => {

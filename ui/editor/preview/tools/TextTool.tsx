@@ -1,5 +1,6 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
+import { clipLocalTime } from '@/common/editing/effects'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
@@ -127,6 +128,7 @@ function EditSurface({ clip, currentTime, canvasWidth, canvasHeight, unit, onEnd
     const container = place.current!.closest<HTMLElement>('[data-preview-container]')
     if (container) setFound({ container, element: drawnText(container, clip.id) })
   }, [clip.id])
+  const [time] = useState(() => clipLocalTime(clip, currentTime))
   const anchor = middleOf(clip, currentTime, { width: canvasWidth, height: canvasHeight })
   return (
     <>
@@ -134,13 +136,14 @@ function EditSurface({ clip, currentTime, canvasWidth, canvasHeight, unit, onEnd
       {found?.element && (
         <InlineTextEditor
           clip={clip}
+          time={time}
           element={found.element}
           container={found.container}
           unit={unit}
           onCommit={onEnd}
         />
       )}
-      {found && !found.element && <TextField clip={clip} anchor={anchor} onEnd={onEnd} />}
+      {found && !found.element && <TextField clip={clip} time={time} anchor={anchor} onEnd={onEnd} />}
     </>
   )
 }

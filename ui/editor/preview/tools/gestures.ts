@@ -1,6 +1,6 @@
 import { tenths } from '@/common/basics'
+import type { Placement } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
-import type { Placement } from '../layers/style'
 import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapToClipRects } from './snapping'
 
 export type Handle = 'tl' | 'tr' | 'br' | 'bl' | 'tm' | 'bm' | 'ml' | 'mr' | 'rotate'

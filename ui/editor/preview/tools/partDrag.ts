@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
+import { fitOf, hiddenRoom, shownPart } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { hiddenRoom, shownPart } from '@/common/timeline'
 
 interface Size {
   width: number
@@ -10,7 +10,7 @@ interface Size {
 
 /** Whether some of a clip's picture lies beyond the frame that it fills. */
 export function hasHiddenPart({ props, mediaItem }: ActiveClip, canvas: Size): boolean {
-  if (props?.fitMode !== 'cover' || !mediaItem?.width || !mediaItem.height) return false
+  if (fitOf({ props }) !== 'cover' || !mediaItem?.width || !mediaItem.height) return false
   const { width, height } = hiddenRoom({ width: mediaItem.width, height: mediaItem.height }, canvas)
   return Math.max(width, height) > 1
 }

@@ -1,13 +1,11 @@
-import { evaluateClipAnimation } from '@/common/animations'
+import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
+import { clipTimeOf, leaderSteps, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
-import { stripTypewriterIn } from '@/ui/render/text'
-import { clipTimeOf } from '../layers/style'
-import { parentTransforms } from '../layers/style/parents'
 import type { DrawnBox } from './boxes'
 
 /** Turns and scales from the clips that a clip follows, as far as they change its own ways. */
 export const leaderOf = (clip: ActiveClip, clips: readonly ActiveClip[]) =>
-  new DOMMatrix(parentTransforms(clip, clips).join(' '))
+  new DOMMatrix(transformText(leaderSteps(clip, clips)))
 
 /** Where a clip stands when its animation is through, told from where it is drawn now. */
 export function restingBox(box: DrawnBox, clip: ActiveClip, clips: readonly ActiveClip[]): DrawnBox {

@@ -1,11 +1,11 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
+import { placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
-import { placementOf } from '../layers/style'
 import { usePreviewScope } from '../panel/previewScope'
 import { boundsOf, croppedBox, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import {

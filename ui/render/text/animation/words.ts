@@ -1,20 +1,10 @@
 import type { CSSProperties } from 'react'
-import type { ClipAnimation, ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
+import type { ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
 import { splitWords } from '../fit/tokens'
 import type { AnimatedTextUnit } from './types'
 import { type WordAnimation, wordInStyle } from './wordIn'
 
-const TYPEWRITER_IN_PRESET = 'typewriter-in'
-
 type TextClip = Pick<TimelineClip, 'type' | 'animation' | 'props'>
-
-export const isTypewriterIn = (clip: TextClip) =>
-  clip.type === 'text' && clip.animation?.in?.presetId === TYPEWRITER_IN_PRESET
-
-/** The clip's animation without what the text draws by itself. */
-export function stripTypewriterIn(clip: TextClip): ClipAnimation | undefined {
-  return isTypewriterIn(clip) ? { ...clip.animation, in: null } : clip.animation
-}
 
 export interface WordRangeStyle {
   from: number

@@ -1,9 +1,8 @@
 import { interpolateKeyframes } from '@/common/easing'
+import { clipPropertyAt, clipTimeOf, storedNumber } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
-import { clipPropertyAt, clipTimeOf } from './property'
-import { storedNumber } from './shapePlace'
 
 /** Keyed parameters as they stand now: a control can be animated. */
 const effectsNow = ({ effectInstances, timelineClipTime, clipTime }: ActiveClip) =>

@@ -1,5 +1,3 @@
 export * from './clipLayerStyle'
 export * from './expressions'
 export * from './pixels'
-export * from './property'
-export { storedNumber } from './shapePlace'

@@ -25,26 +25,31 @@ describe('the layer of a clip', () => {
     [
       'placed',
       { props: { posX: 10, posY: -5, scale: 50, rotation: 30, opacity: 80, flipH: true }, trackGauge: 50 },
-      { x: 10, y: -5, scale: 0.5, rotation: 30, flipX: -1, flipY: 1, opacity: 0.4 },
+      { x: 10, y: -5, scaleX: -0.5, scaleY: 0.5, rotation: 30, opacity: 0.4 },
     ],
     [
       'on its way',
       { props: { scale: 30 }, keyframes: { posX: line(0, 100), opacity: line(100, 40) } },
-      { x: 50, y: 0, scale: 0.3, rotation: 0, flipX: 1, flipY: 1, opacity: 0.7 },
+      { x: 50, y: 0, scaleX: 0.3, scaleY: 0.3, rotation: 0, opacity: 0.7 },
     ],
     ['turned in space', { props: { rotationX: 20 }, enable3D: true }, null],
     ['cropped', { props: { cropLeft: 10 } }, null],
-    ['a shape, which stretches', { type: 'shape', props: { scaleX: 50 } }, null],
+    [
+      'a shape, which stretches',
+      { type: 'shape', props: { scaleX: 50 } },
+      { x: 0, y: 0, scaleX: 0.5, scaleY: 1, rotation: 0, opacity: 1 },
+    ],
+    ['a shape, which leans', { type: 'shape', props: { skew: 20 } }, null],
   ])('of a clip that is %s, the numbers say what the style does', (_, extra, place) => {
     const subject = clip(extra)
     const scene = { clips: [subject], fps: 30, width: 1920, height: 1080 } as unknown as Scene
     const found = placeOf(subject, scene)
     expect(found).toEqual(place)
     if (!found) return
-    const { x, y, scale, flipX, flipY, rotation, opacity } = found
+    const { x, y, scaleX, scaleY, rotation, opacity } = found
     expect(clipLayerStyle(subject, scene)).toEqual({
       opacity,
-      transform: `translate(${x}px, ${y}px) scale(${scale * flipX}, ${scale * flipY}) rotate(${rotation}deg)`,
+      transform: `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY}) rotate(${rotation}deg)`,
     })
   })
 
@@ -86,7 +91,7 @@ describe('the layer of a clip', () => {
     const frame = { clips: [], fps: 30, width: 1920, height: 1080 } as unknown as Scene
     const transformOf = (extra: Partial<ActiveClip>) => clipLayerStyle(clip(extra), frame).transform
     const whip = { speed: { rate: 4, transition: { effectId: 'whip', intensity: 50 } } }
-    expect(transformOf(whip)).toMatch(/^translate\(-1\.896px, 0\.000px\) scale\(1\.04686\) translate\(15px/)
+    expect(transformOf(whip)).toMatch(/^translate\(-1\.896px, 0px\) scale\(1\.04686, 1\.04686\) translate\(15px/)
     expect(transformOf({ ...whip, props: { scale: 50 } })).toMatch(/^translate\(15px/)
     const animation = { in: { presetId: 'slide-in-left', durationMs: 4000 } }
     expect(transformOf({ animation })).toBe(transformOf({ animation, props: { fitContain: true } }))

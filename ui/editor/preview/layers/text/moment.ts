@@ -1,4 +1,5 @@
-import type { ClipProps, Keyframe } from '@/common/project'
+import type { ClipProps } from '@/common/project'
+import { textOf } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
 import { runCustomCode } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
@@ -24,21 +25,10 @@ export function animationTime(elapsed: number, duration: number, props: ClipProp
   return intro + Math.max(0, elapsed - (duration - outro))
 }
 
-function keyedText(clip: ActiveClip, text: string, time: number): string {
-  const { sourceTextKeyframes, keyframes } = clip
-  const list: readonly Pick<Keyframe<unknown>, 'time' | 'value'>[] = sourceTextKeyframes?.length
-    ? sourceTextKeyframes
-    : (keyframes?.content ?? [])
-  const reached = list.findLastIndex((keyframe, i) => i === 0 || keyframe.time <= time)
-  const said = String(list[reached]?.value ?? '')
-  // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
-  return reached > 0 ? said : said || text
-}
-
 /** What a text clip says at a time of its animation. */
 export function textAt(clip: ActiveClip, scene: Scene, time: number): string {
   const { props = {} } = clip
-  const text = keyedText(clip, String(props.text || clip.title || ''), time)
+  const text = textOf(clip, time)
   const code = props.contentExpression
   if (typeof code !== 'string' || !code) return text
   const { headStart, length } = runOf(clip)

@@ -1,3 +1,4 @@
+import { isTypewriterIn } from '@/common/animations'
 import type { ActiveClip } from '@/common/timeline'
 import {
   type AnimatedTextUnit,
@@ -6,7 +7,6 @@ import {
   hasActiveWordHighlight,
   hasWordStyles,
   hasWordTimes,
-  isTypewriterIn,
   type TextAnimator,
   wordLevelStyles,
 } from '@/ui/render/text'

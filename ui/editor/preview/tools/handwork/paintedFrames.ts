@@ -1,6 +1,6 @@
+import { pictureTimeOf } from '@/common/layout'
 import type { PaintStroke } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { pictureTimeOf } from '../../layers/style'
 
 /** Behind the end of any film: the clip may yet be made longer. */
 const LAST_FRAME = 1e9

@@ -1,4 +1,5 @@
 import { shapePropsOf } from '@/common/graphics'
+import { isInSpace } from '@/common/layout'
 import {
   multiplyMat4,
   projectPointToViewport,
@@ -10,7 +11,7 @@ import {
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../../layers/scene'
-import { clipLayerStyle, expressionOffsetsOf, isInSpace } from '../../layers/style'
+import { clipLayerStyle, expressionOffsetsOf } from '../../layers/style'
 import { MODEL_SHARE, transformMatrix } from '../../space/placement'
 
 interface Size {
@@ -33,15 +34,17 @@ function measureOf(clip: ActiveClip, { width, height }: Size): Vec3 {
 
 /** The clips that stand in space, as boxes; a picture is a flat one. */
 export const piecesOf = (clips: readonly ActiveClip[], scene: Scene): SpacePiece[] =>
-  clips.filter(isInSpace).map((clip) => {
+  clips.filter(isInSpace).flatMap((clip) => {
     const { transform } = clipLayerStyle(clip, scene, expressionOffsetsOf(clip, scene))
     const measure = measureOf(clip, scene)
-    const place = multiplyMat4(transformMatrix(transform, scene), scalingMat4(...measure))
+    const stand = transformMatrix(transform, scene)
+    if (!stand) return []
+    const place = multiplyMat4(stand, scalingMat4(...measure))
     const depths = measure[2] ? [-0.5, 0.5] : [0]
     const corners = depths.flatMap((z) =>
       [-0.5, 0.5].flatMap((y) => [-0.5, 0.5].map((x) => transformVec3(place, [x, y, z]))),
     )
-    return { clip, middle: transformVec3(place, [0, 0, 0]), corners }
+    return [{ clip, middle: transformVec3(place, [0, 0, 0]), corners }]
   })
 
 /** The frame and who looks at it. */

@@ -1,12 +1,17 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
-import { invertMatrix4, type SpaceCamera, type SpaceViewName, type Vec3, wayInView } from '@/common/space'
+import { clipPropertyAt, leaderSteps, matrixOf } from '@/common/layout'
+import {
+  IDENTITY,
+  invertMatrix4,
+  type SpaceCamera,
+  type SpaceViewName,
+  type Vec3,
+  wayInView,
+} from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import type { Scene } from '../../layers/scene'
-import { clipPropertyAt } from '../../layers/style'
-import { parentTransforms } from '../../layers/style/parents'
-import { transformMatrix } from '../../space/placement'
 import type { SpacePiece } from './pieces'
 
 interface Drag {
@@ -29,7 +34,7 @@ const placeOf = (clip: ActiveClip): Vec3 => [
 
 /** A way in the scene as one of the clip's own place, which another clip may lead. */
 function ownWay(clip: ActiveClip, scene: Scene, [x, y, z]: Vec3): Vec3 {
-  const leader = invertMatrix4(transformMatrix(parentTransforms(clip, scene.clips).join(' '), scene))
+  const leader = invertMatrix4(matrixOf(leaderSteps(clip, scene.clips), scene) ?? IDENTITY)
   return [0, 1, 2].map(
     (row) => leader[row]! * x + leader[row + 4]! * y + leader[row + 8]! * z,
   ) as unknown as Vec3

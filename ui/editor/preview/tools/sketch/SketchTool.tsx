@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { placementOf } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
-import { placementOf } from '../../layers/style'
 import { usePreviewScope } from '../../panel/previewScope'
 import { layersOf } from '../boxes'
 import { pointOnCanvas } from '../CanvasDrawing'

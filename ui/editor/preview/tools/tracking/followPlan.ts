@@ -1,7 +1,7 @@
+import { placementOf } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
 import type { Keyframe, Point, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { placementOf } from '../../layers/style'
 import { placeOfTrack, placeOnCanvas, sourceTimeAt } from './sourcePlace'
 
 interface Follow {

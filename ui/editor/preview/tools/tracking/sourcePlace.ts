@@ -1,4 +1,5 @@
 import { fitInto } from '@/common/geometry'
+import { blendsFrames, fitOf, partShift, placementOf } from '@/common/layout'
 import { correctionAt, type PointTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
 import {
@@ -7,12 +8,8 @@ import {
   frameIndexAt,
   mediaFrameRate,
   mediumTime,
-  partShift,
   timeRemapAt,
 } from '@/common/timeline'
-import { blendsFrames } from '../../layers/DecodedVideo'
-import { fitOf } from '../../layers/effectFrame'
-import { placementOf } from '../../layers/style'
 
 interface Size {
   width: number

@@ -1,11 +1,13 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { normalizeClipRect } from '@/common/frame'
-import { type Bounds, edgeCover, fitInto, type PlacementBox, parseTransformText } from '@/common/geometry'
+import { type Bounds, edgeCover, type PlacementBox, parseTransformText } from '@/common/geometry'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
-import type { Scene } from '../scene'
+import type { LayoutScene } from './layOut'
+import { drawnPicture } from './picture'
 import { clipTimeOf, type Placement } from './property'
+import type { PlaceStep } from './steps'
 
-function shownPart({ props }: ActiveClip, { width, height }: Scene): Bounds {
+function shownPart({ props }: ActiveClip, { width, height }: LayoutScene): Bounds {
   const { x, y, w, h } = normalizeClipRect(props?.clipRect) ?? { x: 0, y: 0, w: 100, h: 100 }
   const at = (percent: number, length: number) => Math.min(length, Math.max(0, (percent / 100) * length))
   return { x0: at(x, width), y0: at(y, height), x1: at(x + w, width), y1: at(y + h, height) }
@@ -40,25 +42,20 @@ interface Pose {
 }
 
 /** What keeps a picture over the edges that it covers where it is placed, while something moves it. */
-export function steadyEdges(
-  clip: ActiveClip,
-  scene: Scene,
-  place: Placement,
-  pose: Pose,
-): string | undefined {
+export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placement, pose: Pose): PlaceStep[] {
   const isMoved =
     pose.transform ||
     pose.x !== place.posX ||
     pose.y !== place.posY ||
     pose.rotation !== place.rotation ||
     pose.scale !== place.scale / 100
-  if (!isMoved || !isCoverable(clip) || isPassing(clip)) return undefined
+  if (!isMoved || !isCoverable(clip) || isPassing(clip)) return []
   const { width, height } = scene
-  const { mediaItem, props } = clip
-  const picture = fitInto(
+  const { mediaItem } = clip
+  const picture = drawnPicture(
+    clip,
     { width: mediaItem?.width || width, height: mediaItem?.height || height },
     scene,
-    props?.fitMode === 'cover' ? 'cover' : 'contain',
   )
   const boxAt = (x: number, y: number, scale: number, rot: number, narrowing = 1): PlacementBox => ({
     cx: width / 2 + x,
@@ -80,8 +77,12 @@ export function steadyEdges(
     Math.max(0.005, Math.abs(Math.cos((extra.rotY * Math.PI) / 180))),
   )
   const cover = edgeCover(moved, rest, shownPart(clip, scene))
-  if (!cover) return undefined
+  if (!cover) return []
   const [x, y] = [moved.cx - width / 2, moved.cy - height / 2]
-  const offset = [x * (1 - cover.scale) + cover.dx, y * (1 - cover.scale) + cover.dy]
-  return `translate(${offset.map((length) => `${length.toFixed(3)}px`).join(', ')}) scale(${cover.scale.toFixed(5)})`
+  const fixed = (value: number, digits: number) => Number(value.toFixed(digits))
+  const scale = fixed(cover.scale, 5)
+  return [
+    { move: [fixed(x * (1 - cover.scale) + cover.dx, 3), fixed(y * (1 - cover.scale) + cover.dy, 3)] },
+    { scale: [scale, scale] },
+  ]
 }

@@ -2,6 +2,7 @@ import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
 import { clipProperty, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { clipPropertyAt, clipTimeOf } from './property'
+import type { PlaceStep } from './steps'
 
 /** What a property is set to, whether it is a plain one or lies inside of a record. */
 export function storedNumber({ props = {} }: Pick<ActiveClip, 'props'>, property: string): number {
@@ -54,25 +55,28 @@ interface Pose {
 }
 
 /** Shapes can also be stretched and lean, around a point of their own. */
-export function shapeTransform(
+export function shapeSteps(
   clip: ActiveClip,
   pose: Pose,
   offsets: Readonly<Record<string, number>> = {},
-): string {
+): PlaceStep[] {
   const { enable3D } = clip.props ?? {}
   const at = (name: string) =>
     clipPropertyAt(clip, name, clipProperty(name)?.initial ?? 0) + (offsets[name] ?? 0)
   const [x, y, skew] = [at('anchorX'), at('anchorY'), at('skew')]
-  const scale = `scale(${(pose.scaleX * at('scaleX')) / 100}, ${(pose.scaleY * at('scaleY')) / 100})`
-  const rotate = `rotate(${pose.turn}deg)`
-  const pivot = x || y ? [`translate(${x}px, ${y}px)`, `translate(${-x}px, ${-y}px)`] : ['', '']
-  const lean = skew && `skew(${skew}deg)`
-  const steps =
+  const scale: PlaceStep = { scale: [(pose.scaleX * at('scaleX')) / 100, (pose.scaleY * at('scaleY')) / 100] }
+  const turn: PlaceStep = { turn: pose.turn }
+  const [there, back]: PlaceStep[][] = x || y ? [[{ move: [x, y] }], [{ move: [-x, -y] }]] : [[], []]
+  const lean: PlaceStep[] = skew ? [{ other: `skew(${skew}deg)` }] : []
+  const steps: PlaceStep[] =
     clip.enable3D || enable3D
       ? [
-          `perspective(800px) translate3d(${pose.x}px, ${pose.y}px, ${at('translateZ')}px)`,
-          ...[pivot[0], `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)`, rotate, scale],
+          { other: `perspective(800px) translate3d(${pose.x}px, ${pose.y}px, ${at('translateZ')}px)` },
+          ...there!,
+          { other: `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)` },
+          turn,
+          scale,
         ]
-      : [`translate(${pose.x}px, ${pose.y}px)`, pivot[0], scale, rotate]
-  return [...steps, lean, pivot[1]].filter(Boolean).join(' ')
+      : [{ move: [pose.x, pose.y] }, ...there!, scale, turn]
+  return [...steps, ...lean, ...back!]
 }

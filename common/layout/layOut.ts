@@ -1,0 +1,139 @@
+import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
+import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
+import type { Size } from '@/common/geometry'
+import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
+import { pinTransform } from '@/common/motion'
+import type { TimelineTrack } from '@/common/project'
+import { viewerDistance } from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
+import { END_TOLERANCE, timelineEnd } from '@/common/timeline'
+import { leaderSteps } from './parents'
+import { clipPropertyAt, clipTimeOf, PLACEMENT, placementOf } from './property'
+import { followedPlace, shapeSteps } from './shapePlace'
+import { speedAccent } from './speedAccent'
+import { steadyEdges } from './steadyEdges'
+import type { PlaceStep } from './steps'
+
+/** The moment and the frame that a clip is seen in. */
+export interface LayoutScene extends Size {
+  /** Timeline seconds. */
+  time: number
+  fps: number
+  /** The visible clips of the same timeline or nested composition; leaders are looked up here. */
+  clips: readonly ActiveClip[]
+  tracks: readonly TimelineTrack[]
+}
+
+/** When the shown picture is from: the film's last one stays at its end. */
+export const shownTime = ({ time, tracks }: Pick<LayoutScene, 'time' | 'tracks'>) =>
+  Math.min(time, timelineEnd(tracks) - END_TOLERANCE)
+
+export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
+  type === '3dModel' || Boolean(enable3D || props?.enable3D)
+
+/** Projects of old versions hold the corrections of a shaking camera as a way of the clip. */
+function oldSteadying(clip: ActiveClip): { x: number; y: number; scale: number } {
+  const { stabilize } = (clip.props?.quality ?? {}) as {
+    stabilize?: { enabled?: boolean; strength?: number }
+  }
+  if (!stabilize?.enabled) return { x: 0, y: 0, scale: 1 }
+  const lists = clip.props?.stabilizationKeyframes
+  const at = (list: Parameters<typeof sampleKeyframesLinear>[0] = []) =>
+    lists ? sampleKeyframesLinear(list, clipTimeOf(clip)) : 0
+  return { x: at(lists?.posX), y: at(lists?.posY), scale: 1 + (0.06 * (stabilize.strength ?? 50)) / 100 }
+}
+
+function headingOf(clip: ActiveClip): number {
+  const { posX, posY } = clip.keyframes ?? {}
+  const follows = clip.props?.autoOrient && clip.props.autoOrientMode !== 'camera'
+  return follows && (posX?.length ?? 0) > 1 && (posY?.length ?? 0) > 1
+    ? autoOrientAngle(posX, posY, clipTimeOf(clip))
+    : 0
+}
+
+interface Pose {
+  x: number
+  y: number
+  scaleX: number
+  scaleY: number
+  turn: number
+}
+
+function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets): PlaceStep[] {
+  if (clip.type === 'shape') return shapeSteps(clip, pose, offsets)
+  const { x, y, scaleX, scaleY, turn } = pose
+  const scale: PlaceStep = { scale: [scaleX, scaleY] }
+  if (!isInSpace(clip)) return [{ move: [x, y] }, scale, { turn }]
+  const at = (key: string, fallback: unknown = 0) =>
+    Number(clipPropertyAt(clip, key, fallback)) + (offsets[key] ?? 0)
+  return [
+    { other: `translate3d(${x}px, ${y}px, ${at('translateZ', clip.props?.posZ)}px)` },
+    { other: `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)` },
+    { turn },
+    scale,
+  ]
+}
+
+type Offsets = Readonly<Record<string, number>>
+
+/** What only a page knows of the moment: what expressions add, and how a running transition moves the clip. */
+export interface PassingMoves {
+  offsets?: Offsets
+  transition?: string
+}
+
+export interface Layout {
+  steps: PlaceStep[]
+  /** Before a transition fades it. */
+  opacity: number
+  /** Of a change of speed that is stressed. */
+  filter: string
+}
+
+/**
+ * Where a clip's layer lies. Whatever moves a clip is one of these steps, and everybody who has to know its place
+ * reads them: page, graphics card, film, the room of clips in space, tools, upscaling.
+ */
+export function layOut(
+  clip: ActiveClip,
+  scene: LayoutScene,
+  { offsets = {}, transition }: PassingMoves = {},
+): Layout {
+  const { props = {} } = clip
+  const place = placementOf(clip)
+  for (const key of PLACEMENT) place[key] += offsets[key] ?? 0
+  Object.assign(place, followedPlace(clip))
+  const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
+  const accent = speedAccent(clip, scene.fps)
+  const steadying = oldSteadying(clip)
+
+  place.rotation += headingOf(clip)
+  // A text is laid out around the place that holds it.
+  const held = clip.type === 'text' ? undefined : (props.responsive as ResponsivePlacement | undefined)
+  const shift = held ? responsiveShift(held, scene.tracks, shownTime(scene), scene) : { x: 0, y: 0 }
+  const scale = (place.scale / 100) * animation.scale * accent.scale * steadying.scale
+  const pose = {
+    x: place.posX + animation.translateX + accent.x + steadying.x + shift.x,
+    y: place.posY + animation.translateY + accent.y + steadying.y + shift.y,
+    scale,
+    rotation: place.rotation + animation.rotation + accent.rotation,
+    flipX: props.flipH ? (-1 as const) : (1 as const),
+    flipY: props.flipV ? (-1 as const) : (1 as const),
+    transform: transition,
+  }
+  const { x, y, rotation: turn, flipX, flipY } = pose
+  const pin = pinTransform(props, (key) => clipPropertyAt<number | undefined>(clip, key, undefined), scene)
+  const steps: PlaceStep[] = [
+    // The page sees a tilted clip from where a room's viewer stands.
+    ...(isInSpace(clip) && clip.type !== 'shape'
+      ? [{ other: `perspective(${viewerDistance(scene.width, scene.height)}px)` }]
+      : []),
+    ...steadyEdges(clip, scene, place, pose),
+    ...leaderSteps(clip, scene.clips),
+    ...(pin ? [{ other: pin }] : []),
+    ...ownSteps(clip, { x, y, scaleX: scale * flipX, scaleY: scale * flipY, turn }, offsets),
+    ...(transition ? [{ other: transition }] : []),
+  ]
+  const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
+  return { steps, opacity: Math.max(0, opacity), filter: accent.filter }
+}
