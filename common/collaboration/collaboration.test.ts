@@ -48,6 +48,31 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(disputedClip(opacity, removal)).toBe('a')
 })
 
+test('a look into another composition changes nothing for others, and each marker stays where it was set', () => {
+  const nested = start()
+  const two = run(
+    nested,
+    { type: 'ADD_MARKER', payload: { time: 1, label: 'Kapitel' } },
+    { type: 'CREATE_COMPOSITION', payload: { id: 'c', name: 'Szene' } },
+    { type: 'SET_TIMELINE_IN', payload: { time: 1 } },
+  )
+  const inside = run(two, { type: 'OPEN_PRECOMP', payload: { compositionId: 'c' } })
+  expect(changeBetween(sharedContent(two), sharedContent(inside))).toBeNull()
+
+  const marked = changeBy(inside, { type: 'ADD_MARKER', payload: { time: 2, label: 'innen' } })
+  expect(mayChange('reviewer', 'ADD_MARKER', marked)).toBe(true)
+  const there = withRemoteChange(two, overTheWire(marked))
+  const labels = ({ markers }: typeof there) => markers.map(({ label }) => label)
+  expect([labels(there), there.timelineInPoint]).toEqual([['Kapitel'], 1])
+  expect(labels(run(there, { type: 'OPEN_PRECOMP', payload: { compositionId: 'c' } }))).toEqual(['innen'])
+
+  // Whoever is in a composition that somebody else deletes goes on in the film.
+  const removal = changeBy(two, { type: 'DELETE_COMPOSITION', payload: { compositionId: 'c' } })
+  const back = withRemoteChange(inside, overTheWire(removal))
+  expect(back).toMatchObject({ activeCompositionId: 'comp-main', timelineInPoint: 1 })
+  expect([labels(back), back.tracks[0]!.clips.length]).toEqual([['Kapitel'], 2])
+})
+
 test('nobody else reaches what is not shared', () => {
   const state = start()
   const hostile = { inside: { selectedClipId: { to: 'x' }, zoom: { to: -1 }, ['__proto__']: { to: {} } } }

@@ -1,15 +1,21 @@
-import { CONTENT_FIELDS, type EditorState, type StateField } from '@/common/project'
+import {
+  COMPOSITION_FIELDS,
+  CONTENT_FIELDS,
+  type Composition,
+  type EditorState,
+  MAIN_COMPOSITION_ID,
+  type StateField,
+  wholeCompositions,
+  withOpen,
+} from '@/common/project'
 import { type Change, changed, collide } from './changes'
 
-/** Marks and settings of one's own work, and the open tracks, which stand among the compositions too. */
+/** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
   'tracks',
-  'timelineInPoint',
-  'timelineOutPoint',
-  'workAreaIn',
-  'workAreaOut',
-  'workAreaEnabled',
+  ...COMPOSITION_FIELDS,
   'sourceMarks',
+  'trackTargets',
   'captionExportMode',
   'backgroundExportQueue',
   'audioOutputRouting',
@@ -20,18 +26,34 @@ const SHARED = CONTENT_FIELDS.filter((field) => !OWN.has(field))
 
 export type SharedContent = Partial<EditorState>
 
-/** What people who work on one project have in common. */
-export const sharedContent = (state: EditorState): SharedContent =>
-  Object.fromEntries(SHARED.map((field) => [field, state[field]]))
+/** In and Out points are one's own, in each of them. */
+function sharedComposition(composition: Composition): Composition {
+  const shared = { ...composition }
+  for (const field of COMPOSITION_FIELDS) if (field !== 'markers') delete shared[field]
+  return shared
+}
+
+/** What people who work on one project have in common, whatever each of them has open. */
+export const sharedContent = (state: EditorState): SharedContent => ({
+  ...Object.fromEntries(SHARED.map((field) => [field, state[field]])),
+  compositions: wholeCompositions(state).map(sharedComposition),
+})
 
 /** The state with changes of somebody else; only what is shared is taken from them. */
 export function withRemoteChange(state: EditorState, change: Change): EditorState {
   const inside = Object.fromEntries(
     Object.entries(change.inside ?? {}).filter(([field]) => SHARED.includes(field as StateField)),
   )
-  const next = changed(state, { inside })
+  if (!inside.compositions) return changed(state, { inside })
+  const next = changed({ ...state, compositions: wholeCompositions(state) }, { inside })
   const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
-  return active && active.tracks !== next.tracks ? { ...next, tracks: active.tracks } : next
+  if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
+  const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
+  return {
+    ...withOpen(next, MAIN_COMPOSITION_ID),
+    openCompositionIds: next.openCompositionIds.filter(isThere),
+    compositionStack: [],
+  }
 }
 
 const REMOVED: Change = { to: null }

@@ -19,7 +19,6 @@ const REVIEW: ReadonlySet<string> = new Set([
   'RESOLVE_REVIEW_COMMENT',
   'DELETE_REVIEW_COMMENT',
 ])
-const REVIEWED_FIELDS: ReadonlySet<string> = new Set(['markers', 'reviewComments'])
 
 /** Whether somebody in this role may send a change of this type. */
 export function canPerform(role: string, type: string): boolean {
@@ -28,7 +27,18 @@ export function canPerform(role: string, type: string): boolean {
   return role === 'reviewer' && REVIEW.has(type)
 }
 
+/** Markers stand in their composition. */
+const isOfMarkers = ({ inside = {}, ...rest }: Change): boolean =>
+  Object.keys(rest).length === 0 &&
+  Object.values(inside).every(
+    ({ inside: fields = {}, ...other }) =>
+      Object.keys(other).length === 0 && Object.keys(fields).every((field) => field === 'markers'),
+  )
+
 /** The name of a change is a claim; what it touches is a fact. */
 export const mayChange = (role: string, type: string, change: Change): boolean =>
   canPerform(role, type) &&
-  (role !== 'reviewer' || Object.keys(change.inside ?? {}).every((field) => REVIEWED_FIELDS.has(field)))
+  (role !== 'reviewer' ||
+    Object.entries(change.inside ?? {}).every(
+      ([field, inner]) => field === 'reviewComments' || (field === 'compositions' && isOfMarkers(inner)),
+    ))

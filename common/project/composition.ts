@@ -12,8 +12,13 @@ export interface Composition {
   frameRate: number
   backgroundColor: string
   isMulticam?: boolean
-  /** While it is closed; those of the open one are the project's `markers`. */
+  /** While it is closed, like all that follows. */
   markers?: Marker[]
+  timelineInPoint?: number | null
+  timelineOutPoint?: number | null
+  workAreaIn?: number
+  workAreaOut?: number | null
+  workAreaEnabled?: boolean
 }
 
 /** How much later a recording began than the first one of its scene, in seconds. */

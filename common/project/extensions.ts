@@ -9,13 +9,7 @@ export type EditorExtensions = Partial<Pick<EditorState, ExtensionField>>
 export function collectExtensionFields(state: EditorState): EditorExtensions {
   const fields = EXTENSION_FIELDS.filter((field) => field !== 'compositions' && state[field] !== undefined)
   // The main composition is the timeline itself.
-  const nested = state.compositions
-    .filter((composition) => composition.id !== MAIN_COMPOSITION_ID)
-    .map((composition) =>
-      composition.id === state.activeCompositionId && state.markers !== composition.markers
-        ? { ...composition, markers: state.markers }
-        : composition,
-    )
+  const nested = state.compositions.filter((composition) => composition.id !== MAIN_COMPOSITION_ID)
   return {
     ...Object.fromEntries(fields.map((field) => [field, state[field]])),
     ...(nested.length && { compositions: nested }),

@@ -3,6 +3,7 @@ import { collectExtensionFields, type EditorExtensions } from './extensions'
 import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { MediaItem } from './media'
 import { PROJECT_VERSION } from './migrations'
+import { withOpen } from './openComposition'
 import type { EditorState } from './state'
 
 /** Thumbnails are made anew when a project opens; picked files live in the page only. */
@@ -10,11 +11,10 @@ const withoutPictures = ({ thumbnail: _thumbnail, file: _file, ...item }: MediaI
 
 /** What a project's timeline file takes from the editor: always the main composition, whichever is open. */
 export function timelineStateOf(
-  state: EditorState,
+  shown: EditorState,
 ): Pick<EditorState, FileField> & { version: string; editorExtensions: EditorExtensions } {
+  const state = withOpen(shown, MAIN_COMPOSITION_ID)
   const { later } = state
-  const main = state.compositions?.find(({ id }) => id === MAIN_COMPOSITION_ID)
-  const isMainOpen = !main || state.activeCompositionId === MAIN_COMPOSITION_ID
   const fields = Object.fromEntries(
     FILE_FIELDS.map((field) => [field, savedOrInitial(field, state[field])]),
   ) as unknown as Pick<EditorState, FileField>
@@ -22,7 +22,7 @@ export function timelineStateOf(
     ...later?.file,
     ...fields,
     version: later?.version ?? PROJECT_VERSION,
-    ...(!isMainOpen && { tracks: main.tracks, markers: main.markers ?? [], selectedClipId: null }),
+    ...(state !== shown && { selectedClipId: null }),
     media: state.media.map(withoutPictures),
     editorExtensions: { ...later?.extensions, ...collectExtensionFields(state) },
   }

@@ -152,6 +152,24 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
 })
 
+test('whoever looks into a composition takes no markers away from the others, and needs no right to', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const eve = await join('eve', 'viewer')
+  const open: EditorAction = { type: 'OPEN_PRECOMP', payload: { compositionId: 'c' } }
+  ada.editor.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'c', name: 'Szene' } })
+  ada.editor.dispatch({ type: 'ADD_MARKER', payload: { time: 1, label: 'Kapitel' } })
+  await agree(ada, ben, eve)
+  for (const { editor } of [ben, eve]) editor.dispatch(open)
+  ben.editor.dispatch({ type: 'ADD_MARKER', payload: { time: 2, label: 'innen' } })
+  await agree(ada, ben, eve)
+  const labels = ({ editor }: Person) => editor.getState().markers.map(({ label }) => label)
+  expect([ada, ben, eve].map(labels)).toEqual([['Kapitel'], ['innen'], ['innen']])
+  for (const { editor } of [ben, eve]) editor.dispatch({ type: 'CLOSE_PRECOMP' })
+  await wait(100)
+  expect([[ada, ben, eve].map(labels), warnings]).toEqual([[['Kapitel'], ['Kapitel'], ['Kapitel']], []])
+})
+
 test('who leaves a session is held up by nobody any more', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

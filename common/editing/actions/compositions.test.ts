@@ -26,6 +26,21 @@ test('each composition has its own markers, also after a project was saved insid
   ])
 })
 
+test('each composition has its own In and Out points and work area', () => {
+  const set = (time: number) => ({ type: 'SET_TIMELINE_IN', payload: { time } }) as const
+  const outside = run(film(), set(2))
+  const within = run(outside, { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp' } })
+  expect(within).toMatchObject({ timelineInPoint: null, workAreaEnabled: false })
+  const marked = run(within, set(1))
+  const payload = loadProjectPayload(JSON.parse(JSON.stringify(timelineStateOf(marked))))
+  const reopened = run(film(), { type: 'LOAD_PROJECT', payload })
+  for (const state of [reopened, run(marked, { type: 'CLOSE_PRECOMP' })]) {
+    expect(state).toMatchObject({ timelineInPoint: 2, workAreaIn: 2, workAreaEnabled: true })
+    const again = run(state, { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp' } })
+    expect(again).toMatchObject({ timelineInPoint: 1, workAreaIn: 1 })
+  }
+})
+
 test('nothing of the composition that is left stays chosen or heard alone', () => {
   expect(inside()).toMatchObject({ selectedClipIds: [], selectedClipId: null, soloClipId: null })
 })

@@ -7,6 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
   type TrackControl,
+  withOpen,
 } from '@/common/project'
 import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
@@ -27,22 +28,14 @@ interface Target {
 const exists = (state: EditorState, id: string) =>
   state.compositions.some((composition) => composition.id === id)
 
-/** The tracks follow with the write-back of the reducer. */
 function activate(state: EditorState, id: string): EditorState {
   if (!exists(state, id) || state.activeCompositionId === id) return state
   const openCompositionIds = state.openCompositionIds.includes(id)
     ? state.openCompositionIds
     : [...state.openCompositionIds, id]
-  // What is chosen or heard alone lies in the composition that is left, and its markers stay there.
+  // What is chosen or heard alone lies in the composition that is left.
   return {
-    ...selectIds(state, []),
-    compositions: mapKeeping(state.compositions, (composition) =>
-      composition.id === state.activeCompositionId && composition.markers !== state.markers
-        ? { ...composition, markers: state.markers }
-        : composition,
-    ),
-    markers: state.compositions.find((composition) => composition.id === id)?.markers ?? [],
-    activeCompositionId: id,
+    ...withOpen(selectIds(state, []), id),
     openCompositionIds,
     soloClipId: null,
     soloEditClipId: null,

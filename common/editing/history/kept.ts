@@ -25,11 +25,15 @@ function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem
   return stored.map((item) => restoreMedium(item, now.get(item.id), then.get(item.id)))
 }
 
-/** Mostly set without a step of their own. Those of one row belong together. */
-const SET_ASIDE: (keyof EditorState)[][] = [
-  ['timelineInPoint', 'timelineOutPoint', 'workAreaIn', 'workAreaOut', 'workAreaEnabled'],
-  ['sourceMarks'],
+/** Mostly set without a step of their own, like `sourceMarks`; they belong together, and to one composition. */
+const RANGE: (keyof EditorState)[] = [
+  'timelineInPoint',
+  'timelineOutPoint',
+  'workAreaIn',
+  'workAreaOut',
+  'workAreaEnabled',
 ]
+const SOURCES: (keyof EditorState)[] = ['sourceMarks']
 
 /**
  * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
@@ -37,7 +41,8 @@ const SET_ASIDE: (keyof EditorState)[][] = [
  */
 export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
   const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
-  for (const fields of SET_ASIDE)
+  const isSameFilm = stored.activeCompositionId === present.activeCompositionId
+  for (const fields of isSameFilm ? [RANGE, SOURCES] : [SOURCES])
     if (left && fields.every((field) => left[field] === stored[field]))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
   for (const field of KEPT_FIELDS) {

@@ -180,6 +180,7 @@ const composition = record(
     frameRate: orElse(number, 30),
     backgroundColor: orElse(text, '#000000'),
     markers: listOf(marker, 'Marker'),
+    ...all(orNothing(number), 'timelineInPoint', 'timelineOutPoint', 'workAreaIn', 'workAreaOut'),
   },
   ['id', 'name', 'tracks', 'duration', 'resolution', 'frameRate', 'backgroundColor'],
 )

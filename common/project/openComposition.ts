@@ -1,0 +1,38 @@
+import type { Composition } from './composition'
+import { savedOrInitial } from './fields'
+import type { EditorState } from './state'
+
+/** What each composition has for itself: of the open one in the project's own fields, of all others in their records. */
+export const COMPOSITION_FIELDS = [
+  'markers',
+  'timelineInPoint',
+  'timelineOutPoint',
+  'workAreaIn',
+  'workAreaOut',
+  'workAreaEnabled',
+] as const satisfies readonly (keyof Composition & keyof EditorState)[]
+
+type Own = Pick<EditorState, (typeof COMPOSITION_FIELDS)[number]>
+
+const ownFields = (from: Partial<Own>) =>
+  Object.fromEntries(COMPOSITION_FIELDS.map((field) => [field, savedOrInitial(field, from[field])])) as Own
+
+/** Every composition with all that is its own, the open one too. */
+export const wholeCompositions = (state: EditorState): Composition[] =>
+  state.compositions.map((composition) => {
+    const isOpen = composition.id === state.activeCompositionId
+    return {
+      ...composition,
+      ...(isOpen && { tracks: state.tracks }),
+      ...ownFields(isOpen ? state : composition),
+    }
+  })
+
+/** The project with another of its compositions open. */
+export function withOpen(state: EditorState, id: string): EditorState {
+  const next = state.compositions?.find((composition) => composition.id === id)
+  if (!next || state.activeCompositionId === id) return state
+  const { tracks } = next
+  const compositions = wholeCompositions(state)
+  return { ...state, compositions, tracks, ...ownFields(next), activeCompositionId: id }
+}
