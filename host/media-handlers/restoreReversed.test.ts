@@ -58,3 +58,31 @@ test('a clip plays backwards again after somebody has emptied the cache, also wh
   expect(await restoreReversed(there)).toBe(true)
   expect(existsSync(there)).toBe(true)
 })
+
+test('a clip of linked media plays backwards wherever its project came from', async () => {
+  const source = join(folder, 'Verlinkt.mp4')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source])
+  const made = await projectManager.createProject('Von Ada')
+  if (!made.success) throw new Error(made.error)
+  const { projectPath } = made
+  const medium = await assetRegistry.importAsset(projectPath, source, 'link')
+  if (!medium.success) throw new Error(medium.error)
+  const clip = {
+    id: 'c',
+    mediaId: medium.uuid,
+    isReversed: true,
+    reversedMediaPath: '/home/ada/Projects/Film/cache/reversed/0123456789ab_reversed.mp4',
+    reversedSourceIn: 0.5,
+    reversedSourceOut: 1.5,
+  }
+  const tracks = [{ id: 't', name: 'V', type: 'video', clips: [{ ...clip, start: 0, duration: 1 }] }] as never
+  const media = [{ id: medium.uuid, path: source, url: toLocalMediaUrl(source) }] as never
+  await timelineManager.saveTimeline(projectPath, { tracks, media })
+
+  const loaded = await timelineManager.loadTimeline(projectPath)
+  if (!loaded.success) throw new Error(loaded.error)
+  const copy = loaded.timeline.tracks[0]!.clips[0]!.reversedMediaPath!
+  expect(copy).toBe(join(projectPath, 'cache/reversed/0123456789ab_reversed.mp4'))
+  expect(await restoreReversed(copy)).toBe(true)
+  expect(existsSync(copy)).toBe(true)
+})

@@ -1,4 +1,5 @@
-import { filePathOf, inNewPlace, withSlashes } from '@/common/media'
+import { join } from 'node:path'
+import { filePathOf, inNewPlace, withSlashes, withTexts } from '@/common/media'
 import type { AssetIndex, TimelineFile } from '@/common/project'
 
 /** The folder that the project had when its timeline was saved, as far as its own media tell. */
@@ -11,7 +12,14 @@ function formerFolder({ media }: TimelineFile, { assets }: AssetIndex): string |
   return null
 }
 
+/** What plays backwards lies in the project, wherever the media do: there it is made again when it is missing. */
+function ownCopy(file: string, projectPath: string): string {
+  const [inside] = /\/cache\/reversed\/[^/]+$/.exec(withSlashes(filePathOf(file))) ?? []
+  return inside ? join(projectPath, inside) : file
+}
+
 /** Clips name their files by absolute paths, which end when a project is moved, restored or copied. */
 export function relocate(timeline: TimelineFile, index: AssetIndex, projectPath: string): TimelineFile {
-  return inNewPlace(timeline, formerFolder(timeline, index) ?? projectPath, projectPath)
+  const moved = inNewPlace(timeline, formerFolder(timeline, index) ?? projectPath, projectPath)
+  return withTexts(moved, (text, name) => (name === 'reversedMediaPath' ? ownCopy(text, projectPath) : text))
 }
