@@ -1,6 +1,7 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { buildCaseMap } from './caseMap'
 import { type CaptionCue, type CaptionWord, segmentCaptions } from './segment'
+import { captionTitle } from './title'
 
 export const DEFAULT_CAPTION_STYLE = Object.freeze({
   fontFamily: 'Arial',
@@ -118,11 +119,6 @@ export function wordsToCaptionClips(transcript: Transcript & { batchId: string }
     toOverlay(cue, index, batchId),
   )
 }
-
-const TITLE_LENGTH = 25
-
-export const captionTitle = (text: string) =>
-  text.length > TITLE_LENGTH ? `${text.slice(0, TITLE_LENGTH - 3)}…` : text
 
 export const overlayToTextClip = (overlay: CaptionOverlay): TimelineClip => ({
   id: overlay.id,

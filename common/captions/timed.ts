@@ -1,4 +1,4 @@
-import { sharedWords, wordsIn } from '@/common/text'
+import { sharedWords, wordsIn } from '../text/wordTimes'
 
 /** A word of a caption; seconds from the caption's start. */
 export interface TimedWord {

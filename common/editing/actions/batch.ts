@@ -1,6 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { timedWords } from '@/common/captions'
 import {
   type ClipAudio,
   type ClipProps,
@@ -17,6 +16,7 @@ import {
   type Transition,
   trackEnd,
 } from '@/common/project'
+import { withTexts } from '@/common/text'
 import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { coverClips, filmTrack, findClip, mapAllClips, setClips } from '../ops/find'
@@ -261,20 +261,9 @@ function replaceText(state: EditorState, payload: ReplaceText): EditorState {
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
   return mapAllClips(state, (clip) => {
-    const { captionData } = clip
-    const text = clip.props?.text ?? clip.text
-    const words = clip.type === 'text' && typeof text === 'string' ? change(text) : text
+    const next = clip.type === 'text' ? withTexts(clip, change) : clip
     const title = clip.title && change(clip.title)
-    const spoken = captionData?.text && change(captionData.text)
-    let next = words === text ? clip : withProps(clip, { text: words })
-    if (title !== clip.title) next = { ...next, title }
-    if (captionData && spoken !== captionData.text) {
-      const times = captionData.words?.length
-        ? { words: timedWords(spoken ?? '', clip.duration, captionData.words) }
-        : {}
-      next = { ...next, captionData: { ...captionData, text: spoken, ...times } }
-    }
-    return next
+    return title === clip.title ? next : { ...next, title }
   })
 }
 

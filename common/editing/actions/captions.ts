@@ -1,4 +1,5 @@
 import { type CaptionData, captionTitle } from '@/common/captions'
+import { withText } from '@/common/text'
 import { updateClipById } from '../ops/find'
 import { merging } from '../reducer/definition'
 
@@ -6,15 +7,19 @@ export const captionActions = {
   /** A style is changed by its parts. */
   UPDATE_CAPTION: merging(
     (state, { clipId, caption }: { clipId: string; caption: CaptionData }) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        ...(caption.text !== undefined && { title: captionTitle(caption.text.replaceAll('\n', ' ')) }),
-        captionData: {
-          ...clip.captionData,
-          ...caption,
-          ...(caption.style && { style: { ...clip.captionData?.style, ...caption.style } }),
-        },
-      })),
+      updateClipById(state, clipId, (found) => {
+        const { text, style } = caption
+        const clip = { ...found, captionData: found.captionData ?? {} }
+        const said = text === undefined ? clip : { ...withText(clip, text), title: captionTitle(text) }
+        return {
+          ...said,
+          captionData: {
+            ...said.captionData,
+            ...caption,
+            ...(style && { style: { ...clip.captionData.style, ...style } }),
+          },
+        }
+      }),
     'Untertitel',
   ),
 }

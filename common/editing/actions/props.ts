@@ -1,5 +1,6 @@
 import { type ClipProps, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { withText } from '@/common/text'
 import { follows, parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
@@ -11,12 +12,16 @@ import { merging, step } from '../reducer/definition'
 export const hasPlace = ({ type }: Pick<TimelineClip, 'type'>) => type !== 'audio' && type !== 'effect'
 
 /** Readers look for these on the clip itself. */
-const MIRRORED = ['locked', 'title', 'text', 'notes', 'blendMode'] as const
+const MIRRORED = ['locked', 'title', 'notes', 'blendMode'] as const
 
-export function withProps(clip: TimelineClip, patch: ClipProps): TimelineClip {
-  const props = { ...clip.props, ...patch }
+/** The clip with other values; `time` is that after its start at which it says them. */
+export function withProps(clip: TimelineClip, { text, ...others }: ClipProps, time?: number): TimelineClip {
+  const isWritten = clip.type === 'text' && typeof text === 'string'
+  const said = isWritten ? withText(clip, text, time) : clip
+  const patch = isWritten || text === undefined ? others : { ...others, text }
+  const props = { ...said.props, ...patch }
   for (const key of Object.keys(patch)) if (patch[key] === undefined) delete props[key]
-  const next: TimelineClip = { ...clip, props }
+  const next: TimelineClip = { ...said, props }
   for (const key of MIRRORED) if (key in patch) Object.assign(next, { [key]: patch[key] })
   return next
 }
@@ -28,6 +33,8 @@ interface PropsChange {
   property?: string
   value?: unknown
   props?: ClipProps
+  /** Seconds after its start at which a text is written that changes over time. */
+  time?: number
 }
 
 const patchOf = ({ property, value, props }: PropsChange): ClipProps =>
@@ -44,7 +51,7 @@ function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorSt
 
 function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId } = payload
-  const change = (clip: TimelineClip) => withProps(clip, patchOf(payload))
+  const change = (clip: TimelineClip) => withProps(clip, patchOf(payload), payload.time)
   if (!compositionId || compositionId === state.activeCompositionId)
     return updateClipById(state, clipId, change)
   const compositions = mapKeeping(state.compositions, (composition) => {

@@ -1,10 +1,8 @@
 import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
+import { textOf, withText } from '@/common/text'
 import { joinClips } from './join'
 import { withEnd } from './trim'
-
-const textOf = ({ captionData, props, text }: TimelineClip) =>
-  String(captionData?.text ?? props?.text ?? text ?? '')
 
 /** The words of all, at their times from the first one's start; null where no word is lit. */
 function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
@@ -24,13 +22,13 @@ export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
   const end = Math.max(...clips.map(clipEnd))
   if (said.length === 1) return withEnd(clips.reduce(joinClips), end - first.start)
 
-  const text = said.map(textOf).join('\n')
+  const text = said.map((clip) => textOf(clip)).join('\n')
   const lasting = withEnd(first, end - first.start)
-  if (!first.captionData) return { ...lasting, title: text, props: { ...lasting.props, text } }
+  if (!first.captionData) return { ...withText(lasting, text), title: text }
   const words = wordsOf(said)
   return {
     ...lasting,
-    title: captionTitle(text.replaceAll('\n', ' ')),
+    title: captionTitle(text),
     captionData: { ...first.captionData, text, ...(words && { words }) },
   }
 }

@@ -7,6 +7,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { playedSourceLength, sourceRangeOf } from '@/common/speed'
+import { textOf } from '@/common/text'
 import { mediumTime } from '@/common/timeline'
 
 type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
@@ -84,8 +85,8 @@ function paceOf(clip: TimelineClip): number {
 }
 
 /** Titles and captions are called by all that they say; their own names are cut short. */
-export const clipName = ({ type, name, title, text, props }: TimelineClip): string =>
-  (type === 'text' && (props?.text || text)) || name || title || ''
+export const clipName = (clip: TimelineClip): string =>
+  (clip.type === 'text' && textOf(clip)) || clip.name || clip.title || ''
 
 export const byStart = (clips: readonly TimelineClip[]) => clips.toSorted((a, b) => a.start - b.start)
 

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import type { Names } from './table'
 
 /** Halves of a cut clip are called like the whole. */
@@ -14,8 +15,8 @@ export function namesOf(
   const clips = new Map<string, string>()
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
   const media = new Map(state.media?.map(({ id, name }) => [id, name]))
-  const know = (clip: { id?: unknown; title?: unknown; name?: unknown; text?: unknown }) => {
-    const name = clip.title || clip.name || clip.text
+  const know = (clip: Partial<TimelineClip>) => {
+    const name = clip.title || clip.name || textOf(clip)
     if (name) clips.set(String(clip.id), String(name))
   }
   for (const track of state.tracks) track.clips.forEach(know)

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { EditorState, KeyframeMap, TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { executeToolCall } from '../tools/execute'
 import { editedProject, type Run } from './run'
 import { NUDGE_CANVAS_CHECK } from './texts'
@@ -44,7 +45,7 @@ const SHOWN_PROPS = ['posX', 'posY', 'color', 'fontFamily', 'fontSize', 'opacity
 
 const describeText = (clip: TimelineClip) => ({
   id: clip.id,
-  text: clip.text ?? clip.props?.text,
+  text: textOf(clip),
   ...Object.fromEntries(SHOWN_PROPS.map((name) => [name, clip.props?.[name]])),
   keyframes: keyframesOf(clip.keyframes),
   text_over_time: clip.sourceTextKeyframes?.map(({ time, value }) => [rounded(time, 2), value]),

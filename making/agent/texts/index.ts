@@ -75,6 +75,10 @@ export function buildTextClipAnimation(
     errors.push(`clip ${request.clipId ?? request.id} is not a text clip — use animate_shape for shapes`)
     return made
   }
+  if (clip.captionData) {
+    errors.push(`clip ${clip.id} is a caption, which never moves — add_clip makes a text that can.`)
+    return made
+  }
   const clipId = clip.id
   const { hiding, words, moves } = sorted(Array.isArray(request.keyframes) ? request.keyframes : [])
 

@@ -95,6 +95,25 @@ test.each<[string, ToolInput, string]>([
   expect(history.historyStack).toHaveLength(1)
 })
 
+test('captions from a file are read and corrected where they are seen; what they never show is refused', async () => {
+  const text = 'Ein Untertitel mit mehr als fünfundzwanzig Buchstaben'
+  const caption = clip('u', 0, 4, { type: 'text', title: 'Ein Untertitel mit meh…', captionData: { text } })
+  const state = project([track('t', [caption], { type: 'text' })])
+  const { result } = await callTool('list_state', {}, state)
+  expect(JSON.stringify(result)).toContain(text)
+  const input = { clipId: 'u', property: 'text', value: 'Besser' }
+  const { after } = await callTool('update_clip_prop', input, state)
+  expect(clipOf(after, 'u').captionData).toEqual({ text: 'Besser' })
+  for (const [name, request] of [
+    ['animate_text', { text_over_time: [{ at: 1, text: 'A' }] }],
+    ['text_preset', { in: { preset: 'fade-in' } }],
+    ['apply_effect', { effect_id: 'gaussianBlur' }],
+  ] as const) {
+    const told = await callTool(name, { clipId: 'u', clip_id: 'u', ...request }, state)
+    expect(told.result).toMatchObject({ ok: false, error: expect.stringContaining('caption') })
+  }
+})
+
 test('a number written as text counts, and a track comes without clips that were never checked', async () => {
   const scaled = await callTool('update_clip_prop', { clipId: 'a', property: 'scale', value: '50' }, film())
   expect(clipOf(scaled.after, 'a').props!.scale).toBe(50)

@@ -1,4 +1,5 @@
 import { isRemapped, type TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { type EditedProject, sourceFileOf, textClips, videoClips } from './write'
 
 const KINDS: Readonly<Record<string, string>> = {
@@ -13,9 +14,9 @@ const KINDS: Readonly<Record<string, string>> = {
 }
 
 function nameOf(clip: TimelineClip, { media }: EditedProject): string {
-  const { title, name, props } = clip
+  const { title, name } = clip
   const medium = media.find(({ id }) => id === clip.mediaId)
-  return `${KINDS[clip.type] ?? 'Clip'} „${medium?.title || medium?.name || title || name || props?.text || 'ohne Namen'}“`
+  return `${KINDS[clip.type] ?? 'Clip'} „${medium?.title || medium?.name || title || name || textOf(clip) || 'ohne Namen'}“`
 }
 
 const changesSpeed = (clip: TimelineClip) =>

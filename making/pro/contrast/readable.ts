@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { readableLook } from './look'
 import { type PixelReader, realPixelReader } from './pixels'
 import { type FrameCache, samplesBehind } from './samples'
@@ -11,7 +12,7 @@ const LOOK_NOTES = {
   stated: 'die gemessene Kontur bzw. der Schatten verstärkt',
 }
 
-const written = ({ props, title }: TimelineClip) => (props?.text ?? title ?? '').replace(/\s+/g, ' ').trim()
+const written = (clip: TimelineClip) => textOf(clip).replace(/\s+/g, ' ').trim()
 
 interface Wish {
   state: EditorState

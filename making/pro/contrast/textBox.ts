@@ -1,5 +1,6 @@
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 
 const CHARACTER_WIDTH = 0.55
 const LINE_HEIGHT = 1.2
@@ -16,7 +17,7 @@ export interface Box {
 export function textBox(clip: TimelineClip, state: Pick<EditorState, 'canvasSettings' | 'tracks'>): Box {
   const canvas = canvasOf(state)
   const props = clip.props ?? {}
-  const lines = String(props.text ?? clip.text ?? clip.title ?? '').split(/\r?\n/)
+  const lines = textOf(clip).split(/\r?\n/)
   const size = ((props.fontSize || DEFAULT_FONT_SIZE) * (props.scale || 100)) / 100
   const fit = props.textFit as { w?: number; h?: number } | undefined
   const within = (length: number, limit: number | undefined) =>

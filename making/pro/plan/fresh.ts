@@ -1,8 +1,9 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { textsOf } from '@/common/text'
 
-const pieceOf = ({ start, duration, mediaId, inPoint, outPoint, props }: TimelineClip) =>
-  JSON.stringify([start, duration, mediaId, inPoint, outPoint, props?.text])
+const pieceOf = (clip: TimelineClip) =>
+  JSON.stringify([clip.start, clip.duration, clip.mediaId, clip.inPoint, clip.outPoint, textsOf(clip)])
 
 /** Leaves out what was worked out for clips that somebody has moved, cut or deleted meanwhile. */
 export function stillFitting(

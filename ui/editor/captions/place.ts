@@ -13,7 +13,7 @@ export function captionClipActions(
     ({ start, end, text, words }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
-      title: captionTitle(text.replaceAll('\n', ' ')),
+      title: captionTitle(text),
       start,
       duration: end - start,
       captionData: { text, ...(words && { words }) },

@@ -107,7 +107,7 @@ describe('options of edits', () => {
   })
 
   test('texts are found as written, or by a pattern', () => {
-    const clips = ['a.b', 'axb'].map((text) => ({ id: text, title: text, props: { text } }))
+    const clips = ['a.b', 'axb'].map((text) => ({ id: text, type: 'text', title: text, props: { text } }))
     const tracks = [{ name: 'Titel', clips }] as never as EditorState['tracks']
     const count = (search: string, useRegex: boolean) =>
       findTexts(tracks, { search, useRegex, caseSensitive: false }).length

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
 import { placesInFormat } from './format'
-import { lineBreaksOf, writtenTitle } from './titles'
+import { lineBreaksOf } from './titles'
 
 const upright = { width: 1080, height: 1920 }
 
@@ -53,24 +53,4 @@ test.each<[string, ClipProps, ClipProps]>([
   const added = lineBreaksOf(clip, 1080, estimateTextWidth)
   if (Object.keys(expected).length) expect(added).toMatchObject(expected)
   else expect(added).toEqual({})
-})
-
-test('words added to a title that comes word by word get times of their own', () => {
-  const props = { text: 'eins zwei', wordTimes: [0, 0.5], wordActive: { color: 'red', times: [0, 2] } }
-  const clip = { id: 't', type: 'text' as const, start: 0, duration: 4, props }
-  const written = (text: string) => writtenTitle(clip, text, 1080, estimateTextWidth)
-  expect(written('eins zwei drei vier')).toEqual({
-    text: 'eins zwei drei vier',
-    title: 'eins zwei drei vier',
-    wordTimes: [0, 0.5, 1, 1.5],
-    // The clip ends with the last one.
-    wordActive: { color: 'red', times: [0, 1, 2, 3] },
-  })
-  // A word between others comes between them, and those stay as they are.
-  expect(written('eins und zwei')).toMatchObject({
-    wordTimes: [0, 0.25, 0.5],
-    wordActive: { times: [0, 1, 2] },
-  })
-  expect(written('eins')).toMatchObject({ wordTimes: [0], wordActive: { times: [0] } })
-  expect(written('')).toMatchObject({ wordTimes: [0, 0.5] })
 })

@@ -1,5 +1,4 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { timesForText } from '@/common/text'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
@@ -64,24 +63,16 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
   }
 }
 
-/** What a title gets with other words: its name on the timeline, its line breaks, and times for each of them. */
+/** What a title gets with other words: its name on the timeline and its line breaks. */
 export function writtenTitle(
   clip: TimelineClip,
   text: string,
   width: number,
   measure?: TextMeasure,
 ): ClipProps {
-  const { wordTimes, wordActive } = (clip.props ?? {}) as {
-    wordTimes?: number[] | null
-    wordActive?: { times?: number[] } | null
-  }
-  const before = String(clip.props?.text ?? '')
-  const retimed = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
   return {
     text,
     title: text,
     ...lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure),
-    ...(wordTimes?.length && { wordTimes: retimed(wordTimes) }),
-    ...(wordActive?.times?.length && { wordActive: { ...wordActive, times: retimed(wordActive.times) } }),
   }
 }

@@ -1,6 +1,6 @@
-import { padded } from '@/common/basics'
 import type { Cue } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { textsOf } from '@/common/text'
 
 /** How a caption appears; absent means popup. */
 type CueStyle = 'popup' | 'rollup' | 'painton'
@@ -41,8 +41,12 @@ export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack
     clips: track.clips.map((clip) => (isCaption(clip) ? { ...clip, disabled: true } : clip)),
   }))
 
-/** In caption files an empty line ends a text. */
-const withoutEmptyLines = (text: string) => text.replace(/\n\s*\n/g, '\n').trim()
+/** In caption files an empty line ends a text. Other programs break lines with other characters. */
+const withoutEmptyLines = (text: string) =>
+  text
+    .replace(/\r\n?|[\v\f\u2028\u2029]/g, '\n')
+    .replace(/\n\s*\n/g, '\n')
+    .trim()
 
 /** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */
 export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
@@ -52,25 +56,14 @@ export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec
     .toSorted((a, b) => a.start - b.start)
   const captions = texts.filter(isCaption)
   return (captions.length > 0 ? captions : texts)
-    .map(({ start, duration, captionData, props, text, title }) => ({
-      start: Math.max(start, startSec) - startSec,
-      end: Math.min(start + duration, endSec) - startSec,
-      text: withoutEmptyLines(props?.text || text || captionData?.text || title || ''),
-    }))
+    .flatMap((clip) =>
+      textsOf(clip).map(({ time, text }, index, all) => ({
+        start: Math.max(clip.start + time, startSec) - startSec,
+        end:
+          Math.min(clip.start + Math.min(all[index + 1]?.time ?? clip.duration, clip.duration), endSec) -
+          startSec,
+        text: withoutEmptyLines(text),
+      })),
+    )
     .filter(({ start, end, text }) => text && end > start)
-}
-
-/** HH:MM:SS:FF without dropped frames. */
-export function sccTimecode(cueTime: number, fps: number): string {
-  // The time of a frame may lie a hair before it.
-  const time = cueTime + 1e-6
-  const seconds = Math.floor(time)
-  return [
-    Math.floor(seconds / 3600),
-    Math.floor(seconds / 60) % 60,
-    seconds % 60,
-    Math.floor((time % 1) * fps),
-  ]
-    .map((part) => padded(part))
-    .join(':')
 }

@@ -1,4 +1,5 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { textsOf } from '@/common/text'
 import { primaryFontFamily, scriptFamiliesFor } from './families'
 import { ascending, type FontWeight } from './weights'
 
@@ -27,11 +28,10 @@ const DEFAULT_FAMILY = 'Inter'
 const BEYOND_LATIN = /[\u0100-\u{10ffff}]/gu
 
 /** All that a clip says in its time. */
-const wordsOf = ({ captionData, props, sourceTextKeyframes = [], keyframes, ...clip }: TimelineClip) =>
-  [
-    captionData?.text ?? props?.text ?? (clip as { text?: string }).text,
-    ...[...sourceTextKeyframes, ...(keyframes?.content ?? [])].map(({ value }) => value),
-  ].join('')
+const wordsOf = (clip: TimelineClip) =>
+  textsOf(clip)
+    .map(({ text }) => text)
+    .join('')
 
 /** What a page must have loaded before it draws the texts of these tracks. */
 export function collectTimelineFonts(tracks: readonly Pick<TimelineTrack, 'clips'>[]): FontSet {

@@ -113,11 +113,12 @@ function fromMedium({ media }: EditorState, { type, mediaId, url }: Draft): Part
 function wholeClip(state: EditorState, given: Draft): TimelineClip {
   const clip: Draft = { ...fromMedium(state, given), ...given }
   const { duration } = clip as TimelineClip
-  const text = clip.type === 'text' ? (clip.text ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
+  const { text: own, ...fields } = clip as TimelineClip
+  const text = clip.type === 'text' ? (own ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
   const inPoint = isNumber(clip.inPoint) ? clip.inPoint : 0
   const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
   return {
-    ...(clip as TimelineClip),
+    ...fields,
     title: clip.title ?? (text?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id),
     originalDuration: isNumber(clip.originalDuration) ? clip.originalDuration : duration,
     inPoint,
@@ -125,7 +126,6 @@ function wholeClip(state: EditorState, given: Draft): TimelineClip {
     props: { ...standard, ...clip.props, ...(text !== undefined && { text }) },
     keyframes: clip.keyframes ?? {},
     effects: clip.effects ?? [],
-    ...(text !== undefined && { text }),
   }
 }
 

@@ -61,7 +61,6 @@ describe('a text clip', () => {
     expect(texts(after)).toEqual([['text 1', 1]])
     expect(clipOf(after, result.clipId as string)).toMatchObject({
       type: 'text',
-      text: 'Hallo\nWelt',
       start: 0,
       duration: 5,
       props: { text: 'Hallo\nWelt' },

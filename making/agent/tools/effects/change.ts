@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { createEffectInstance } from '@/common/editing/effects'
+import { createEffectInstance, takesEffect } from '@/common/editing/effects'
 import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
@@ -29,7 +29,11 @@ const applyEffect: AgentTool = {
   run(project, { clip_id: clipId, effect_id: effectId, params: given }) {
     if (!clipId || !effectId) refuse('clip_id and effect_id are required')
     const definition = effectNamed(effectId)
-    clipNamed(project.state(), clipId)
+    const { clip } = clipNamed(project.state(), clipId)
+    if (!takesEffect(clip, definition))
+      refuse(
+        `${definition.id} has no effect on clip ${clipId}, a ${clip.captionData ? 'caption' : `${clip.type} clip`}`,
+      )
     const notes: string[] = []
     const effectInstance: EffectInstance = {
       ...createEffectInstance(definition, coerceEffectParams(definition, given, notes))!,

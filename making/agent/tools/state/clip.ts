@@ -1,5 +1,6 @@
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { textOf } from '@/common/text'
 
 const MOST_ENTRIES = 32
 const MOST_CHARACTERS = 400
@@ -38,7 +39,7 @@ export const describeClip = (clip: TimelineClip) => ({
   originalDuration: clip.originalDuration ?? null,
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,
-  ...(clip.type === 'text' && { text: clip.text ?? clip.props?.text ?? null }),
+  ...(clip.type === 'text' && { text: textOf(clip) }),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
   props: clip.props,
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
@@ -64,6 +65,6 @@ export const briefClip = (clip: TimelineClip) => ({
   start: clip.start,
   duration: clip.duration,
   ...endsOf(clip),
-  ...(clip.text && { text: clip.text.slice(0, WORDS) }),
+  ...(clip.type === 'text' && { text: textOf(clip).slice(0, WORDS) }),
   ...(clip.locked && { locked: clip.locked }),
 })

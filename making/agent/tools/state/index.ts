@@ -1,10 +1,13 @@
 import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { textsOf } from '@/common/text'
 import type { AgentTool, ToolInput } from '../../types'
 import { isText } from '../input'
 import { type Chosen, fitState } from './fit'
 
 const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])
+
+const wordsIn = (clip: TimelineClip) => (clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : [])
 
 /** The clips and media that a call asks for; all without filters. */
 function choose(state: EditorState, { query, track_id, from, to }: ToolInput): Chosen {
@@ -17,7 +20,7 @@ function choose(state: EditorState, { query, track_id, from, to }: ToolInput): C
   const isMeant = (clip: TimelineClip) =>
     (!isNumber(from) || clipEnd(clip) > from) &&
     (!isNumber(to) || clip.start < to) &&
-    holds(clip.id, clip.title, clip.name, clip.text, names.get(clip.mediaId ?? ''))
+    holds(clip.id, clip.title, clip.name, ...wordsIn(clip), names.get(clip.mediaId ?? ''))
   const clips = state.tracks
     .filter(({ id }) => !track_id || id === track_id)
     .flatMap((track) => track.clips.filter(isMeant))

@@ -1,5 +1,6 @@
 import { normalizeClipRect } from '@/common/frame'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 
 const fixed = (seconds: number) => seconds.toFixed(1)
 
@@ -45,9 +46,7 @@ export function timelineSummary({ tracks }: Pick<EditorState, 'tracks'>): string
     const speakers = [...layout].map(([part, count]) => `${count}× ${part}`).join(', ')
     lines.push(`Layout: Sprecher-Clips ${speakers}${pictures}`)
   }
-  const words = texts
-    .slice(0, 8)
-    .map(({ text, props, title }) => `„${String(text || props?.text || title || '').slice(0, 60)}“`)
+  const words = texts.slice(0, 8).map((clip) => `„${textOf(clip).slice(0, 60)}“`)
   if (words.length > 0) lines.push(`Texte: ${words.join(', ')}`)
   return lines.join('\n')
 }

@@ -1,5 +1,6 @@
 import { messageOf, thousandths } from '@/common/basics'
 import { canvasOf, type EditorState } from '@/common/project'
+import { textOf } from '@/common/text'
 import type { GatewayProjectState } from '@/making/pro/gateway'
 import { editorOf, loadProjectState } from '@/making/world/projects'
 
@@ -20,12 +21,12 @@ function snapshotForGateway(state: EditorState): GatewayProjectState {
       clips: track.clips
         .filter(({ disabled }) => !disabled)
         .map((clip) => {
-          const { id, title, props, text, type, start, duration, mediaId, inPoint, outPoint } = clip
+          const { id, title, type, start, duration, mediaId, inPoint, outPoint } = clip
           const source = mediaId ? names.get(mediaId) : undefined
           const begin = inPoint ?? 0
           return {
             id,
-            title: title || props?.text || text || id,
+            title: title || textOf(clip) || id,
             kind: type || track.type || 'video',
             start: thousandths(start),
             end: thousandths(start + duration),

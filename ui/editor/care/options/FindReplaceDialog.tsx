@@ -65,8 +65,8 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
         {matches.map(({ clipId, title, fields }) => (
           <li key={clipId} className="border-line border-b py-1.5">
             <div className="truncate">{title}</div>
-            {fields.map(({ name, value }) => (
-              <div key={name} className="truncate text-muted">
+            {fields.map(({ name, value }, index) => (
+              <div key={index} className="truncate text-muted">
                 [{name}] {value}
               </div>
             ))}

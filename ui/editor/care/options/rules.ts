@@ -6,6 +6,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
+import { textsOf } from '@/common/text'
 import { clock } from '@/common/time'
 
 export const volumePercentToDb = (percent: number) =>
@@ -108,16 +109,18 @@ export function findTexts(tracks: EditorState['tracks'], search: TextSearch): Te
   if (!pattern) return []
   return tracks.flatMap((track) =>
     track.clips.flatMap((clip) => {
-      const text = String(clip.props?.text ?? clip.text ?? '')
-      const caption = (clip as { captionData?: { text?: string } }).captionData?.text
+      const said = clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : []
       const fields = [
-        { name: 'text', value: text },
-        { name: 'caption', value: caption ?? '' },
+        ...said.map((value) => ({ name: clip.captionData ? 'caption' : 'text', value })),
         { name: 'title', value: clip.title ?? '' },
       ].filter(({ value }) => value && pattern.test(value))
       if (!fields.length) return []
       return [
-        { clipId: clip.id, title: `${track.name} / ${clip.title || text.slice(0, 30) || clip.id}`, fields },
+        {
+          clipId: clip.id,
+          title: `${track.name} / ${clip.title || said[0]?.slice(0, 30) || clip.id}`,
+          fields,
+        },
       ]
     }),
   )

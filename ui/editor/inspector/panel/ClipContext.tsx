@@ -42,7 +42,8 @@ export function createClipServices(
       const [[property, value] = [], ...more] = Object.entries(values)
       // Edits of one property in a row make one step.
       const change = more.length ? { props: values } : { property, value }
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change } })
+      const said = 'text' in values && { time: clipTime() }
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change, ...said } })
     },
     toggleKeyframeAtPlayhead: (property, _time, value) =>
       dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),

@@ -34,12 +34,7 @@ export function CaptionSection() {
       { merge: `caption|${clips.map(({ id }) => id)}|${what}` },
     )
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
-  const setText = (next: string) =>
-    change(
-      'text',
-      () => ({ text: next, ...(words.length > 0 && { words: timedWords(next, clip.duration, words) }) }),
-      [clip],
-    )
+  const setText = (next: string) => change('text', () => ({ text: next }), [clip])
   const light = (isOn: boolean) =>
     change('words', ({ duration, captionData }) => ({
       words: !isOn

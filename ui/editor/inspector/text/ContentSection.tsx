@@ -1,6 +1,7 @@
+import { textOf } from '@/common/text'
 import { FixedSection, writtenTitle } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useClipTime } from '../panel/ClipContext'
 
 const MOST_ROWS = 8
 
@@ -8,7 +9,7 @@ const MOST_ROWS = 8
 export function TextContentSection() {
   const { clip, changeProps } = useClip()
   const frameWidth = useEditorSelector((state) => state.canvasWidth)
-  const text = String(clip.props?.text ?? clip.title ?? '')
+  const text = textOf(clip, useClipTime())
   return (
     <FixedSection title="Text" icon="text">
       <textarea

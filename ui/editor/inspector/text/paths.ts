@@ -1,4 +1,5 @@
 import type { TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
 import { pathSampler } from '@/ui/render/shapes'
 import { lettersOf } from '@/ui/render/text'
@@ -22,11 +23,12 @@ export const PATHS: Record<string, TextLine> = {
 export function beginningOn(
   id: string,
   pathData: string | null,
-  { props = {}, title }: Pick<TimelineClip, 'props' | 'title'>,
+  clip: Pick<TimelineClip, 'props' | 'title'>,
 ): number {
   const { middle } = PATHS[id] ?? {}
   if (!pathData || middle === undefined) return 0
-  const text = String(props.text ?? title ?? '')
+  const { props = {} } = clip
+  const text = textOf(clip)
   const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 40)
   const share = widthOf(text) / pathSampler(pathData).length
   return Math.max(0, Math.round(middle - 50 * share))

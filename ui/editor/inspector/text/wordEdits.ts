@@ -1,5 +1,5 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { countWords, evenWordTimes } from '@/common/text'
+import { countWords, evenWordTimes, textOf } from '@/common/text'
 import {
   type ActiveWord,
   resolveTextInPreset,
@@ -7,7 +7,7 @@ import {
   type WordRangeStyle,
 } from '@/ui/render/text'
 
-export const wordsOf = ({ props }: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(props?.text))
+export const wordsOf = (clip: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(textOf(clip)))
 
 /** Words that appear one after another, or all at once again. The animation stays for the next time. */
 export const revealSwitched = (clip: Pick<TimelineClip, 'props'>, isOn: boolean): ClipProps =>

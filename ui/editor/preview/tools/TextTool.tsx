@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
+import type { LayoutScene } from '@/common/layout'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
@@ -23,6 +24,21 @@ interface TextToolProps {
   /** Canvas pixels that show as one on the screen. */
   unit: number
 }
+
+/** Enough to find a text that stands by itself. */
+const sceneOf = ({
+  canvasWidth: width,
+  canvasHeight: height,
+  currentTime: time,
+  tracks,
+}: Pick<TextToolProps, 'canvasWidth' | 'canvasHeight' | 'currentTime' | 'tracks'>): LayoutScene => ({
+  width,
+  height,
+  time,
+  tracks,
+  clips: [],
+  fps: 30,
+})
 
 const drawnText = (container: Element | null | undefined, clipId: string) => {
   const layer = container?.querySelector(`[data-clip-id="${CSS.escape(clipId)}"]:not([data-standby])`)
@@ -48,6 +64,7 @@ export function TextToolOverlay(tool: TextToolProps) {
 function TextTool(props: TextToolProps & { editingId: string | null }) {
   const { tracks, currentTime, editingId, unit } = props
   const canvas = { width: props.canvasWidth, height: props.canvasHeight }
+  const scene = sceneOf(props)
   const { beginGesture, dispatch, getState } = useEditor()
   /** Set while a text that this tool has made is written for the first time. */
   const making = useRef<Gesture | null>(null)
@@ -74,7 +91,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     const container = surface.current?.closest('[data-preview-container]')
     const pressed =
       texts.find(({ id }) => isOn(drawnText(container, id), event)) ??
-      texts.find((clip) => isNear(middleOf(clip, currentTime, canvas), point))
+      texts.find((clip) => isNear(middleOf(clip, scene), point))
     if (pressed) return open(pressed.id)
     const clip = newTextClip(point, currentTime, canvas)
     making.current = beginGesture()
@@ -121,7 +138,8 @@ interface EditSurfaceProps extends TextToolProps {
 }
 
 /** The editor over the drawn text, or a plain field for a text that is not drawn now. */
-function EditSurface({ clip, currentTime, canvasWidth, canvasHeight, unit, onEnd }: EditSurfaceProps) {
+function EditSurface({ clip, unit, onEnd, ...props }: EditSurfaceProps) {
+  const { currentTime } = props
   const place = useRef<HTMLSpanElement>(null)
   const [found, setFound] = useState<{ container: HTMLElement; element: HTMLElement | null } | null>(null)
   useLayoutEffect(() => {
@@ -129,7 +147,7 @@ function EditSurface({ clip, currentTime, canvasWidth, canvasHeight, unit, onEnd
     if (container) setFound({ container, element: drawnText(container, clip.id) })
   }, [clip.id])
   const [time] = useState(() => clipLocalTime(clip, currentTime))
-  const anchor = middleOf(clip, currentTime, { width: canvasWidth, height: canvasHeight })
+  const anchor = middleOf(clip, sceneOf(props))
   return (
     <>
       <span ref={place} hidden />

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { type EditorAction, editorReducer } from '@/common/editing'
+import { clip as anyClip, clipOf, project, track } from '@/common/editing/testing'
+import type { TimelineClip } from '@/common/project'
+import { textOf, textsOf } from '.'
+
+const title = (more: Partial<TimelineClip>): TimelineClip => ({
+  ...anyClip('t', 1, 4),
+  type: 'text',
+  title: 'Am See',
+  ...more,
+})
+const edited = (clip: TimelineClip, type: string, payload: object) =>
+  clipOf(
+    editorReducer(project([track('v', [clip], { type: 'text' })]), { type, payload } as EditorAction),
+    't',
+  )
+
+const OVER_TIME = [
+  { time: 0, value: 'Am See' },
+  { time: 2, value: 'Im Wald' },
+]
+
+test.each<[string, Partial<TimelineClip>, time: number | undefined]>([
+  ['a title', { props: { text: 'Am See' } }, undefined],
+  ['a title that an older version wrote', { text: 'Am See' }, undefined],
+  ['a caption from a file', { captionData: { text: 'Am See' } }, undefined],
+  ['the beginning of a title that changes', { sourceTextKeyframes: OVER_TIME }, undefined],
+  ['a later moment of one', { sourceTextKeyframes: OVER_TIME }, 3],
+  ['one whose words are keyed', { keyframes: { content: OVER_TIME } as never }, 3],
+])('%s says what is written', (_, more, time) => {
+  const before = title(more)
+  const after = edited(before, 'UPDATE_CLIP_PROPS', { clipId: 't', time, props: { text: 'Am Meer' } })
+  expect(textOf(after, time)).toBe('Am Meer')
+  expect([after.title, textsOf(after).length]).toEqual([time ? 'Am See' : 'Am Meer', textsOf(before).length])
+  const replaced = edited(before, 'BATCH_REPLACE_TEXT', { search: 'Am|Im', replace: 'Vorm', useRegex: true })
+  expect(textsOf(replaced).map(({ text }) => text)).toEqual(
+    textsOf(before).map(({ text }) => text.replace(/Am|Im/, 'Vorm')),
+  )
+})
+
+test('words added to a text that comes or is lit word by word get times of their own', () => {
+  const props = { text: 'eins zwei', wordTimes: [0, 0.5], wordActive: { color: 'red', times: [0, 2] } }
+  const written = (text: string) =>
+    edited(title({ props }), 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text } }).props
+  expect(written('eins zwei drei vier')).toEqual({
+    text: 'eins zwei drei vier',
+    wordTimes: [0, 0.5, 1, 1.5],
+    // The clip ends with the last one.
+    wordActive: { color: 'red', times: [0, 1, 2, 3] },
+  })
+  // A word between others comes between them, and those stay as they are.
+  expect(written('eins und zwei')).toMatchObject({
+    wordTimes: [0, 0.25, 0.5],
+    wordActive: { times: [0, 1, 2] },
+  })
+  expect(written('eins')).toMatchObject({ wordTimes: [0], wordActive: { times: [0] } })
+  expect(written('')).toMatchObject({ wordTimes: [0, 0.5] })
+
+  const words = [
+    { text: 'eins', start: 0, end: 1 },
+    { text: 'zwei', start: 2, end: 4 },
+  ]
+  const caption = title({ captionData: { text: 'eins zwei', words } })
+  const after = edited(caption, 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text: 'eins drei' } })
+  expect(after.captionData?.words).toEqual([words[0], { ...words[1], text: 'drei' }])
+})

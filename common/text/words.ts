@@ -1,0 +1,97 @@
+import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
+import { timedWords } from '../captions/timed'
+import { captionTitle } from '../captions/title'
+import { timesForText } from './wordTimes'
+
+type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'> & {
+  text?: string
+}
+type Moment = Pick<Keyframe<unknown>, 'time' | 'value'>
+
+/** Texts that follow each other in one title. */
+const momentsOf = ({ sourceTextKeyframes, keyframes }: Said): readonly Moment[] =>
+  sourceTextKeyframes?.length ? sourceTextKeyframes : (keyframes?.content ?? [])
+
+const reachedAt = (moments: readonly Moment[], time: number) =>
+  moments.findLastIndex((moment, index) => index === 0 || moment.time <= time)
+
+/** What a clip says in the picture, at a time after its start. */
+export function textOf(clip: Said, time = 0): string {
+  const { captionData, props, text, title } = clip
+  if (captionData) return captionData.text ?? ''
+  const moments = momentsOf(clip)
+  const reached = reachedAt(moments, time)
+  const said = String(moments[reached]?.value ?? '')
+  // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
+  return reached > 0 ? said : said || String(props?.text || text || title || '')
+}
+
+/** All that a clip says, each text with the time after its start from which it stands. */
+export function textsOf(clip: Said): { time: number; text: string }[] {
+  const moments = clip.captionData ? [] : momentsOf(clip)
+  return [0, ...moments.slice(1).map(({ time }) => time)].map((time) => ({ time, text: textOf(clip, time) }))
+}
+
+/** Words that come or are lit one by one keep their times. */
+function retimed(clip: TimelineClip, before: string, text: string): ClipProps {
+  const { wordTimes, wordActive } = (clip.props ?? {}) as {
+    wordTimes?: number[] | null
+    wordActive?: { times?: number[] } | null
+  }
+  const timesOf = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
+  return {
+    ...(wordTimes?.length && { wordTimes: timesOf(wordTimes) }),
+    ...(wordActive?.times?.length && { wordActive: { ...wordActive, times: timesOf(wordActive.times) } }),
+  }
+}
+
+/** A clip that is called by its words goes on to be. */
+function renamed({ title }: TimelineClip, before: string, text: string): Partial<TimelineClip> {
+  if (title === before) return { title: text }
+  return title && title === captionTitle(before) ? { title: captionTitle(text) } : {}
+}
+
+function withCaption(clip: TimelineClip, text: string): TimelineClip {
+  const { words } = clip.captionData ?? {}
+  const times = words?.length && { words: timedWords(text, clip.duration, words) }
+  return { ...clip, captionData: { ...clip.captionData, text, ...times } }
+}
+
+function withOwnText(clip: TimelineClip, text: string): TimelineClip {
+  const { text: _, ...rest } = clip
+  const before = String(clip.props?.text ?? clip.text ?? '')
+  return { ...rest, props: { ...clip.props, text, ...retimed(clip, before, text) } }
+}
+
+function withMoments(clip: TimelineClip, change: (moment: Moment, index: number) => unknown): TimelineClip {
+  const changed = <Value>(list: readonly { time: number; value: Value }[]) =>
+    list.map((moment, index) => ({ ...moment, value: change(moment, index) as Value }))
+  const { sourceTextKeyframes: texts, keyframes } = clip
+  if (texts?.length) return { ...clip, sourceTextKeyframes: changed(texts) }
+  return { ...clip, keyframes: { ...keyframes, content: changed(keyframes!.content!) as Keyframe[] } }
+}
+
+/** The clip with other words, written where they are read at that time after its start. */
+export function withText(clip: TimelineClip, text: string, time = 0): TimelineClip {
+  const before = textOf(clip, time)
+  const named = { ...clip, ...renamed(clip, before, text) }
+  if (clip.captionData) return withCaption(named, text)
+  const moments = momentsOf(clip)
+  const reached = reachedAt(moments, time)
+  const keyed = reached < 0 ? named : withMoments(named, ({ value }, at) => (at === reached ? text : value))
+  return reached > 0 ? keyed : withOwnText(keyed, text)
+}
+
+/** Changes everything that a clip says. */
+export function withTexts(clip: TimelineClip, change: (text: string) => string): TimelineClip {
+  const { captionData, props } = clip
+  if (captionData) {
+    const text = captionData.text && change(captionData.text)
+    return text === captionData.text ? clip : withCaption(clip, text ?? '')
+  }
+  const own = props?.text ?? clip.text
+  const next = typeof own === 'string' && change(own) !== own ? withOwnText(clip, change(own)) : clip
+  const moments = momentsOf(clip)
+  const isSaid = ({ value }: Moment) => typeof value === 'string' && change(value) !== value
+  return moments.some(isSaid) ? withMoments(next, ({ value }) => change(String(value))) : next
+}
