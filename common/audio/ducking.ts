@@ -17,6 +17,8 @@ export interface SpeechSpan {
 
 /** Seconds for which music stays low after speech, so that short pauses don't make it pump. */
 const HOLD = 0.3
+/** The properties that say which sound gives way to which, and how much. */
+export const GIVING_WAY = ['isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease'] as const
 const DEFAULTS = { duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
 
 interface Found {

@@ -2,6 +2,8 @@ import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
   canCutAt,
   clipEnd,
+  clipFieldsWhere,
+  dropFields,
   type EditorState,
   gapAt,
   selectedClipIdsOf,
@@ -105,7 +107,7 @@ function freezeFrame(
     list.map((entry) => ({ ...entry, time: (entry.time - at) * STANDSTILL })),
   )
   const still: TimelineClip = {
-    ...held,
+    ...dropFields(held, FREEZE_DROPS),
     ...sourceRange(0, duration),
     id: freeClipId(state, `${clip.id}_freeze`),
     type: 'image',
@@ -116,7 +118,6 @@ function freezeFrame(
     props: { ...held.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }
-  for (const key of FREEZE_DROPS) delete still[key]
   const linked = new Set([clipId, ...partnersOf(state, clipId)])
   const cut = splitAt(state, freezeTime, (other) => linked.has(other.id))
   const opened = rippleTrack(cut, track.id, freezeTime, duration)
@@ -131,22 +132,13 @@ function freezeFrame(
 
 const STANDSTILL = 1e6
 
+/** A still has neither edges of its clip nor sound, and nothing runs in it. */
 const FREEZE_DROPS = [
-  'speed',
-  'timeRemap',
-  'audio',
-  'linkedClipId',
-  'linkedVideoClipId',
-  'renderedFrom',
-  'transitionIn',
-  'transitionOut',
-  'transition',
-  'crossfadeIn',
-  'crossfadeOut',
-  'markers',
-  'animation',
-  'originalDuration',
-] as const
+  ...clipFieldsWhere('of', 'start', 'end'),
+  ...clipFieldsWhere('ties', 'partner'),
+  ...clipFieldsWhere('changes', 'sound'),
+  ...clipFieldsWhere('runs'),
+]
 
 /** The clip's animated values as they stand at the frozen frame. */
 function stillProps(clip: TimelineClip, time: number): Record<string, unknown> {

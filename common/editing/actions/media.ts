@@ -47,7 +47,11 @@ function relink(
     status: item.status === 'offline' ? undefined : item.status,
   }))
   if (relinked === state) return state
-  const point = (clip: TimelineClip) => (clip.mediaId === mediaId ? { ...clip, path: newPath, url } : clip)
+  const point = (clip: TimelineClip): TimelineClip => {
+    const original = clip.renderedFrom && point(clip.renderedFrom)
+    const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
+    return clip.mediaId === mediaId ? { ...next, path: newPath, url } : next
+  }
   const pointed = mapAllClips(relinked, point)
   const compositions = mapKeeping(pointed.compositions, (composition) => {
     const tracks = mapKeeping(composition.tracks, (track) => withClips(track, mapKeeping(track.clips, point)))

@@ -2,9 +2,11 @@ import { generateId } from '@/common/basics'
 import {
   type Composition,
   clipEnd,
+  dropFields,
   type EditorState,
   multicamAngles,
   sourceRange,
+  TIED_FIELDS,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
@@ -44,17 +46,6 @@ function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
   return { ...clip, start, duration, inPoint, sourceIn: inPoint, outPoint, sourceOut: outPoint }
 }
 
-/** What tied a clip to others, which stay where they are. */
-const ALONE: Partial<TimelineClip> = {
-  groupId: undefined,
-  linkedClipId: undefined,
-  linkedVideoClipId: undefined,
-  parentClipId: undefined,
-  parentPieces: undefined,
-  crossfadeIn: undefined,
-  crossfadeOut: undefined,
-}
-
 /** One track for each camera; the earliest one starts the sequence. */
 function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const clips = payload.clipIds
@@ -76,7 +67,7 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
       id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
       name: `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
-      clips: [{ ...placed, ...ALONE, id: generateId('angle') }],
+      clips: [{ ...dropFields(placed, TIED_FIELDS), id: generateId('angle') }],
       muted: type === 'audio' ? number > 1 : hasRecorder || number > 1,
       locked: false,
       hidden: false,

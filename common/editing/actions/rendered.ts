@@ -1,4 +1,12 @@
-import type { EditorState, TimelineClip } from '@/common/project'
+import { GIVING_WAY } from '@/common/audio'
+import {
+  clipFieldsWhere,
+  dropFields,
+  type EditorState,
+  pickFields,
+  TIED_FIELDS,
+  type TimelineClip,
+} from '@/common/project'
 import { pieceOf } from '../ops/cut'
 import { findClip } from '../ops/find'
 import { replaceClips } from '../ops/replace'
@@ -11,48 +19,17 @@ interface Render {
   format: string
 }
 
-/** What lies between clips stays with the clip; everything inside of its picture and sound is in the film. */
-const OUTER = [
-  'title',
-  'name',
-  'groupId',
-  'linkedClipId',
-  'linkedVideoClipId',
-  'labelColor',
-  'transitionIn',
-  'transitionOut',
-  'transition',
-  'crossfadeIn',
-  'crossfadeOut',
-  'blendMode',
-  'markers',
-  'locked',
-  'parentClipId',
-  'parentPieces',
-  'trackMatteSource',
-  'trackMatteType',
-  'preserveTransparency',
-  'disabled',
-  'essentialSoundType',
-] as const
+/** What lies between clips and what people wrote stays with the clip; the rest is in its film. */
+const OUTER = clipFieldsWhere('of', 'between', 'start', 'end', 'note')
 
 /** How it is mixed with other pictures, and which sounds give way to which. */
-const MIXED = ['blendMode', 'parentId', 'isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease']
-
-const outerOf = (clip: TimelineClip): Partial<TimelineClip> =>
-  Object.fromEntries(OUTER.filter((key) => key in clip).map((key) => [key, clip[key]]))
-
-const withoutOuter = (clip: TimelineClip): TimelineClip => {
-  const inner = { ...clip }
-  for (const key of OUTER) delete inner[key]
-  return inner
-}
+const MIXED: readonly string[] = ['blendMode', 'parentId', ...GIVING_WAY]
 
 function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: EditorState): TimelineClip {
   const medium = state.media.find(({ id }) => id === mediaId)
   const { id, start, duration } = clip
   return {
-    ...outerOf(clip),
+    ...pickFields(clip, OUTER),
     id,
     start,
     duration,
@@ -91,7 +68,8 @@ function originalOf(clip: TimelineClip): TimelineClip | null {
   const from = Math.min(inPoint, original.duration - length)
   const isWhole = from < 1e-6 && original.duration - length < 1e-6
   const shown = isWhole ? original : pieceOf(original, from, from + length, id)
-  return { ...withoutOuter(shown), ...outerOf(clip), id, start }
+  // Its links are those of today, also where there is none any more.
+  return { ...dropFields(shown, TIED_FIELDS), ...pickFields(clip, OUTER), id, start }
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {

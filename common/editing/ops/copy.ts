@@ -1,7 +1,10 @@
 import { generateId } from '@/common/basics'
-import type { EditorState, LinkedPair, TimelineClip } from '@/common/project'
+import { clipFieldsWhere, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
 import { findClip } from './find'
 import { renameMattes } from './mattes'
+
+const PARTNERS = clipFieldsWhere('ties', 'partner', 'owner')
+const FADES = clipFieldsWhere('ties', 'neighbour')
 
 /** Copies of clips with ids of their own; groups and links among them are copied along. */
 export function copyClips(
@@ -18,15 +21,14 @@ export function copyClips(
   const copies = clips.map((clip) => {
     const copy: TimelineClip = { ...clip, id: ids.get(clip.id)! }
     if (clip.groupId) copy.groupId = groupFor(clip.groupId)
-    for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId', 'sfxForClipId'] as const) {
+    for (const key of [...PARTNERS, 'parentClipId'] as const) {
       const other = clip[key]
       if (other && ids.has(other)) copy[key] = ids.get(other)
       else if (key !== 'parentClipId' || !findClip(state.tracks, other)) delete copy[key]
     }
     if (clip.parentPieces) copy.parentPieces = clip.parentPieces.map((id) => ids.get(id) ?? id)
     // A crossfade ties two neighbours together; a copy has others.
-    delete copy.crossfadeIn
-    delete copy.crossfadeOut
+    for (const key of FADES) delete copy[key]
     return renameMattes(copy, (id) => (ids.has(id) ? [ids.get(id)!] : undefined))
   })
   const linkedPairs = links

@@ -3,6 +3,7 @@ import { getEffectDefinition } from '@/common/effects'
 import {
   type ClipAnimation,
   type ClipAnimationPart,
+  clipFieldsWhere,
   type EffectInstance,
   isRemapped,
   sourceRange,
@@ -181,13 +182,11 @@ function restOfWay(part: ClipAnimationPart, cutOff: number): ClipAnimationPart |
   return delayMs + durationMs > 0.001 ? { ...part, delayMs } : null
 }
 
+const ON_EDGE = { start: clipFieldsWhere('of', 'start'), end: clipFieldsWhere('of', 'end') }
+
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
 function dropEdge(clip: TimelineClip, edge: 'start' | 'end', cutOff: number) {
-  const keys =
-    edge === 'start'
-      ? (['transitionIn', 'transition', 'crossfadeIn'] as const)
-      : (['transitionOut', 'crossfadeOut'] as const)
-  for (const key of keys) delete clip[key]
+  for (const key of ON_EDGE[edge]) delete clip[key]
   const { animation, audio } = clip
   const side = edge === 'start' ? 'in' : 'out'
   const [fade, cut] = FADES[side]

@@ -1,8 +1,11 @@
 import {
   clipEnd,
+  clipFieldsWhere,
+  dropFields,
   type EditorState,
   isMainTrack,
   isRemapped,
+  pickFields,
   type SpeedSettings,
   sourceRange,
   type TimelineClip,
@@ -152,15 +155,7 @@ export function withinNeighbours(sound: TimelineClip, track: TimelineTrack): Tim
 }
 
 /** The other clips that a clip names, which the same edit may have cut or joined. */
-const namesIn = (clip: TimelineClip): Partial<TimelineClip> => ({
-  linkedClipId: clip.linkedClipId,
-  linkedVideoClipId: clip.linkedVideoClipId,
-  parentClipId: clip.parentClipId,
-  parentPieces: clip.parentPieces,
-  trackMatteSource: clip.trackMatteSource,
-  crossfadeIn: clip.crossfadeIn,
-  crossfadeOut: clip.crossfadeOut,
-})
+const NAMES = clipFieldsWhere('names', 'clips')
 
 /**
  * The picture leads: whatever edit trims, slips or speeds up a picture does the same to the sound that is linked
@@ -202,7 +197,7 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     const was = old.get(clip.id)
     const next = was && followed(was, picture.old, picture.now)
     if (next === null) gone.add(clip)
-    return next && next !== was ? { ...next, ...namesIn(clip) } : clip
+    return next && next !== was ? { ...dropFields(next, NAMES), ...pickFields(clip, NAMES) } : clip
   })
   const trimmedToo = gone.size
     ? replaceClips(followers, (clip) => (gone.has(clip) ? [] : undefined))

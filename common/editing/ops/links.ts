@@ -1,5 +1,8 @@
 import {
+  type AudioCrossfade,
+  type ClipField,
   clipEnd,
+  clipFieldsWhere,
   type EditorState,
   isMainTrack,
   type LinkedPair,
@@ -69,27 +72,50 @@ function leadersNow({ id, parentClipId, parentPieces, ...clip }: TimelineClip, p
   }
 }
 
+type Carried = (clip: TimelineClip, pieces: Replacements) => Partial<TimelineClip> | null | undefined | false
+
+const nothing = () => undefined
+const PARTNERS = clipFieldsWhere('ties', 'partner')
+
+/** How each tie of a clip goes over to the pieces that took the place of the other one. */
+const CARRIED: Record<NonNullable<ClipField['ties']>, Carried> = {
+  partner(clip, pieces) {
+    const changes: Partial<TimelineClip> = {}
+    for (const key of PARTNERS) {
+      const list = clip[key] ? pieces.get(clip[key]) : undefined
+      const now = list && (nearest(clip, list) ?? list[0])?.id
+      if (list) changes[key] = now === clip.id ? undefined : now
+    }
+    return changes
+  },
+  leader: leadersNow,
+  owner(clip, pieces) {
+    const owners = clip.sfxForClipId ? pieces.get(clip.sfxForClipId) : undefined
+    return owners && owners.length > 0 && { sfxForClipId: ownerAmong(clip, owners)?.id }
+  },
+  neighbour({ crossfadeIn, crossfadeOut }, pieces) {
+    if (!crossfadeIn && !crossfadeOut) return undefined
+    const before = crossfadeIn && pieces.get(crossfadeIn.linkedClipId)
+    const after = crossfadeOut && pieces.get(crossfadeOut.linkedClipId)
+    const now = (fade: AudioCrossfade, clip?: TimelineClip) => clip && { ...fade, linkedClipId: clip.id }
+    return {
+      ...(before && { crossfadeIn: now(crossfadeIn, before.at(-1)) ?? null }),
+      ...(after && { crossfadeOut: now(crossfadeOut, after[0]) ?? null }),
+    }
+  },
+  // Effects and expressions name clips too, so these are renamed together.
+  matte: nothing,
+  group: nothing,
+  ground: nothing,
+}
+
 /** Lets everything that named a clip name the piece that took its place. */
 function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
-  let next = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
-  const change = (patch: Partial<TimelineClip>) => {
-    next = { ...next, ...patch }
-  }
-  for (const key of ['linkedClipId', 'linkedVideoClipId'] as const) {
-    const list = clip[key] ? pieces.get(clip[key]) : undefined
-    const now = list && (nearest(clip, list) ?? list[0])?.id
-    if (list) change({ [key]: now === clip.id ? undefined : now })
-  }
-  const leaders = leadersNow(clip, pieces)
-  if (leaders) change(leaders)
-  const owners = clip.sfxForClipId ? pieces.get(clip.sfxForClipId) : undefined
-  if (owners?.length) change({ sfxForClipId: ownerAmong(clip, owners)?.id })
-  const before = clip.crossfadeIn && pieces.get(clip.crossfadeIn.linkedClipId)
-  if (before)
-    change({ crossfadeIn: before.length ? { ...clip.crossfadeIn!, linkedClipId: before.at(-1)!.id } : null })
-  const after = clip.crossfadeOut && pieces.get(clip.crossfadeOut.linkedClipId)
-  if (after) change({ crossfadeOut: after[0] ? { ...clip.crossfadeOut!, linkedClipId: after[0].id } : null })
-  return next
+  const changes = Object.values(CARRIED).map((carried) => carried(clip, pieces) || {})
+  const renamed = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
+  return changes.some((change) => Object.keys(change).length > 0)
+    ? Object.assign({}, renamed, ...changes)
+    : renamed
 }
 
 /** Whatever a clip leads, cuts out or changes goes on with another one, while that is in its place. */

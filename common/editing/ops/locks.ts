@@ -1,4 +1,12 @@
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  type AudioCrossfade,
+  clipFieldsWhere,
+  type EditorState,
+  findClip,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import { areSameButNames } from './mattes'
 import { isSameButNamesInCode } from './namesInCode'
 
@@ -9,28 +17,30 @@ export const isHeld = (track: TimelineTrack, clip: TimelineClip) =>
   track.locked === true || isClipLocked(clip)
 
 /** Names of other clips and places of files; they follow what happens elsewhere and change nothing to see. */
-const REFERENCES = new Set<string>([
-  'linkedClipId',
-  'linkedVideoClipId',
-  'parentClipId',
-  'parentPieces',
-  'trackMatteSource',
-  'sfxForClipId',
-  'url',
-  'path',
-  'thumbnail',
-])
+const REFERENCES = new Set<string>(clipFieldsWhere('names', 'clips', 'file'))
 
-const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined) =>
+const FADES = new Set<string>(clipFieldsWhere('ties', 'neighbour'))
+type Fade = AudioCrossfade | null | undefined
+
+/** A sound fades on into what took its neighbour's place; once nothing is there, it can't. */
+function isSameFade(old: Fade, now: Fade, { tracks }: EditorState): boolean {
+  if (!old || !now) return !now && (!old || !findClip(tracks, old.linkedClipId))
+  return shallowEqual({ ...old, linkedClipId: '' }, { ...now, linkedClipId: '' })
+}
+
+const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: EditorState) =>
   now === clip ||
   (now !== undefined &&
-    [...new Set([...Object.keys(clip), ...Object.keys(now)])].every(
-      (key) =>
-        clip[key as keyof TimelineClip] === now[key as keyof TimelineClip] ||
+    [...new Set([...Object.keys(clip), ...Object.keys(now)])].every((name) => {
+      const key = name as keyof TimelineClip
+      if (clip[key] === now[key]) return true
+      if (FADES.has(key)) return isSameFade(clip[key] as Fade, now[key] as Fade, after)
+      return (
         REFERENCES.has(key) ||
         (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)) ||
-        (key === 'props' && isSameButNamesInCode(clip.props, now.props)),
-    ))
+        (key === 'props' && isSameButNamesInCode(clip.props, now.props))
+      )
+    }))
 
 /** Whether an edit leaves everything as it is that is locked before and after it. */
 export function respectsLocks(before: EditorState, after: EditorState): boolean {
@@ -47,7 +57,7 @@ export function respectsLocks(before: EditorState, after: EditorState): boolean 
     return held.every((clip) => {
       const next = clips.get(clip.id)
       const isFreed = !track.locked && next !== undefined && !isClipLocked(next)
-      return isFreed || isUntouched(clip, next)
+      return isFreed || isUntouched(clip, next, after)
     })
   })
 }

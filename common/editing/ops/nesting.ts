@@ -1,7 +1,9 @@
 import { generateId } from '@/common/basics'
 import {
+  type ClipFieldName,
   type Composition,
   clipEnd,
+  clipFieldsWhere,
   type EditorState,
   sourceRange,
   type TimelineClip,
@@ -17,11 +19,9 @@ export function wouldBury(track: TimelineTrack, moved: ReadonlySet<string>): boo
   return track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, end - start))
 }
 
-/** What ties pictures to those below and to clips elsewhere; what is in a composition can't reach these. */
-const TIES = [
-  ['parentClipId', 'parentPieces'],
-  ['trackMatteSource', 'trackMatteType'],
-] as const satisfies (keyof TimelineClip)[][]
+/** What ties pictures to clips elsewhere and to those below; what is in a composition can't reach these. */
+const TIES: ClipFieldName[][] = [clipFieldsWhere('ties', 'leader'), clipFieldsWhere('ties', 'matte')]
+const GROUND = clipFieldsWhere('ties', 'ground')
 
 /** Of layers that become a composition, what has to be done with that as a whole, and no more with its clips. */
 export function tiesOf(
@@ -30,14 +30,15 @@ export function tiesOf(
   const clips = layers.flat()
   const [first] = clips
   const ids = new Set<unknown>(clips.map(({ id }) => id))
-  const isShared = (key: keyof TimelineClip) =>
+  const isShared = (key: ClipFieldName) =>
     clips.every((clip) => JSON.stringify(clip[key]) === JSON.stringify(first![key]))
-  const outer = TIES.filter(([name]) => {
-    const names = [first?.[name]].flat().filter((id) => typeof id === 'string')
-    return names.length > 0 && isShared(name) && !names.some((id) => ids.has(id))
+  const outer = TIES.filter((tie) => {
+    const names = clipFieldsWhere('names', 'clips').filter((name) => tie.includes(name))
+    const named = names.flatMap((name) => first?.[name]).filter((id) => typeof id === 'string')
+    return named.length > 0 && tie.every(isShared) && !named.some((id) => ids.has(id))
   })
-  const keys: (keyof TimelineClip)[] = outer.flat()
-  if (layers.length === 1 && first?.blendMode && isShared('blendMode')) keys.push('blendMode')
+  const ground = GROUND.filter((key) => layers.length === 1 && first?.[key] && isShared(key))
+  const keys = [...outer.flat(), ...ground]
   return {
     whole: Object.fromEntries(keys.map((key) => [key, first![key]])),
     inside: Object.fromEntries(keys.map((key) => [key, undefined])),
@@ -46,7 +47,9 @@ export function tiesOf(
 
 /** A picture that leaves its composition, with the ties that this one had for it. */
 export function withTiesOf(whole: TimelineClip, clip: TimelineClip): TimelineClip {
-  const lacking = [...TIES, ['blendMode'] as const].filter(([name]) => whole[name] && !clip[name])
+  const lacking = [...TIES, ...GROUND.map((name) => [name])].filter(
+    (tie) => tie.some((name) => whole[name]) && !tie.some((name) => clip[name]),
+  )
   const ties = lacking.flat().map((key) => [key, whole[key]])
   return clip.type === 'audio' || ties.length === 0 ? clip : { ...clip, ...Object.fromEntries(ties) }
 }

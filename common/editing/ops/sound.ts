@@ -1,4 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
+import { clipAudioOf, GIVING_WAY } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type EditorState,
@@ -19,10 +19,7 @@ const pick = <Value>(record: Record<string, Value> | undefined, keys: readonly s
   Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
 
 /** Of a clip's properties, what its sound is made from. */
-const HEARD = [
-  ...['enhancedAudioSrc', 'enhancedAudioSpan', 'isSpeech'],
-  ...['isDuckable', 'duckAmount', 'duckAttack', 'duckRelease'],
-]
+const HEARD = ['enhancedAudioSrc', 'enhancedAudioSpan', ...GIVING_WAY]
 
 /** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
 function linkedAudioClipFor(video: TimelineClip): TimelineClip {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { anyTrackSolo, isTrackSolo } from '@/common/audio'
 import type { ExportSurfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
+import { reachesFar } from '@/common/timeline'
 import { createFileStamps } from '../fileStamps'
 
 /** Some effects show what was to be seen a while before. */
@@ -10,10 +11,6 @@ const MARGIN_S = 5
 /** These say nothing about the picture, and change by themselves. */
 const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' ? undefined : value)
 const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? ''
-
-/** Clips that follow others, wherever these lie, or the sound. */
-const REACHES_FAR =
-  /"(parentClipId|parentId|trackMatteSource|linkedClipId|contentExpression)":\[?"|"expressions":\{"|"effectId":"audio(Waveform|Spectrum)"/
 
 /** Settings of the timeline that are heard, or that only expressions read. */
 const UNSEEN = new Set([
@@ -51,7 +48,7 @@ export async function pictureFingerprints(
             start: clip.start,
             end: clip.start + clip.duration,
             print: await printOf(text),
-            reachesFar: clip.type === 'precomp' || REACHES_FAR.test(text),
+            reachesFar: clip.type === 'precomp' || reachesFar(text),
           }
         })
       }),

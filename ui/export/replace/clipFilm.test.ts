@@ -19,5 +19,5 @@ test('the film of a clip on the main track sounds as the clip does, whatever is 
   const matte = { effectId: 'setMatte', enabled: true, params: { matteLayer: 'x' } }
   const masked = { ...clip, effectInstances: [{ instanceId: 'i', name: '', keyframes: {}, ...matte }] }
   expect(() => clipFilmRequest(state, masked, 'mp4')).toThrow('braucht das Bild eines anderen')
-  expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, null]])
+  expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, undefined]])
 })

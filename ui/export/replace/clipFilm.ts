@@ -1,6 +1,13 @@
 import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
-import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipFieldsWhere,
+  dropFields,
+  type EditorState,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { buildExportTimelinePayload } from '../exportPayload'
 
 /** Only MOV and WebM hold pictures that can be seen through. */
@@ -31,20 +38,8 @@ const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: un
 function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const { props: { blendMode: _, parentId: __, ...props } = {} } = clip
   const bare: TimelineClip = {
-    ...clip,
-    transitionIn: null,
-    transitionOut: null,
-    transition: null,
-    crossfadeIn: null,
-    crossfadeOut: null,
-    blendMode: undefined,
-    trackMatteSource: null,
-    parentClipId: null,
-    parentPieces: undefined,
-    preserveTransparency: false,
-    disabled: false,
+    ...dropFields(clip, clipFieldsWhere('of', 'between', 'start', 'end')),
     props,
-    guideLayer: false,
   }
   return { ...track, ...UNMIXED, clips: [bare], hidden: false }
 }

@@ -1,4 +1,4 @@
-import type { EditorState, MediaItem, TimelineTrack } from '@/common/project'
+import { type EditorState, type MediaItem, mediaOf, type TimelineTrack } from '@/common/project'
 
 type Counts = ReadonlyMap<string, number>
 
@@ -9,7 +9,8 @@ function countIn(tracks: readonly TimelineTrack[]): Counts {
   if (known) return known
   const counts = new Map<string, number>()
   for (const { clips } of tracks)
-    for (const { mediaId } of clips) if (mediaId) counts.set(mediaId, (counts.get(mediaId) ?? 0) + 1)
+    for (const clip of clips)
+      for (const mediaId of mediaOf(clip)) counts.set(mediaId, (counts.get(mediaId) ?? 0) + 1)
   counted.set(tracks, counts)
   return counts
 }

@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, visibleClipsAt } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { effectClipsAt, trailOf } from '@/ui/render/overlays'
 import { cx } from '@/ui/shell/kit'
@@ -78,6 +78,7 @@ function usePictureSettings(
     transparencyGrid,
     linearLight,
     hidesCaptions,
+    markers,
   }: ReturnType<typeof selectShown>,
   canvasSettings: PreviewPanelProps['canvasSettings'],
 ) {
@@ -89,6 +90,7 @@ function usePictureSettings(
       transparencyGrid,
       linearLight,
       hidesCaptions,
+      markers,
       canvasSettings: canvasSettings as EditorState['canvasSettings'],
     }),
     [
@@ -98,6 +100,7 @@ function usePictureSettings(
       transparencyGrid,
       linearLight,
       hidesCaptions,
+      markers,
       canvasSettings,
     ],
   )
@@ -205,7 +208,12 @@ export function PreviewPanel(props: PreviewPanelProps) {
     sound: useTimelineSound(timeline, visible, time, fps, scope),
   }
 
-  const tool = { clips: visible, canvas: scene, time, scale, pan }
+  const sceneAt = (moment: number): Scene => ({
+    ...scene,
+    time: moment,
+    clips: visibleClipsAt(timeline, moment),
+  })
+  const tool = { clips: visible, canvas: scene, time, scale, pan, sceneAt }
 
   const looks = effectClipsAt(tracks, time)
 

@@ -1,14 +1,21 @@
-import type { EditorState, MediaItem } from '@/common/project'
-import { type Timeline, visibleClipsAt } from '@/common/timeline'
+import { clipFieldsWhere, type EditorState, type MediaItem } from '@/common/project'
+import { reachesFar, type Timeline, visibleClipsAt } from '@/common/timeline'
 
 /** Settings of the whole picture that a kept frame depends on. */
 export type PictureSettings = Pick<
   EditorState,
-  'canvasWidth' | 'canvasHeight' | 'backgroundLayers' | 'transparencyGrid' | 'canvasSettings'
+  'canvasWidth' | 'canvasHeight' | 'backgroundLayers' | 'transparencyGrid' | 'canvasSettings' | 'markers'
 > & { linearLight: unknown; hidesCaptions: boolean }
 
+/** Expressions find other clips by their names. */
+const NAMES = new Set<string>(['title', 'name'])
+
 /** Members of a visible clip that say the same as others, or nothing of its picture. */
-const LEFT_OUT = new Set(['thumbnail', 'markers', 'notes', 'audio', 'nestedSounds', 'level', 'volume', 'pan'])
+const LEFT_OUT = new Set<string>([
+  ...clipFieldsWhere('of', 'note').filter((name) => !NAMES.has(name)),
+  ...clipFieldsWhere('changes', 'sound'),
+  ...['thumbnail', 'nestedSounds', 'level', 'volume', 'pan'],
+])
 
 /** What can change of a medium while its clips stay as they are. */
 const lookOf = ({ url, path, masterClipEffects }: MediaItem) => [url, path, masterClipEffects]
@@ -20,14 +27,27 @@ const written = (member: string, value: unknown) => {
   return LEFT_OUT.has(member) ? undefined : value
 }
 
+const stamps = new WeakMap<object, number>()
+let lastStamp = 0
+
+/** Tells records apart that nobody changes. */
+function stampOf(record: object): number {
+  if (!stamps.has(record)) stamps.set(record, ++lastStamp)
+  return stamps.get(record)!
+}
+
 const keys = new WeakMap<Timeline, Map<string, string>>()
 
 /** Tells pictures apart: two moments with the same key look the same. */
-export function pictureKey(timeline: Timeline, time: number, settings: PictureSettings): string {
+export function pictureKey(
+  timeline: Timeline,
+  time: number,
+  { markers, ...settings }: PictureSettings,
+): string {
   const look = JSON.stringify(settings)
   const known = keys.get(timeline) ?? new Map<string, string>()
   keys.set(timeline, known)
-  const name = `${time} ${look}`
+  const name = `${time} ${markers ? stampOf(markers) : 0} ${look}`
   let key = known.get(name)
   if (key === undefined) {
     const covering = timeline.tracks
@@ -37,6 +57,10 @@ export function pictureKey(timeline: Timeline, time: number, settings: PictureSe
       )
     const shown = [visibleClipsAt(timeline, time), covering, covering.length > 0 ? time : null]
     key = look + JSON.stringify(shown, written)
+    if (reachesFar(key)) {
+      const others = [timeline.tracks, timeline.compositions, markers]
+      key += others.map((record) => (record ? stampOf(record) : 0)).join()
+    }
     known.set(name, key)
   }
   return key
