@@ -1,5 +1,6 @@
 import { isNumber } from '@/common/basics'
 import type { ClipType, TimelineClip, TimelineTrack } from '@/common/project'
+import { textOf } from '@/common/text'
 import { secondsToTicks } from '@/common/time'
 import { LAYER_KIND_LABELS } from '../layers/create'
 import { BLEND_MODES, type BlendMode } from '../model/blendModes'
@@ -8,7 +9,7 @@ import type { FrameRate, GraphicComp, GraphicDocument, GraphicLayer } from '../m
 import type { Conversion } from './layer'
 import { precompLayerOf } from './precompLayer'
 import { shapeLayerOf } from './shapeLayer'
-import { solidLayerOf, textLayerOf, textOfClip } from './textLayer'
+import { solidLayerOf, textLayerOf } from './textLayer'
 import { clipWarnings } from './warnings'
 
 type LayerOf = (conversion: Conversion) => GraphicLayer | null
@@ -53,7 +54,7 @@ export const graphicConversionWarnings = (tracks: readonly TimelineTrack[] | nul
     .flatMap(({ clips }) => clips ?? [])
     .filter(isConvertible)
     .flatMap((clip) => {
-      const text = clip.type === 'text' ? textOfClip(clip) : ''
+      const text = clip.type === 'text' ? textOf(clip) : ''
       return named(clip.title || clip.name || text || KIND_NAMES[clip.type]!, clipWarnings(clip))
     })
 

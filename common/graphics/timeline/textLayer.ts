@@ -1,5 +1,6 @@
 import { isNumber } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { makeGraphicLayer } from '../layers/create'
 import type { GraphicLayer, TextSource } from '../model/types'
 import { type Channel, channelOf } from './channels'
@@ -49,9 +50,6 @@ function outlineOf(props: ClipProps): TextSource {
     : { strokeColor, strokeWidth: 2 * width }
 }
 
-export const textOfClip = ({ props, title }: Pick<TimelineClip, 'props' | 'title'>): string =>
-  props?.text || title || ''
-
 function textSourceOf(clip: TimelineClip): TextSource {
   const props = clip.props ?? {}
   const { letterSpacing, lineHeight } = props
@@ -59,7 +57,7 @@ function textSourceOf(clip: TimelineClip): TextSource {
   const box = textFrameOf(props)
   const align = textAlignOf(props)
   return {
-    content: textOfClip(clip),
+    content: textOf(clip),
     font: props.fontFamily || 'Inter, sans-serif',
     size,
     color: props.color || '#ffffff',
@@ -89,7 +87,7 @@ export function textLayerOf(conversion: Conversion): GraphicLayer {
   const layer = makeGraphicLayer('text', {
     comp,
     source: { text },
-    name: clip.title || textOfClip(clip) || undefined,
+    name: clip.title || textOf(clip) || undefined,
   })
   const visible = Number(clip.props?.colorOpacity ?? 100) / 100
   const there = placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })

@@ -1,6 +1,7 @@
 import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSegment, RecipeText } from '@/common/recipe'
 import { sourceRangeOf } from '@/common/speed'
+import { textOf } from '@/common/text'
 import type { RecipePreservedFields, SegmentMeta } from './preserved'
 
 export interface EditedProject {
@@ -72,11 +73,11 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
   if (!caption)
     return {
       ...kept,
-      content: String(props.content ?? props.text ?? ''),
+      content: String(props.content ?? textOf(clip)),
       ...times,
       style: (props.style ?? {}) as RecipeText['style'],
     }
-  const content = String(props.text ?? '')
+  const content = textOf(clip)
   return { ...caption, content, ...times, props: { ...(clip.props ?? caption.props), text: content } }
 }
 
