@@ -45,9 +45,9 @@ export interface RunTool extends AgentTool {
   /** True unless said otherwise. */
   touchesLiveTimeline?: boolean
   /** A request that matches needs this tool. */
-  wanted?: RegExp
+  wanted?: Pick<RegExp, 'test'>
   /** Matches requests for which the tool is called when the model gets stuck. */
-  asks?: RegExp
+  asks?: Pick<RegExp, 'test'>
   /** Matches answers that claim this tool's work. */
   claims?: RegExp
   /** What the model hears while the request needs this tool. */

@@ -33,7 +33,3 @@ export function parseSlashCommand(text?: string | null): SlashCommand | null {
 
 export const slashHelpText = (): string =>
   ['Befehle:', ...SLASH_COMMANDS.map(({ usage, desc }) => `${usage} — ${desc}`)].join('\n')
-
-/** "Go on", said in words, with a short addition at most. */
-export const CONTINUE_PATTERN =
-  /^(?:(?:please|bitte)\s+)?(?:continue|resume|keep going|go on|carry on|weitermachen|weiter(?!\s+(?:nach|links|rechts|oben|unten|hoch|runter|vor|vorne?|hinten|zurück|weg|auseinander|zusammen|rein|raus)(?!\p{L}))|mache?\s+weiter|fortsetzen|setze?\s+fort)\b[\s\S]{0,60}$/iu

@@ -1,3 +1,2 @@
-export { asksForChange } from './changes'
 export * from './commands'
 export * from './modes'

@@ -1,5 +1,6 @@
+import { CONTINUE_PATTERN } from '../meaning'
 import type { ChatMessage, MessageOf, StoredAttachment } from '../messages'
-import { CONTINUE_PATTERN, parseSlashCommand } from '../modes'
+import { parseSlashCommand } from '../modes'
 
 /** "/retry" and "weiter" mean the request before them, and its videos. */
 const isRequest = ({ text, attachments = [] }: MessageOf<'user'>) =>

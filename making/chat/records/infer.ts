@@ -1,4 +1,5 @@
-import { type ChatModeId, CONTINUE_PATTERN, parseSlashCommand } from '@/making/chat/modes'
+import { CONTINUE_PATTERN } from '@/making/chat/meaning'
+import { type ChatModeId, parseSlashCommand } from '@/making/chat/modes'
 import type { ChatMessage, MessageOf } from '../messages'
 import type { ChatRunRecord } from './types'
 

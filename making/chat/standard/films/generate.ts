@@ -3,7 +3,7 @@ import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
-import { asksForGeneratedFootage, FILM_WANTED } from './wishes'
+import { asksForGeneratedFootage, meaning } from '../../meaning'
 
 const OVERRIDES = ['targetSeconds', 'styleId', 'ratioId', 'videoTypeId', 'subtitles', 'cuts'] as const
 const [SHORTEST_S, LONGEST_S] = [10, 600]
@@ -75,7 +75,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
       cuts: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' },
     },
     required: ['prompt'],
-    wanted: isEmpty ? FILM_WANTED : undefined,
+    wanted: isEmpty ? meaning(['film']) : undefined,
     owedNote:
       "This request asks for a whole new video: call generate_video now with the user's request as `prompt`.",
     async run(_, input) {

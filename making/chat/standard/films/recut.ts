@@ -1,12 +1,16 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
-import { RECUT_ASKS, RECUT_CLAIMS, RECUT_WANTED } from './wishes'
+import { meaning } from '../../meaning'
 
 const NO_FOOTAGE =
   'this chat has no reference + target video yet — tell the user to attach both to their next message'
 const NO_ANALYSIS =
   'there is no finished analysis of these videos yet — tell the user to send them once with a request; nothing was started'
+
+/** An answer that says that a new cut is on its way. */
+const CLAIMS =
+  /projekt[^.]{0,40}(?:erstellt|angelegt)|(?:re-?cut|schnitt)[^.]{0,40}läuft|new project[^.]{0,40}created/i
 
 interface Surroundings {
   /** As the user wrote it. */
@@ -47,8 +51,11 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
   required: ['prompt'],
   touchesLiveTimeline: false,
   endsRequest: true,
-  claims: RECUT_CLAIMS,
-  ...(surroundings.isLikely && { asks: RECUT_ASKS, wanted: RECUT_WANTED }),
+  claims: CLAIMS,
+  ...(surroundings.isLikely && {
+    asks: meaning(['cut'], { hasFootage: true }),
+    wanted: meaning(['cut', 'scenes'], { hasFootage: true }),
+  }),
   async run(_, input) {
     const { request, footage, isThere, finishedRun, startInNewProject } = surroundings
     const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')

@@ -4,7 +4,7 @@ import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, ShotAsset } from '@/making/auto'
-import { REWORK_WANTED } from './wishes'
+import { meaning } from '../../meaning'
 
 interface Selector {
   clipId?: unknown
@@ -102,7 +102,7 @@ export const reworkTool = ({ shots, runRework }: Surroundings): RunTool => ({
     note: { type: 'string', description: "What is wrong and how it should be, in the user's words." },
   },
   required: ['note'],
-  wanted: REWORK_WANTED,
+  wanted: meaning(['clip']),
   owedNote:
     "This request asks for a generated clip to be made again: call rework_auto_clip now, with the clip and the user's correction as `note`. Do not edit clips for it.",
   async run(project, input) {

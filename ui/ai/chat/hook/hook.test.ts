@@ -105,23 +105,6 @@ test('what is to change in a film that is being made waits as a change, and orde
   end()
 })
 
-test('neither “weiter” without anything to go on with nor a change of what the chat has made orders a film', async () => {
-  const kinds: string[] = []
-  const { chat, sendPrompt } = editorChat()
-  for (const kind of ['standard', 'auto'] as const)
-    runRegistry.setRunner(kind, async ({ job }) => {
-      kinds.push(`${job.kind} ${job.prompt}`)
-      return { outcome: 'done' }
-    })
-  chat.setAiVideos(true)
-  await sendPrompt('weiter')
-  await sendPrompt('Mach den Titel größer')
-  const changes = { lines: [], snapshot: { projectPath: path, version: 'v' }, after: null, prompt: '' }
-  chat.append({ id: 'changed', role: 'turn_changes', undone: false, ...changes })
-  await sendPrompt('Mach den Titel größer')
-  expect(kinds).toEqual(['standard weiter', 'auto Mach den Titel größer', 'standard Mach den Titel größer'])
-})
-
 test('what is written to a film that waits for its release comes back, with the way to say it', async () => {
   const { chat, sendPrompt, pinnedChatId } = editorChat()
   let review: Promise<unknown> | undefined

@@ -1,12 +1,7 @@
 import { inWords } from '@/common/reasons'
+import { CONTINUE_PATTERN, ordersFilm } from '@/making/chat/meaning'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
-import {
-  asksForChange,
-  type ChatModeId,
-  CONTINUE_PATTERN,
-  modelForMode,
-  parseSlashCommand,
-} from '@/making/chat/modes'
+import { type ChatModeId, modelForMode, parseSlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
 import { runRegistry, type StartedRun } from '@/making/runs'
@@ -47,6 +42,10 @@ const titleOf = (text: string, attachments: Videos) =>
 
 type Videos = readonly StoredAttachment[]
 
+const isFilm = (message: ChatMessage) =>
+  (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
+  message.role === 'pro_video'
+
 export function createSender(
   chat: Chat,
   inputs: () => AIChatInputs,
@@ -55,19 +54,14 @@ export function createSender(
   const { state, patch, say } = chat
   const { isPreparing, preparedRequest, whilePreparing } = createPreparing(chat)
 
-  /** A chat that makes or has made something keeps its switch on: who wants that changed wants no other film. */
+  /** Beside a film that is there or on its way, a message means that one. */
   function modeOf(text: string, attachments: Videos): ChatModeId {
     const mode = modeFor(state.get(), attachments, inputs().agent)
-    const isMade = (message: ChatMessage) =>
-      (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
-      (message.role === 'turn_changes' && !message.undone)
-    if (mode !== 'auto' || attachments.length > 0) return mode
-    // Without a film to go on with, "weiter" is no film's subject either.
-    if (CONTINUE_PATTERN.test(text)) return 'standard'
-    if (!asksForChange(text)) return mode
+    if (mode !== 'auto') return mode
     const { chatId, messages } = state.get()
-    const isUnderWay = runRegistry.activeRunForChat(chatId)?.kind === 'auto'
-    return isUnderWay || messages.some(isMade) ? 'standard' : mode
+    const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
+    const hasFilm = kind === 'auto' || kind === 'pro' || messages.some(isFilm)
+    return ordersFilm(text, { hasFilm, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
   }
 
   /** A run that waits for an answer lets new requests through. */

@@ -1,0 +1,48 @@
+import { clausesOf, MAKE, NOT, NUMBERED, pattern, verbs, words } from './words'
+
+const AGAIN = words('neu', 'noch ?mal', 'nochmals', 'erneut', 'again', 'anew')
+const SMALL = `(?:${words('bitte', 'mir', 'doch', 'mal', 'nur', 'ganz', 'komplett', 'please')}\\s+)*`
+const THE = `(?:${words('den', 'die', 'das', 'the')}\\s+)?`
+const IT = words('ihn', 'sie', 'es', 'das', 'den', 'it')
+const MADE = verbs('mach', 'erzeug', 'generier', 'erstell', 'dreh', 'render', 'zeichn')
+
+const ORDERS = pattern(
+  `^${MAKE}\\s+${SMALL}${THE}${NUMBERED}\\s+(?:\\p{L}+\\s+){0,2}?${AGAIN}`,
+  `^${MAKE}\\s+${IT}\\s+(?:\\p{L}+\\s+){0,2}?${AGAIN}`,
+  `^${THE}${NUMBERED}\\s+${SMALL}${AGAIN}(?:\\s+${MADE})?(?:\\s+${words('bitte', 'please')})?\\s*$`,
+  `^(?:${verbs('korrigier')}|${words('redo', 'remake', 'regenerate', 'fix')})\\s+${THE}${NUMBERED}`,
+)
+const COMPLAINT = pattern(
+  `${words('stimmt')}\\s+(?:\\p{L}+\\s+)?${words('nicht')}`,
+  `${words('ist', 'sieht', 'wirkt', 'is', 'looks')}\\s+(?:\\p{L}+\\s+){0,3}?${words(
+    'falsch(?!\\s+geschrieben)|komisch|seltsam|merkwürdig|kaputt|verzerrt|unecht',
+    'wrong|weird|odd|broken',
+  )}`,
+)
+/** What the editor puts right without a new picture. */
+const EDITED = pattern(
+  '(?:titel|schrift|text|musik|stimme|lautstärke|farbe)',
+  words(
+    'ton',
+    'zu \\p{L}+',
+    'heller',
+    'dunkler',
+    'lauter',
+    'leiser',
+    'kürzer',
+    'länger',
+    'schneller',
+    'langsamer',
+  ),
+)
+const refuses = pattern(NOT)
+const numbered = pattern(NUMBERED)
+
+/** "Mach Clip 2 neu": one clip of an automatic film has to be made again. Praise is no order. */
+export function asksForClip(text: string): boolean {
+  if (!numbered.test(text)) return false
+  const clauses = clausesOf(text).map((clause) => clause.text)
+  const orders = clauses.flatMap((clause) => ORDERS.exec(clause)?.[0] ?? [])
+  if (orders.length > 0) return orders.some((order) => !refuses.test(order))
+  return !/\?\s*$/.test(text) && !EDITED.test(text) && COMPLAINT.test(text)
+}

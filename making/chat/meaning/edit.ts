@@ -1,0 +1,46 @@
+import { clausesOf, NUMBERED, pattern, sentencesOf, verbs, words } from './words'
+
+/** What a film consists of for those who edit it. */
+const PART = words(
+  'musik|ton|sound|lautstärke|titel|text|untertitel|schrift|stimme|sprecher',
+  'übergang|übergänge|kontrast|helligkeit|sättigung|farben?|tempo|geschwindigkeit',
+  'clips?|szenen?|schnitte?|spur|logo|effekte?|pausen?|hintergrundmusik|format',
+  'film|video|music|titles?|subtitles?|captions?|volume|contrast|scenes?',
+)
+const COMPARED = words(
+  'leiser|lauter|größer|kleiner|kürzer|länger|heller|dunkler|schneller|langsamer',
+  'schärfer|wärmer|kälter|bunter|ruhiger|fetter|höher|tiefer|weiter (?:oben|unten)',
+  'stumm|schwarzweiß|zu \\p{L}+|louder|quieter|bigger|smaller|shorter|longer',
+)
+
+const CHANGES = pattern(
+  `^${verbs(
+    'füg|setz|leg|häng|pack|schieb|verschieb|zieh|lösch|entfern|kürz',
+    'schneid|trenn|blend|spiegel|tausch|ersetz|schreib|änder|färb|korrigier',
+    'exportier|benenn|nenn|stell(?!\\s+dir)|nimm|kopier|duplizier|verlänger',
+    'add|insert|move|delete|remove|split|trim|cut|replace|change|export|rename',
+  )}\\s`,
+  `^${verbs('teil')}\\s+${words('de[nr]', 'die', 'das', 'ihn', 'es', 'hier', 'clip', 'szene')}`,
+  `^${words('mache?', 'make')}\\s+(?:${words('bitte')}\\s+)?${words(
+    'de[nrm]|die|das|es|ihn|sie|alle[sn]?|hier|the|it|all',
+    '(?:noch )?einen? (?:schnitt|titel|untertitel|übergang)',
+  )}`,
+  `${PART}[^]*${COMPARED}`,
+  `${words('mehr', 'weniger', 'ohne', 'andere[nrs]?', 'more', 'less')}\\s+${PART}`,
+  `${PART}[^]*${words(
+    'weg|raus|dazu|rein|aus|an|hinzu|austauschen|hinzufügen|einfügen|entfernen',
+    'löschen|ändern|wechseln|kürzen|schneiden|anpassen|off|away',
+  )}\\s*$`,
+  `^${COMPARED}\\s*$`,
+  words('rückgängig', 'undo', 'zurücknehmen'),
+  NUMBERED,
+)
+/** "Szene 1: … Szene 2: …" */
+const SCRIPT = pattern(`^${NUMBERED}\\s*[:–-][^]*${NUMBERED}\\s*[:–-]`)
+
+/** Whether somebody speaks of a film that is there, and of no other one. A story may do so too, but later on. */
+export function asksForChange(text: string): boolean {
+  if (SCRIPT.test(text)) return false
+  const first = sentencesOf(text).find((sentence) => sentence.text)
+  return clausesOf(first?.text ?? '').some((clause) => CHANGES.test(clause.text))
+}

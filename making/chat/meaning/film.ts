@@ -1,0 +1,49 @@
+import { MAKE, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
+
+const KIND =
+  '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|movie|story)s?'
+const LINKS = words(
+  'über|zu|zum|zur|in|im|am|an|auf|mit|für|von|den|dem|der|die',
+  'das|on|to|the|of|for|with',
+)
+const ONE = `(?:${words('eine?[nrms]?', 'an?', 'another', 'one more')}|${words('neue[nrs]?', 'weitere[nrs]?')})`
+const A_FILM = `${ONE}\\s+(?:(?!${LINKS})[\\p{L}\\d-]+,?\\s+){0,4}?${KIND}(?![\\p{L}\\p{N}_])`
+/** Words that begin what a film is about. */
+const ABOUT = `(?:[^.]{0,40}?\\s${words(
+  'über|zu|zum|zur|von(?!\\s+\\d)|vom|für|mit|in dem|in der|wie|about|of',
+  'on|for|with|where',
+)}|\\s*:)`
+const WANT = words(
+  '(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|brauchen?|bräuchten?|hätten?|wünschen?|want|need|would like)',
+)
+
+const ORDERS = [
+  `^${MAKE}\\s+(?:\\p{L}+\\s+){0,3}?${A_FILM}${ABOUT}`,
+  `^${WANT}\\s+(?:\\p{L}+\\s+){0,3}?${A_FILM}${ABOUT}`,
+  `^${A_FILM}${ABOUT}`,
+  `^(?:${KIND}|werbung)(?:\\s+${words('über', 'zum', 'zur', 'zu', 'für', 'about', 'for')}|\\s*:)`,
+].map((order) => pattern(order))
+
+/** "Ein Video über den Titel" lies over it. */
+const OVERLAID = pattern(
+  `^\\s*${words('den', 'die', 'das', 'the')}\\s+${words('titel', 'text', 'clip', 'spur', 'untertitel', 'track', 'title')}`,
+)
+const IS_NONE = pattern(NOT, PLACE)
+
+function orders({ text }: Said): boolean {
+  return ORDERS.some((order) => {
+    const found = order.exec(text)?.[0]
+    return found !== undefined && !IS_NONE.test(found) && !OVERLAID.test(text.slice(found.length))
+  })
+}
+
+/** "Mach mir ein kurzes Video über Wale": a whole film, from nothing. */
+export const asksForFilm = (text: string): boolean => sentencesOf(text).some(orders)
+
+const GENERATED = pattern(
+  '(?<!\\p{L})generier',
+  words('(?:ki|ai)[- ]video', 'neue[sn]?\\s+(?:video)?material', 'neue aufnahmen', 'text[- ]to[- ]video'),
+  words('from scratch', 'von grund auf'),
+)
+/** Whether somebody who has videos wants new pictures all the same. */
+export const asksForGeneratedFootage = (text: string): boolean => GENERATED.test(text)

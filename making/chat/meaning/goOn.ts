@@ -1,0 +1,16 @@
+import { words } from './words'
+
+const GO_ON = words(
+  'continue|resume|keep going|go on|carry on|weitermachen|weiter|mache?\\s+weiter',
+  'fortsetzen|setze?\\s+(?:ihn\\s+|es\\s+|den film\\s+|das video\\s+)?fort',
+)
+const WITH_IT = words(
+  '(?:mit|with)\\s+(?:de[mr]|diesem|the|this)\\s+(?:film|video|lauf|auftrag|run|movie)',
+  ...['bitte', 'please', 'jetzt', 'now', 'damit', 'machen', "geht[’']?s", 'den film', 'das video', 'ok'],
+)
+
+/** "Go on", said in words, and nothing else: whatever follows it is a wish of its own. */
+export const CONTINUE_PATTERN = new RegExp(
+  `^(?:${words('please', 'bitte', 'ja', 'ok', 'jetzt')}[\\s,]+)*${GO_ON}(?:[\\s,]+${WITH_IT})*[\\s.!…]*$`,
+  'iu',
+)

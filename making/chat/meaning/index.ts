@@ -1,0 +1,64 @@
+import { asksForClip } from './clip'
+import { cutWanted } from './cut'
+import { asksForChange } from './edit'
+import { asksForFilm } from './film'
+import { CONTINUE_PATTERN } from './goOn'
+import { isTalk } from './talk'
+
+export { asksForGeneratedFootage } from './film'
+export { CONTINUE_PATTERN } from './goOn'
+
+/** What somebody wants who writes to the assistant. */
+export type Meaning =
+  /** An interrupted run goes on. */
+  | 'continue'
+  /** A whole film is made, from nothing. */
+  | 'film'
+  /** One clip of an automatic film is made again. */
+  | 'clip'
+  /** The videos of the chat are cut anew, or with other scenes. */
+  | 'cut'
+  | 'scenes'
+  /** What is there changes. */
+  | 'change'
+  /** An answer is all that is wanted. */
+  | 'talk'
+  /** Nothing but what something is about. */
+  | 'subject'
+
+interface Known {
+  /** The chat has videos of the user: another film is made of these. */
+  hasFootage?: boolean
+}
+
+/** The one place that decides it. Nothing is read as an order that isn't clearly one. */
+export function meaningOf(text: string, { hasFootage = false }: Known = {}): Meaning {
+  const message = text.trim()
+  if (CONTINUE_PATTERN.test(message)) return 'continue'
+  if (asksForClip(message)) return 'clip'
+  const cut = cutWanted(message)
+  if (cut && hasFootage) return cut
+  if (asksForFilm(message)) return 'film'
+  if (cut) return cut
+  if (isTalk(message)) return 'talk'
+  return asksForChange(message) ? 'change' : 'subject'
+}
+
+/** Whether a message has one of these meanings, for those who wait for it. */
+export const meaning = (wanted: readonly Meaning[], known?: Known) => ({
+  test: (text: string): boolean => wanted.includes(meaningOf(text, known)),
+})
+
+interface Place {
+  /** A film stands there, or is being made. */
+  hasFilm: boolean
+  /** The message has videos with it. */
+  bringsVideos?: boolean
+}
+
+/** Whether a film is made of a message, where that is done: beside another one only if it is clearly asked for. */
+export function ordersFilm(text: string, { hasFilm, bringsVideos = false }: Place): boolean {
+  if (bringsVideos && !hasFilm) return true
+  const wish = meaningOf(text)
+  return wish === 'film' || (wish === 'cut' && bringsVideos) || (wish === 'subject' && !hasFilm)
+}

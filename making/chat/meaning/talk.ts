@@ -1,0 +1,36 @@
+import { asksForChange } from './edit'
+import { MAKE, NOT, pattern, sentencesOf, words } from './words'
+
+const KIND_WORDS = words(
+  'danke|dank|vielen|dir|sehr|so|schön|toll|super|prima|klasse|perfekt',
+  'wunderbar|genial|cool|stark|gut|gute|arbeit|gefällt|mir|das|es|ist|war',
+  'wirklich|richtig|ganz|geworden|sieht|aus|passt|für|alles|und|der|film',
+  'gemacht|hast|du|echt|voll|mega|top|klappt|freut|mich|lieb|von',
+  'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
+  'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
+)
+const PRAISE = pattern(`^(?:${KIND_WORDS}[\\s,.!:)🙂👍]*)+$`)
+const ASKED = words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher|why|how|what|who')
+const REFUSAL = pattern(
+  `^(?!${ASKED})(?:(?:${MAKE}|${words('ich', 'wir', 'i')})\\s+)?(?:[\\p{L}\\d]+\\s+){0,3}?${NOT}`,
+)
+
+/** A question of the world can be what a film is about; one with these words is meant for the assistant. */
+const OF_HERE = words(
+  'du|dir|dich|dein\\p{L}*|ich|mir|mich|wir|man|hier|das|es|you|i|it',
+  'film\\p{L}*|videos?|clips?|szenen?|titel|untertitel|musik|projekt\\p{L}*|export\\p{L}*',
+  'fertig|this',
+)
+const isOfHere = pattern(OF_HERE)
+const isSubject = pattern(`^${ASKED}`)
+
+/** Thanks, praise, questions and "nicht": they are answered, and order nothing. */
+export function isTalk(text: string): boolean {
+  if (PRAISE.test(text.trim())) return true
+  const sentences = sentencesOf(text)
+  if (sentences.some((sentence) => REFUSAL.test(sentence.text))) return true
+  const last = sentences.at(-1)
+  if (!last?.text.endsWith('?')) return false
+  if (last.isPolite) return !asksForChange(text)
+  return !isSubject.test(last.text) || isOfHere.test(last.text)
+}

@@ -1,0 +1,65 @@
+/** Alternatives that stand as words of their own. */
+export const words = (...alternatives: string[]) =>
+  `(?<![\\p{L}\\p{N}_])(?:${alternatives.join('|')})(?![\\p{L}\\p{N}_])`
+
+/** The forms in which people ask: "leg", "lege", "legt", "legen". "Legende" is none of them. */
+export const verbs = (...stems: string[]) => words(`(?:${stems.join('|')})(?:e|t|en|n|st)?`)
+
+export const pattern = (...alternatives: string[]) => new RegExp(alternatives.join('|'), 'iu')
+
+/** To make a picture or a film anew, and not to change one. */
+export const MAKE = verbs(
+  'mach|erstell|produzier|dreh|generier|erzeug|bau|render|zeichne?|erzähl',
+  'make|create|produce|generate|render',
+)
+
+export const NOT = words('nicht', 'nichts', 'kein\\p{L}*', 'nie', 'not', 'no', 'never', "don['’]?t")
+
+/** Somebody who names a place of the timeline wants something to change there. */
+export const PLACE = words(
+  '\\p{L}*spur',
+  'tracks?|hier|here|timeline|zeitleiste|an (?:dieser|der) stelle',
+  '(?:bei|ab|nach|vor|um|at|after|before)\\s+(?:sekunde\\s+|minute\\s+)?\\d+[\\d:,.]*',
+  '\\d+:\\d\\d',
+  '(?:am|ans|zum|an den|an das|at the|to the)\\s+(?:ende|anfang|schluss|beginn|end|start|beginning)',
+)
+
+/** One clip of a film, as the chat counts them. */
+export const NUMBERED = words('(?:clip|szene|bild|shot|scene)\\s*\\d+')
+
+const POLITE = new RegExp(
+  `^${words('kannst', 'könntest', 'könnt', 'könnten', 'würdest', 'magst', 'can', 'could', 'would')}\\s+${words('du', 'sie', 'ihr', 'wir', 'you', 'we')}\\s+(?:${words('bitte', 'mir', 'uns', 'mal', 'danach', 'jetzt', 'please')}\\s+)*`,
+  'iu',
+)
+const LEAD = new RegExp(
+  `^(?:${words(
+    'bitte|please|jetzt|und|aber|dann|danach|nun|also|noch|okay|ok',
+    'danke|super|toll|prima|gut|hallo|ja|nein|als nächstes|and|then|now',
+  )}[\\s,.!:–-]+)+`,
+  'iu',
+)
+
+export interface Said {
+  /** Without the words before what is wanted. */
+  text: string
+  /** "Kannst du …?" asks for the thing itself. */
+  isPolite: boolean
+}
+
+function said(part: string): Said {
+  const text = part.trim().replace(LEAD, '')
+  return { text: text.replace(POLITE, ''), isPolite: POLITE.test(text) }
+}
+
+export const sentencesOf = (text: string): Said[] =>
+  text
+    .split(/(?<=[.!?])\s+|\n+/u)
+    .filter((part) => part.trim())
+    .map(said)
+
+/** Verbs stand at the start of a clause, or at its end. */
+export const clausesOf = (text: string): Said[] =>
+  text
+    .split(/[,;:!?\n–]+|\.(?=\s|$)|\s(?:und|and)\s/iu)
+    .filter((part) => part.trim())
+    .map(said)

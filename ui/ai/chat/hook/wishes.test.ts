@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { projectChatId } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { type Runner, runRegistry } from '@/making/runs'
+import { currentProject } from '@/making/world/projects'
+import { openEditor } from '@/making/world/projects/testing'
+import { EXAMPLE_PROMPTS } from '../panel/welcome/prompts'
+import { queuedChatMessages } from '../queue'
+import { createChat } from './chat'
+import { createSender } from './send'
+
+vi.mock('@/ui/shell/toast', () => ({
+  globalToast: { info: vi.fn(), error: vi.fn(), success: vi.fn() },
+}))
+
+const CHANGES = [
+  'Die Musik leiser',
+  'Die Musik leiser bitte',
+  'Mach die Musik leiser',
+  'Kannst du die Musik leiser machen?',
+  'Der Titel soll größer sein',
+  'Kannst du den Titel größer machen?',
+  'Danach mach den Titel größer',
+  'Untertitel weg',
+  'Untertitel dazu',
+  'Kannst du danach Untertitel hinzufügen?',
+  'Mehr Kontrast',
+  'Rückgängig',
+  'Mach das Video kürzer',
+  'Füg am Ende ein Logo ein',
+  'Lösch den letzten Clip',
+  'Schneide die Pausen raus',
+  'Teile den Clip bei 3 Sekunden',
+  'Andere Musik bitte',
+  'Exportiere das als MP4',
+  'Stell die Lautstärke auf 50 %',
+  'Szene 3 raus',
+  'Benenne Clip 2 neu',
+  'Zeig mir Clip 3 noch mal',
+  'Mach Clip 2 neu: der Dampf soll größer sein',
+  'Clip 3 sieht zu dunkel aus, mach ihn heller',
+  'Mach einen Titel über den Strand',
+  'Leg ein Video über den Titel',
+  'Weiter mit dem Titel: mach ihn rot',
+  'Verschieb den Titel nach oben',
+  'Schreib am Anfang „Unser Urlaub“ in Weiß',
+]
+const TALK = [
+  'Wie lang ist der Film?',
+  'Was kostet das?',
+  'Ist der Film schon fertig?',
+  'Wo finde ich die fertigen Videos?',
+  'Warum dauert das so lange?',
+  'Kannst du auch schneiden?',
+  'Danke, sehr schön!',
+  'Clip 2 sieht toll aus!',
+  'Super gemacht, gefällt mir',
+  'Clip 2 nicht neu machen!',
+  'Bitte kein neues Video',
+  'Das gefällt mir nicht',
+  'Noch nicht anfangen',
+  'Hallo',
+]
+const FILMS = [
+  'Ein Film über Möwen',
+  'Mach mir ein kurzes Video über Wale',
+  'Mach noch ein Video über Delfine',
+  'Ein Video über die Legende von Troja',
+  'Kannst du einen Film von einem Fuchs im Schnee machen?',
+  'Erstelle einen Werbespot für meine Bäckerei',
+  'Super, und jetzt ein Film über Elefanten',
+  'Ich möchte ein Video über den Herbst',
+]
+/** They say what something is about, and no more. */
+const SUBJECTS = [
+  ...EXAMPLE_PROMPTS.slice(1).map(({ text }) => text),
+  'Zwei Schwestern erben eine Bäckerei',
+  'Warum haben Zebras Streifen?',
+  'Der Herbst in den Bergen',
+  'Rom an einem Tag',
+  'Ein Fuchs sucht Freunde. Die Musik soll am Ende leiser werden.',
+]
+
+let chats = 0
+beforeEach(() => void stubPageStorage())
+afterEach(() => currentProject.set(null))
+
+const made: Runner = async ({ io }) => {
+  const label = 'In der Timeline: „Wale“ — 6 Clips'
+  io.pushMessage({ id: io.nextMsgId(), role: 'auto_step', phase: 'commit', status: 'done', label })
+  return { outcome: 'done' }
+}
+
+/** A chat with its editor, and what its requests become. */
+async function room(aiVideos: boolean, film: 'no film' | 'a finished film' | 'a film on its way') {
+  const pinnedChatId = projectChatId(`${String(++chats).padStart(8, '0')}-7777-3333-4444-555555555555`)!
+  const agent = openEditor('/projects/film', project([track('v', [clip('a', 0, 4)])])).open
+  const chat = createChat(() => ({ pinnedChatId, agent }))
+  const { sendPrompt } = createSender(chat, () => ({ pinnedChatId, agent }))
+  const stop = chat.mount()
+  let end = () => {}
+  const running: Runner = () => new Promise((done) => void (end = () => done({ outcome: 'done' })))
+  runRegistry.setRunner('auto', film === 'a film on its way' ? running : made)
+  chat.setAiVideos(true)
+  const first = film === 'no film' ? undefined : sendPrompt('Ein Film über Wale')
+  if (film === 'a finished film') await first
+  else if (first) await vi.waitFor(() => expect(runRegistry.hasActiveRun(pinnedChatId)).toBe(true))
+  chat.setAiVideos(aiVideos)
+
+  const kinds: string[] = []
+  for (const kind of ['standard', 'auto'] as const)
+    runRegistry.setRunner(kind, async ({ job }) => {
+      kinds.push(job.kind)
+      return { outcome: 'done' }
+    })
+  return {
+    async becomes(text: string) {
+      kinds.length = 0
+      await sendPrompt(text)
+      return kinds[0] ?? queuedChatMessages(pinnedChatId).at(-1)?.opts.mode
+    },
+    async close() {
+      end()
+      await first
+      stop()
+    },
+  }
+}
+
+test.each([
+  [true, 'no film', [...FILMS, ...SUBJECTS]],
+  [true, 'a finished film', FILMS],
+  [true, 'a film on its way', FILMS],
+  [false, 'no film', []],
+  [false, 'a finished film', []],
+  [false, 'a film on its way', []],
+] as const)('with “KI-Videos” %s and %s, a film is made of what asks for one', async (on, film, expected) => {
+  const { becomes, close } = await room(on, film)
+  const ordered: string[] = []
+  for (const wish of [...CHANGES, ...TALK, ...FILMS, ...SUBJECTS])
+    if ((await becomes(wish)) === 'auto') ordered.push(wish)
+  expect(ordered).toEqual(expected)
+  await close()
+})
