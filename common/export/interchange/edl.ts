@@ -1,10 +1,11 @@
 import { padded } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import type { TimelineTrack } from '@/common/project'
+import { dropsFrameNumbers, frameNumber, frameTimecode } from '@/common/time'
+import { type PlacedClip, placedClips, sourceAt } from './placed'
 import { soundsApart } from './prepare'
 import {
   clipName,
   type InterchangeProject,
-  inPointOf,
   pictureTracks,
   rateOf,
   shownClips,
@@ -14,13 +15,6 @@ import {
 
 const MOST_EVENTS = 999
 
-function timecode(time: number, rate: number): string {
-  const frames = Math.round(Math.max(0, Number.isFinite(time) ? time : 0) * rate)
-  const seconds = Math.floor(frames / rate)
-  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60, frames % rate]
-  return parts.map((part) => padded(part)).join(':')
-}
-
 const reelOf = (file: string | null) =>
   (
     (file ?? '')
@@ -29,55 +23,106 @@ const reelOf = (file: string | null) =>
       .toUpperCase()
       .slice(0, 8) || 'AX'
   ).padEnd(8)
+const BLACK = 'BL'.padEnd(8)
 
-/** How a clip follows the one before it. */
-function editOf({ transitionIn, transition }: TimelineClip, rate: number): string {
-  const { type = '', duration = 0 } = transitionIn ?? transition ?? {}
-  const frames = padded(Math.round(duration * rate), 3)
-  if (/dissolve|cross|^fade$/i.test(type)) return `D    ${frames}`
-  return /wipe/i.test(type) ? `W001 ${frames}` : 'C'.padEnd(9)
+const CUT = 'C'
+
+/** How a clip follows the one before it: its code, and over how many pictures. */
+function changeOf({ clip }: PlacedClip, fps: number): { code: string; length: number } {
+  const { type = '', duration = 0 } = clip.transitionIn ?? clip.transition ?? {}
+  const length = frameNumber(duration, fps)
+  const code = /dissolve|cross|^fade$/i.test(type) ? 'D' : /wipe/i.test(type) ? 'W001' : CUT
+  return code === CUT || length === 0 ? { code: CUT, length: 0 } : { code, length }
 }
 
-/** Those of television: 30 and 60 themselves drop none. */
-const isDropFrame = (fps: number) => [29.97, 59.94].some((rate) => Math.abs(fps - rate) < 0.01)
+interface Event extends PlacedClip {
+  code: string
+  /** How many pictures it shares with the clip before it, if that goes over into it. */
+  length: number
+  before: PlacedClip | null
+}
+
+/** Both clips are seen around a cut with a transition, so a list has the coming one from where that begins. */
+function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
+  const events = clips.map((placed, i): Event => {
+    const previous = clips[i - 1]
+    const before = previous?.to === placed.from ? previous : null
+    const { code, length } = changeOf(placed, fps)
+    const pace = rateOf(placed.clip)
+    const inSource = pace > 0 ? Math.floor(placed.source / pace) : Number.POSITIVE_INFINITY
+    const early = before ? Math.min(Math.floor(length / 2), inSource, before.to - before.from - 1) : 0
+    const source = Math.max(0, Math.round(placed.source - early * Math.max(0, pace)))
+    return { ...placed, from: placed.from - early, source, code, length, before }
+  })
+  return events.map((event, i) => {
+    const next = events[i + 1]
+    const to = next?.before ? next.from : event.to
+    return { ...event, to, length: Math.min(event.length, to - event.from) }
+  })
+}
 
 /** Lists know four sounds beside each other. */
 const MOST_SOUNDS = 4
-const soundField = (index: number) => `A${index > 0 ? Math.min(MOST_SOUNDS, index + 1) : ''}`.padEnd(4)
+const soundField = (index: number) => `A${index > 0 ? index + 1 : ''}`.padEnd(4)
 
-/** The film's main track and everything that is heard, as an edit decision list in the form CMX 3600. */
+/** What is heard, in the order in which a list takes it; `left` is what it has no room for. */
+export function listedSounds(project: InterchangeProject): {
+  listed: TimelineTrack[]
+  left: TimelineTrack[]
+} {
+  const own = project.tracks.filter(({ type, muted }) => type === 'audio' && !muted)
+  const sounds = [...soundsApart(project), ...own].filter((track) => shownClips(track).length > 0)
+  return { listed: sounds.slice(0, MOST_SOUNDS), left: sounds.slice(MOST_SOUNDS) }
+}
+
+/** The film's main track and what is heard, as an edit decision list in the form CMX 3600. */
 export function exportEDL(project: InterchangeProject): string {
   const { tracks, media, fps, projectName } = project
-  const rate = wholeRate(fps)
-  const lines = [
-    `TITLE: ${(projectName || 'Untitled').replace(/[^ -~]/g, '_')}`,
-    `FCM: ${(project.dropFrame ?? isDropFrame(fps)) ? 'DROP FRAME' : 'NON-DROP FRAME'}`,
-    '',
-  ]
-  const [picture] = pictureTracks(tracks)
-  const sounds = [
-    ...soundsApart(project),
-    ...tracks.filter(({ type, muted }) => type === 'audio' && !muted),
-  ].filter(({ clips }) => clips.length > 0)
-  const events = [
-    ...(picture ? shownClips(picture) : []).map((clip) => ({ clip, field: 'V   ' })),
-    ...sounds.flatMap((track, i) => shownClips(track).map((clip) => ({ clip, field: soundField(i) }))),
-  ]
-  for (const [index, { clip, field }] of events.entries()) {
+  const drops = (project.dropFrame ?? true) && dropsFrameNumbers(fps)
+  const label = (frame: number) => frameTimecode(frame, fps, drops)
+  const speedLine = (reel: string, speed: number, source: number) =>
+    `M2   ${reel}       ${(wholeRate(fps) * speed).toFixed(2)}${' '.repeat(22)}${label(source)}`
+
+  function linesOf(event: Event, field: string, index: number): string[] {
+    const { clip, source, from, to, code, length, before } = event
+    const isCut = code === CUT
     const file = sourceNameOf(clip, media)
+    const left = before && sourceNameOf(before.clip, media)
     const reel = reelOf(file)
-    const from = inPointOf(clip)
-    const times = [from, from + clip.duration, clip.start, clip.start + clip.duration]
-    const number = padded(Math.min(MOST_EVENTS, index + 1), 3)
-    const event = [number, reel, field, editOf(clip, rate), ...times.map((time) => timecode(time, rate))]
-    lines.push(event.join(' '))
-    if (file) lines.push(`* FROM CLIP NAME: ${file}`)
+    const line = (name: string, edit: string, start: number, count: number) => {
+      const times = [start, start + count, from, from + count].map(label)
+      return [padded(Math.min(MOST_EVENTS, index + 1), 3), name, field, edit, ...times].join(' ')
+    }
     const name = clipName(clip).replace(/\s+/g, ' ')
-    if (name && name !== file) lines.push(`* CLIP NAME: ${name}`)
     const speed = rateOf(clip)
-    if (speed !== 1)
-      lines.push(`M2   ${reel}       ${(rate * speed).toFixed(2)}${' '.repeat(22)}${timecode(from, rate)}`)
-    lines.push('')
+    return [
+      // Readers take the line before a transition for what it begins with.
+      !isCut &&
+        line(
+          before ? reelOf(left) : BLACK,
+          CUT.padEnd(9),
+          before ? Math.max(0, Math.round(sourceAt(before, from - before.from))) : 0,
+          0,
+        ),
+      line(reel, isCut ? CUT.padEnd(9) : `${code.padEnd(4)} ${padded(length, 3)}`, source, to - from),
+      !isCut && left && `* FROM CLIP NAME: ${left}`,
+      file && `* ${isCut ? 'FROM' : 'TO'} CLIP NAME: ${file}`,
+      name && name !== file && `* CLIP NAME: ${name}`,
+      speed !== 1 && speedLine(reel, speed, source),
+    ].filter((text): text is string => Boolean(text))
   }
-  return lines.join('\r\n')
+
+  const [picture] = pictureTracks(tracks)
+  const written = [
+    ...(picture ? [{ track: picture, field: 'V   ' }] : []),
+    ...listedSounds(project).listed.map((track, i) => ({ track, field: soundField(i) })),
+  ].flatMap(({ track, field }) =>
+    eventsOf(placedClips(shownClips(track), fps), fps).map((event) => ({ event, field })),
+  )
+  return [
+    `TITLE: ${(projectName || 'Untitled').replace(/[^ -~]/g, '_')}`,
+    `FCM: ${drops ? 'DROP FRAME' : 'NON-DROP FRAME'}`,
+    '',
+    ...written.flatMap(({ event, field }, index) => [...linesOf(event, field, index), '']),
+  ].join('\r\n')
 }

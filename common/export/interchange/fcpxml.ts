@@ -5,6 +5,9 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { textOf } from '@/common/text'
+import { frameNumber } from '@/common/time'
+import { type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
   clipName,
@@ -20,21 +23,20 @@ import {
 } from './source'
 import { type XmlElement, xmlText } from './xml'
 
-const LEAST_GAP = 0.001
 const STANDARD_TRANSITION = 0.5
 const EMPTY_SECONDS = 10
 
 /** Television's rates are a thousandth slower than whole ones: 30000/1001. */
 const isSlowed = (fps: number) => Math.abs(fps - Math.round(fps)) > 0.005
 
-/** Times as fractions, always on a frame. */
+/** Times as fractions of a second. */
 function timesAt(fps: number) {
   const rate = wholeRate(fps)
   const [frame, second] = isSlowed(fps) ? [1001, rate * 1000] : [1000, rate * 1000]
   return {
     frame: isSlowed(fps) ? `${frame}/${second}s` : `1/${rate}s`,
-    of: (time: number) =>
-      `${Math.round((Math.max(0, Number.isFinite(time) ? time : 0) * second) / frame) * frame}/${second}s`,
+    /** Of whole pictures; only the points of a speed may lie between them. */
+    of: (frames: number) => `${Math.round(frames * frame)}/${second}s`,
   }
 }
 
@@ -74,7 +76,7 @@ function createResources(project: InterchangeProject, times: Times) {
           id,
           name: sourceNameOf(clip, project.media),
           start: '0/1s',
-          duration: times.of(length || clip.duration + inPointOf(clip)),
+          duration: times.of(frameNumber(length || clip.duration + inPointOf(clip), project.fps)),
           format: kind === 'audio' ? null : 'r0',
           hasVideo: kind === 'audio' ? '0' : '1',
           hasAudio: hasSound(kind, medium) ? '1' : '0',
@@ -92,25 +94,25 @@ function createResources(project: InterchangeProject, times: Times) {
 
 /** A clip of the main storyline or a gap in it, with what lies over and under it. */
 interface Stretch {
-  start: number
-  end: number
-  clip: TimelineClip | null
-  attached: { clip: TimelineClip; lane: number }[]
+  from: number
+  to: number
+  placed: PlacedClip | null
+  attached: { placed: PlacedClip; lane: number }[]
 }
 
 /** The clips of the main track without holes, as long as the whole film. */
-function storyline(main: TimelineTrack | undefined, end: number): Stretch[] {
+function storyline(main: readonly PlacedClip[], end: number): Stretch[] {
   const stretches: Stretch[] = []
   let at = 0
-  const fillTo = (time: number) => {
-    if (time - at > LEAST_GAP) stretches.push({ start: at, end: time, clip: null, attached: [] })
+  const fillTo = (frame: number) => {
+    if (frame > at) stretches.push({ from: at, to: frame, placed: null, attached: [] })
   }
-  for (const clip of main ? shownClips(main) : []) {
-    fillTo(clip.start)
-    at = clip.start + clip.duration
-    stretches.push({ start: clip.start, end: at, clip, attached: [] })
+  for (const placed of main) {
+    fillTo(placed.from)
+    at = placed.to
+    stretches.push({ from: placed.from, to: at, placed, attached: [] })
   }
-  fillTo(stretches.length > 0 ? end : Math.max(end, 1))
+  fillTo(end)
   return stretches
 }
 
@@ -122,30 +124,32 @@ export function exportFCPXML(project: InterchangeProject): string {
   const resources = createResources(project, times)
   let styles = 0
 
-  function speedMap(clip: TimelineClip): XmlElement[] {
-    const rate = rateOf(clip)
-    const point = (time: string, value: string): XmlElement => ({
-      name: 'timept',
-      attributes: { time, value, interp: 'smooth2' },
-    })
-    const { duration } = clip
-    const at = (pace: number) => times.of(duration * Math.max(0, pace))
-    return rate === 1
-      ? []
-      : [
-          {
-            name: 'timeMap',
-            content: [point('0/1s', rate < 0 ? at(-rate) : '0/1s'), point(times.of(duration), at(rate))],
-          },
-        ]
-  }
-
   function title(text: string): XmlElement[] {
     const id = `ts${++styles}`
     return [
       { name: 'text', content: [{ name: 'text-style', attributes: { ref: id }, content: text }] },
       { name: 'text-style-def', attributes: { id }, content: [{ name: 'text-style' }] },
     ]
+  }
+
+  /** Where a clip begins in its own time, and the map from that to its source, which has room for transitions. */
+  function timeOf(placed: PlacedClip): { start: number; map: XmlElement[] } {
+    const { clip, from, to, source } = placed
+    if (!sourceOf(clip, project.media)) return { start: 0, map: [] }
+    const pace = rateOf(clip)
+    if (pace === 1) return { start: source, map: [] }
+    const count = to - from
+    const length = frameNumber(mediumOf(clip, project.media)?.duration ?? 0, fps)
+    const [first, last] = [sourceAt(placed, 0), sourceAt(placed, count)]
+    const reach = (room: number) => (pace === 0 ? 0 : Math.max(0, Math.floor(room / Math.abs(pace))))
+    const start = reach(pace > 0 ? first : length - first)
+    const rest = reach(pace > 0 ? length - last : last)
+    const point = (time: number, value: number): XmlElement => ({
+      name: 'timept',
+      attributes: { time: times.of(time), value: times.of(value), interp: 'smooth2' },
+    })
+    const points = [point(0, first - start * pace), point(start + count + rest, last + rest * pace)]
+    return { start, map: [{ name: 'timeMap', content: points }] }
   }
 
   const heard = new Set(tracks.filter(({ muted }) => !muted).flatMap(({ clips }) => clips))
@@ -157,38 +161,40 @@ export function exportFCPXML(project: InterchangeProject): string {
     return heard.has(clip) && clipCarriesAudio(clip, medium) ? null : 'video'
   }
 
-  /** `offset` is the time in whatever holds the clip; only clips that lie over or under others have a lane. */
+  /** `offset` counts in whatever holds the clip; only clips that lie over or under others have a lane. */
   function clipElement(
-    clip: TimelineClip,
+    placed: PlacedClip,
     offset: number,
     attached: XmlElement[],
     lane?: number,
   ): XmlElement {
+    const { clip, from, to } = placed
     const hasSource = sourceOf(clip, project.media) !== null
     const isSound = clip.type === 'audio'
-    const placed = {
+    const { start, map } = timeOf(placed)
+    const attributes = {
       ref: resources.clip(clip),
       name: clipName(clip) || (isSound ? 'Audio' : hasSource ? 'Clip' : 'Title'),
       lane,
       offset: times.of(offset),
-      start: times.of(hasSource ? inPointOf(clip) : 0),
-      duration: times.of(clip.duration),
+      start: times.of(start),
+      duration: times.of(to - from),
     }
     if (!hasSource) {
-      const text = clip.props?.text || clip.text
+      const text = textOf(clip)
       const isTitle = clip.type === 'text'
       return {
         name: isTitle ? 'title' : 'video',
-        attributes: placed,
+        attributes,
         content: [...(isTitle && text ? title(text) : []), ...attached],
       }
     }
     const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled)
     return {
       name: 'asset-clip',
-      attributes: { ...placed, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: partOf(clip) },
+      attributes: { ...attributes, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: partOf(clip) },
       content: [
-        ...speedMap(clip),
+        ...map,
         ...attached,
         ...effects.map((effect) => ({
           name: 'filter-video',
@@ -198,44 +204,45 @@ export function exportFCPXML(project: InterchangeProject): string {
     }
   }
 
-  function transitionElement({ start, transitionIn, transition }: TimelineClip): XmlElement[] {
-    const { type, duration } = transitionIn ?? transition ?? {}
+  function transitionElement({ clip, from }: PlacedClip): XmlElement[] {
+    const { type, duration } = clip.transitionIn ?? clip.transition ?? {}
     if (!type) return []
-    const length = duration || STANDARD_TRANSITION
-    const offset = times.of(start - length / 2)
+    const length = Math.max(1, frameNumber(duration || STANDARD_TRANSITION, fps))
+    const offset = times.of(Math.max(0, from - Math.floor(length / 2)))
     return [{ name: 'transition', attributes: { name: type, offset, duration: times.of(length) } }]
   }
 
-  function stretchElements({ start, end, clip, attached }: Stretch): XmlElement[] {
+  function stretchElements({ from, to, placed, attached }: Stretch): XmlElement[] {
     // Attached clips count in the time of what they hang on.
-    const origin = clip && sourceOf(clip, project.media) ? inPointOf(clip) : 0
+    const origin = placed ? timeOf(placed).start : 0
     const hung = attached.map((other) =>
-      clipElement(other.clip, origin + other.clip.start - start, [], other.lane),
+      clipElement(other.placed, origin + other.placed.from - from, [], other.lane),
     )
-    if (clip) return [...transitionElement(clip), clipElement(clip, start, hung)]
+    if (placed) return [...transitionElement(placed), clipElement(placed, from, hung)]
     const attributes = {
       name: 'Gap',
-      offset: times.of(start),
+      offset: times.of(from),
       start: '0/1s',
-      duration: times.of(end - start),
+      duration: times.of(to - from),
     }
     return [{ name: 'gap', attributes, content: hung }]
   }
 
   for (const clip of tracks.flatMap(({ clips }) => clips)) resources.clip(clip)
+  const placedOn = (track: TimelineTrack) => placedClips(shownClips(track), fps)
   const [main, ...over] = pictureTracks(tracks)
   const under = tracks.filter(({ type, muted }) => type === 'audio' && !muted)
-  const end = computeTracksDuration(tracks as TimelineTrack[])
-  const stretches = storyline(main, end)
-  const attach = (track: TimelineTrack, lane: number) => {
-    for (const clip of shownClips(track)) {
-      const host = stretches.find((stretch) => clip.start < stretch.end - LEAST_GAP) ?? stretches.at(-1)!
-      host.attached.push({ clip, lane })
+  const end = frameNumber(computeTracksDuration(tracks as TimelineTrack[]), fps)
+  const stretches = storyline(main ? placedOn(main) : [], end || frameNumber(1, fps))
+  const attach = (clips: readonly PlacedClip[], lane: number) => {
+    for (const placed of clips) {
+      const host = stretches.find(({ to }) => placed.from < to) ?? stretches.at(-1)!
+      host.attached.push({ placed, lane })
     }
   }
-  const used = (track: TimelineTrack) => shownClips(track).length > 0
-  over.filter(used).forEach((track, i) => void attach(track, i + 1))
-  under.filter(used).forEach((track, i) => void attach(track, -i - 1))
+  const used = (lanes: readonly TimelineTrack[]) => lanes.map(placedOn).filter((clips) => clips.length > 0)
+  used(over).forEach((clips, i) => void attach(clips, i + 1))
+  used(under).forEach((clips, i) => void attach(clips, -i - 1))
   const spine = stretches.flatMap(stretchElements)
 
   const format: XmlElement = {
@@ -250,7 +257,12 @@ export function exportFCPXML(project: InterchangeProject): string {
   }
   const sequence: XmlElement = {
     name: 'sequence',
-    attributes: { format: 'r0', duration: times.of(end || EMPTY_SECONDS), tcStart: '0/1s', tcFormat: 'NDF' },
+    attributes: {
+      format: 'r0',
+      duration: times.of(end || frameNumber(EMPTY_SECONDS, fps)),
+      tcStart: '0/1s',
+      tcFormat: 'NDF',
+    },
     content: [{ name: 'spine', content: spine }],
   }
   const document: XmlElement = {

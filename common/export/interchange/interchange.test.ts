@@ -59,8 +59,10 @@ test('an edit decision list has the shots of the film with their real files', ()
     '* FROM CLIP NAME: beach day-01.mp4',
     '* CLIP NAME: A',
     '',
+    '002 BEACHDAY V    C         00:00:03:10 00:00:03:10 00:00:12:10 00:00:12:10',
     '002 BEACHDAY V    D    010 00:00:00:00 00:00:03:00 00:00:12:10 00:00:15:10',
     '* FROM CLIP NAME: beach day-01.mp4',
+    '* TO CLIP NAME: beach day-01.mp4',
     '* CLIP NAME: B',
     'M2   BEACHDAY       50.00                      00:00:00:00',
     '',
@@ -245,24 +247,16 @@ test('where the main track is empty, a list has the lowest film, without the sou
 
 const copy = { isReversed: true, reversedMediaPath: '/copy.mp4', reversedSourceIn: 10, reversedSourceOut: 20 }
 
-test.each<[string, Partial<TimelineClip>, string, number, string[]]>([
-  ['a piece of a clip that runs backwards', { ...copy, inPoint: 10 }, '00:00:17:00', -1, ['3', '0']],
-  [
-    'a frozen picture',
-    { type: 'image', isFreezeFrame: true, freezeSourceTime: 17 },
-    '00:00:17:00',
-    0,
-    ['0', '0'],
-  ],
-])('%s is the same elsewhere', (_, more, begin, pace, values) => {
+test.each<[string, Partial<TimelineClip>, string, number]>([
+  ['a piece of a clip that runs backwards', { ...copy, inPoint: 10 }, '00:00:17:00', -1],
+  ['a frozen picture', { type: 'image', isFreezeFrame: true, freezeSourceTime: 17 }, '00:00:17:00', 0],
+])('%s is the same elsewhere', (_, more, begin, pace) => {
   const project = { media, fps: 25, tracks: [track('t1', 'video', [clip('A', 0, 3, more)])] }
   const list = exportEDL(project)
   expect(list).toContain(`BEACHDAY V    C         ${begin} `)
   expect(list).toContain(`M2   BEACHDAY       ${(25 * pace).toFixed(2)} `)
   const [film] = (exportOTIO(project).tracks as { children: { children: object[] }[] }).children
   expect(film!.children).toMatchObject([{ effects: [{ time_scalar: pace }] }])
-  const points = find(readXml(exportFCPXML(project)), 'timept')
-  expect(points.map(({ attributes }) => `${seconds(attributes.value)}`)).toEqual(values)
 })
 
 test('sound that was taken from a film, muted or helps only while cutting is not heard twice or again', () => {

@@ -1,28 +1,24 @@
 import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { textOf } from '@/common/text'
+import { exactFrameRate, frameNumber } from '@/common/time'
+import { placedClips } from './placed'
 import { soundsApart } from './prepare'
 import {
   addressOf,
-  byStart,
   clipName,
   type InterchangeProject,
-  inPointOf,
   isInFilm,
   rateOf,
   sourceNameOf,
   sourceOf,
 } from './source'
 
-const LEAST_GAP = 0.001
 const GENERATED = new Set(['text', 'shape', 'solid'])
 
 type OtioRecord = Record<string, unknown>
 
 const range = (start: number, duration: number, rate: number) => {
-  const time = (seconds: number) => ({
-    OTIO_SCHEMA: 'RationalTime.1',
-    value: Math.round(seconds * rate),
-    rate,
-  })
+  const time = (value: number) => ({ OTIO_SCHEMA: 'RationalTime.1', value, rate: exactFrameRate(rate) })
   return { OTIO_SCHEMA: 'TimeRange.1', start_time: time(start), duration: time(duration) }
 }
 
@@ -34,7 +30,7 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
       OTIO_SCHEMA: 'ExternalReference.1',
       name: sourceNameOf(clip, media),
       target_url: addressOf(source),
-      available_range: duration ? range(0, duration, rate) : null,
+      available_range: duration ? range(0, frameNumber(duration, rate), rate) : null,
     }
   }
   if (!GENERATED.has(clip.type)) return { OTIO_SCHEMA: 'MissingReference.1' }
@@ -42,7 +38,7 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
     OTIO_SCHEMA: 'GeneratorReference.1',
     generator_kind: clip.type,
     name: clipName(clip) || clip.type,
-    parameters: { type: clip.type, ...clip.props },
+    parameters: { type: clip.type, ...clip.props, ...(clip.type === 'text' && { text: textOf(clip) }) },
   }
 }
 
@@ -61,7 +57,7 @@ function effectsOf(clip: TimelineClip): OtioRecord[] {
 
 /** What only this editor understands, so that nothing of it is lost. */
 function ownData(clip: TimelineClip): OtioRecord {
-  const { transitionIn, transition, type, blendMode, props, keyframes } = clip
+  const { transitionIn, transition, type, blendMode, props, keyframes, captionData } = clip
   const hasKeys = keyframes && Object.keys(keyframes).length > 0
   return {
     ...((transitionIn ?? transition) && { zq_transition: transitionIn ?? transition }),
@@ -69,27 +65,26 @@ function ownData(clip: TimelineClip): OtioRecord {
     ...(blendMode && blendMode !== 'normal' && { blend_mode: blendMode }),
     ...(props && { zq_props: props }),
     ...(hasKeys && { zq_keyframes: keyframes }),
+    ...(captionData && { zq_caption: captionData }),
   }
 }
 
 function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: number): OtioRecord {
   const children: OtioRecord[] = []
   let at = 0
-  for (const clip of byStart(track.clips)) {
-    const { start, duration } = clip
-    if (start - at > LEAST_GAP)
-      children.push({ OTIO_SCHEMA: 'Gap.1', name: '', source_range: range(0, start - at, rate) })
+  for (const { clip, from, to, source } of placedClips(track.clips, rate)) {
+    if (from > at) children.push({ OTIO_SCHEMA: 'Gap.1', name: '', source_range: range(0, from - at, rate) })
     const effects = effectsOf(clip)
     children.push({
       OTIO_SCHEMA: 'Clip.1',
       name: clipName(clip) || 'Clip',
-      source_range: range(inPointOf(clip), duration, rate),
+      source_range: range(source, to - from, rate),
       media_reference: referenceOf(clip, media, rate),
       ...(effects.length > 0 && { effects }),
       ...(!isInFilm(clip) && { enabled: false }),
       metadata: ownData(clip),
     })
-    at = start + duration
+    at = to
   }
   const { id, name, type, locked = false, muted = false, hidden } = track
   const isOff = type === 'audio' ? muted : hidden
@@ -113,7 +108,7 @@ export function exportOTIO(project: InterchangeProject): OtioRecord {
   return {
     OTIO_SCHEMA: 'Timeline.1',
     name: project.projectName || 'Untitled',
-    global_start_time: { OTIO_SCHEMA: 'RationalTime.1', value: 0, rate },
+    global_start_time: { OTIO_SCHEMA: 'RationalTime.1', value: 0, rate: exactFrameRate(rate) },
     tracks: {
       OTIO_SCHEMA: 'Stack.1',
       name: 'Tracks',

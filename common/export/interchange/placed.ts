@@ -7,7 +7,7 @@ export interface PlacedClip {
   clip: TimelineClip
   from: number
   to: number
-  /** The picture of its source that it begins with. */
+  /** The first picture of its source that it plays, also where it runs backwards and ends with it. */
   source: number
 }
 
@@ -20,7 +20,13 @@ export function placedClips(clips: readonly TimelineClip[], fps: number): Placed
     const to = frameNumber(clip.start + clip.duration, fps)
     if (to <= from) return []
     end = to
-    const covered = ((from - start) / exactFrameRate(fps)) * rateOf(clip)
+    const covered = ((from - start) / exactFrameRate(fps)) * Math.max(0, rateOf(clip))
     return [{ clip, from, to, source: frameNumber(inPointOf(clip) + covered, fps) }]
   })
+}
+
+/** The picture of its source that a clip shows so many pictures after its start. */
+export function sourceAt({ clip, from, to, source }: PlacedClip, elapsed: number): number {
+  const pace = rateOf(clip)
+  return source + (pace < 0 ? (elapsed - (to - from)) * pace : elapsed * pace)
 }

@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { captionFileText, subtitleText } from '.'
-import { captionCues, hasCaptions, sccTimecode, withoutCaptions } from './cues'
-import { buildMccText, cea708CaptionBytes } from './mcc'
+import { captionFileText, captionFileWarnings, subtitleText } from '.'
+import { captionCues, hasCaptions, withoutCaptions } from './cues'
+import { sccRows } from './line21Text'
+import { buildMccText } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
-import { buildSccText, sccRows } from './scc'
 
 const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
   {
@@ -16,8 +16,6 @@ const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
     clips: clips.map((clip) => ({ type: 'text', ...clip })) as TimelineClip[],
   },
 ]
-const cue = (text: string, rest = {}) => ({ id: 'c', startTime: 1, endTime: 3, text, ...rest })
-const linesOf = (scc: string) => scc.split('\n').filter((line) => line.includes('\t'))
 
 test('subtitles list the texts by time, whatever field holds them', () => {
   const tracks = timeline(
@@ -62,50 +60,77 @@ test('a word in angle brackets is there when viewers switch the captions of a fi
   expect(`${packed}`.replaceAll('\u200b', '')).toContain('<lacht> Na <3!')
 })
 
-test('line 21 gets the bytes of a caption frame by frame', () => {
-  expect(buildSccText([cue('Hallo')])).toBe(
-    [
-      'Scenarist_SCC V1.0',
-      '00:00:01:00\t9420 94ae',
-      '00:00:01:01\t94e0 c861',
-      '00:00:01:02\tecec',
-      '00:00:01:03\tef80',
-      '00:00:01:04\t942f',
-      '00:00:03:00\t942c\n',
-    ].join('\n\n'),
-  )
-  const rolling = buildSccText([cue('Hallo', { style: 'rollup', row: 3 })])
-  expect(rolling).toContain('9425')
-  expect(rolling).toContain('9240')
-  expect(rolling).not.toContain('942f')
+/** What FFmpeg finds in a caption file: start and end in seconds, and the words. */
+function seenByFfmpeg(format: string, input: string): [number, number, string][] {
+  const srt = execFileSync('ffmpeg', ['-v', 'error', '-f', format, '-i', '-', '-f', 'srt', '-'], { input })
+  return `${srt}`
+    .replace(/<[^>]+>|\{\\an\d\}|\\(?=[{}])/g, '')
+    .trim()
+    .split(/\n\n(?=\d+\n)/)
+    .map((entry) => {
+      const [, times = '', ...lines] = entry.split('\n')
+      const [start = 0, end = 0] = times.split(' --> ').map((time) => {
+        const [hours = 0, minutes = 0, seconds = 0] = time.replace(',', '.').split(':').map(Number)
+        return (hours * 60 + minutes) * 60 + seconds
+      })
+      return [start, end, lines.join(' ').replace(/\s+/g, ' ')]
+    })
+}
+
+const spoken: [number, number, string][] = [
+  [3, 5.5, 'Größe "Komm!" - und *lacht* {er}~'],
+  [5.5, 8, 'Am Abend zieht der Fischer sein Netz aus dem Wasser ♪'],
+  [8, 10.5, 'Am Abend zieht der Fischer sein Netz aus dem Wasser, und es ist'],
+  [12, 13, 'Kurz'],
+  [13.5, 15, 'Was nachkommt, wird schon vorher geladen'],
+  [3700, 3701, 'Ende'],
+]
+
+test.each([
+  ['srt', 'srt', 25],
+  ['vtt', 'webvtt', 25],
+  ...[23.976, 25, 29.97, 59.94].flatMap((fps) => [
+    ['scc', 'scc', fps] as const,
+    ['mcc', 'mcc', fps] as const,
+  ]),
+] as const)('another program finds each caption of a %s file at its time', (format, name, fps) => {
+  const clips = spoken.map(([start, end, text]) => ({ start, duration: end - start, text }))
+  const seen = seenByFfmpeg(name, captionFileText(format, timeline(...clips), fps)!)
+  expect(seen.map(([, , text]) => text)).toEqual(spoken.map(([, , text]) => text))
+  for (const [i, [start, end]] of seen.entries()) {
+    expect(Math.abs(start - spoken[i]![0]), `start of ${i}`).toBeLessThan(0.06)
+    expect(Math.abs(end - spoken[i]![1]), `end of ${i}`).toBeLessThan(0.06)
+  }
 })
 
-test('line 21 writes what its seven bits can hold, in up to four rows', () => {
-  expect(linesOf(buildSccText([cue('Größe')]))).toEqual(linesOf(buildSccText([cue('Grosse')])))
+test('line 21 writes likenesses of what it lacks, in up to four rows, and says what has none', () => {
+  expect(sccRows('„Na“ – gut … 5 €').rows).toEqual(['"Na" - gut ... 5 EUR'])
   const said = 'Am Abend zieht der Fischer sein Netz aus dem Wasser, und es ist leer.'
   const rows = ['Am Abend zieht der Fischer sein', 'Netz aus dem Wasser, und es ist', 'leer.']
   expect(sccRows(said)).toEqual({ rows, left: '' })
   expect(sccRows(`${said} ${said}`).left).toContain('ist leer.')
-  // The last of them stands in the lowest row.
-  const written = buildSccText([cue(said)])
-  for (const preamble of ['13e0', '9440', '94e0']) expect(written.split(preamble).length).toBe(2)
-})
-
-test('digital captions open a window of their size', () => {
-  const events = buildMccText([cue('Hi')])
-    .split('\n')
-    .slice(13)
-  expect(events).toEqual(['00:00:01:00\tFC982064a000a501800c4869038901', '00:00:03:00\tFC8a01'])
-  expect(buildMccText([], 29.97)).toMatch(/Time Code Rate=29\.97\n$/)
-  expect(cea708CaptionBytes(cue('a\nb\n\t'))).toEqual([
-    ...[0x98, 0x20, 0x64, 0xa0, 0x02, 0xa5, 0x01, 0x80, 0x0c],
-    ...[0x61, 0x0d, 0x62, 0x0d, 0x20, 0x03],
+  expect(captionFileWarnings('scc', timeline({ start: 0, duration: 2, text: 'Łódź 你好' }))).toEqual([
+    'Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: Ł 你 好',
   ])
 })
 
-test('a caption on a frame keeps that frame', () => {
-  const frames = Array.from({ length: 90 }, (_, frame) => Number(sccTimecode(frame / 30, 30).slice(-2)))
-  expect(frames).toEqual(frames.map((_, frame) => frame % 30))
+test('digital captions travel in packets whose sums are right', () => {
+  const lines = buildMccText([{ id: 'c', startTime: 1, endTime: 3, text: 'Hi' }], 30)
+    .split('\n')
+    .slice(13)
+  const packets = lines.map((line) => Buffer.from(line.split('\t')[1]!, 'hex'))
+  const sum = (bytes: Uint8Array) => bytes.reduce((total, byte) => total + byte, 0) & 255
+  for (const packet of packets) {
+    expect([packet[2], packet[5]]).toEqual([packet.length - 4, packet.length - 4])
+    expect(sum(packet.subarray(3, -1))).toBe(0)
+    expect(sum(packet.subarray(0, -1))).toBe(packet.at(-1))
+  }
+  const service = packets.flatMap((packet) => {
+    const groups = Array.from({ length: packet[11]! & 31 }, (_, i) => packet.subarray(12 + i * 3, 15 + i * 3))
+    const block = groups.filter(([kind]) => kind! >= 0xfe).flatMap((group) => [...group.subarray(1)])
+    return block.length ? block.slice(2, 2 + (block[1]! & 31)) : []
+  })
+  expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c486989018c01')
 })
 
 test('a project remembers every choice of captions', () => {

@@ -2,8 +2,9 @@ import { type Cue, captionTime, srtText } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
 import { escapeMarkup } from '@/common/text'
 import { type CaptionCue, captionCues, type FilmRange } from './cues'
+import { sccRows, unknownSigns } from './line21Text'
 import { buildMccText } from './mcc'
-import { buildSccText, sccRows } from './scc'
+import { buildSccText } from './scc'
 
 export { hasCaptions, withoutCaptions } from './cues'
 
@@ -38,13 +39,17 @@ export function captionFileWarnings(
   range?: FilmRange,
 ): string[] {
   if (format !== 'scc') return []
-  const cut = captionCues(tracks, range).filter(({ text }) => sccRows(text).left)
-  if (cut.length === 0) return []
+  const cues = captionCues(tracks, range)
+  const cut = cues.filter(({ text }) => sccRows(text).left)
   const times = cut.slice(0, 5).map(({ start }) => captionTime(wholeMilliseconds(start), ',').slice(0, 8))
   const more = cut.length > times.length ? ' und weitere' : ''
+  const signs = [...new Set(cues.flatMap(({ text }) => unknownSigns(text)))]
   return [
-    `Die SCC-Datei fasst vier Zeilen mit je 32 Zeichen. Länger sind die Untertitel bei ${times.join(', ')}${more}: Ihr Ende fehlt dort.`,
-  ]
+    cut.length > 0 &&
+      `Die SCC-Datei fasst vier Zeilen mit je 32 Zeichen. Länger sind die Untertitel bei ${times.join(', ')}${more}: Ihr Ende fehlt dort.`,
+    signs.length > 0 &&
+      `Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: ${signs.slice(0, 10).join(' ')}`,
+  ].filter((warning) => warning !== false)
 }
 
 /** The texts of a timeline as a caption file; null when there are none. */

@@ -1,0 +1,222 @@
+import { execFileSync } from 'node:child_process'
+import { expect, test } from 'vitest'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  documentGaps,
+  exportEDL,
+  exportFCPXML,
+  exportOMF,
+  exportOTIO,
+  type InterchangeProject,
+} from './index'
+
+// Documents are read by the public rules of their formats here, never with anything that wrote them.
+
+interface Shot {
+  /** Pictures of the film. */
+  from: number
+  to: number
+  /** The picture of its source that it begins with. */
+  source: number
+}
+
+const EXACT: Record<number, number> = { 23.976: 24000 / 1001, 29.97: 30000 / 1001, 59.94: 60000 / 1001 }
+
+/** Labels with a semicolon skip the first ones of each minute but every tenth. */
+function frameOf(label: string, fps: number): number {
+  const [hours = 0, minutes = 0, seconds = 0, frames = 0] = label.split(/[:;]/).map(Number)
+  const nominal = Math.round(fps)
+  const all = hours * 60 + minutes
+  const skipped = label.includes(';') ? (nominal / 15) * (all - Math.floor(all / 10)) : 0
+  return (all * 60 + seconds) * nominal + frames - skipped
+}
+
+interface EdlEvent extends Shot {
+  reel: string
+  field: string
+  edit: string
+}
+
+/** As strict readers: both lengths of an event are equal, and nothing lies over anything on its channel. */
+function readEdl(text: string, fps: number): EdlEvent[] {
+  const isDropFrame = text.includes('FCM: DROP FRAME')
+  const ends = new Map<string, number>()
+  return text.split('\r\n').flatMap((line) => {
+    if (!/^\d{3} /.test(line)) return []
+    const [, reel = '', field = '', ...rest] = line.trim().split(/\s+/)
+    const labels = rest.splice(-4)
+    expect(labels.every((label) => label.includes(';') === isDropFrame)).toBe(true)
+    const [source = 0, sourceEnd = 0, from = 0, to = 0] = labels.map((label) => frameOf(label, fps))
+    expect(sourceEnd - source, line).toBe(to - from)
+    expect(from, line).toBeGreaterThanOrEqual(ends.get(field) ?? 0)
+    ends.set(field, to)
+    return [{ reel, field, edit: rest.join(' '), from, to, source }]
+  })
+}
+
+interface OtioNode {
+  OTIO_SCHEMA: string
+  kind: string
+  children: OtioNode[]
+  source_range: { start_time: { value: number }; duration: { value: number; rate: number } }
+}
+
+/** A track is as long as all that is in it: nothing there says where it begins. */
+function readOtio(project: InterchangeProject): Shot[][] {
+  const { tracks } = JSON.parse(JSON.stringify(exportOTIO(project))) as { tracks: OtioNode }
+  return tracks.children.map(({ children }) => {
+    let at = 0
+    return children.flatMap(({ OTIO_SCHEMA, source_range }) => {
+      const from = at
+      at += source_range.duration.value
+      return OTIO_SCHEMA === 'Clip.1' ? [{ from, to: at, source: source_range.start_time.value }] : []
+    })
+  })
+}
+
+interface Element {
+  tag: string
+  at: Record<string, string>
+  text: string
+  in: Element[]
+}
+
+const PARSE = `import json, sys, xml.etree.ElementTree as t
+see = lambda e: {'tag': e.tag, 'at': e.attrib, 'text': e.text or '', 'in': [see(c) for c in e]}
+print(json.dumps(see(t.fromstring(sys.stdin.buffer.read()))))`
+const readXml = (input: string): Element =>
+  JSON.parse(execFileSync('python3', ['-c', PARSE], { input, encoding: 'utf8', maxBuffer: 2 ** 28 }))
+const all = (element: Element, tag: string): Element[] =>
+  element.in.flatMap((child) => [...(child.tag === tag ? [child] : []), ...all(child, tag)])
+
+function seconds(time = '0s'): number {
+  const [part = 0, whole = 1] = time.replace('s', '').split('/').map(Number)
+  return part / whole
+}
+
+/** The clips of the main storyline. What plays at another speed has a time of its own, in which its start counts. */
+function readFcpxml(text: string): Shot[] {
+  const document = readXml(text)
+  const frame = seconds(all(document, 'format')[0]!.at.frameDuration)
+  const whole = (time: number) => {
+    const frames = time / frame
+    expect(Math.abs(frames - Math.round(frames))).toBeLessThan(1e-3)
+    return Math.round(frames)
+  }
+  let at = 0
+  return all(document, 'spine')[0]!.in.flatMap((element) => {
+    if (element.tag === 'transition') return []
+    const from = whole(seconds(element.at.offset))
+    expect(from).toBe(at)
+    at = from + whole(seconds(element.at.duration))
+    if (element.tag !== 'asset-clip') return []
+    const start = seconds(element.at.start)
+    const points = all(element, 'timept').map(({ at: { time, value } }) => [seconds(time), seconds(value)])
+    if (points.length === 0) return [{ from, to: at, source: whole(start) }]
+    const [[t0 = 0, v0 = 0] = [], [t1 = 0, v1 = 0] = []] = points
+    expect(start).toBeGreaterThanOrEqual(t0)
+    expect(start + seconds(element.at.duration)).toBeLessThan(t1 + frame / 2)
+    return [{ from, to: at, source: whole(v0 + ((v1 - v0) * (start - t0)) / (t1 - t0)) }]
+  })
+}
+
+const media = [
+  { id: 'film', name: 'Film.mp4', type: 'video' as const, url: '/film.mp4', duration: 7200, hasAudio: false },
+]
+const track = (id: string, type: TimelineTrack['type'], clips: TimelineClip[]): TimelineTrack => ({
+  id,
+  name: id,
+  type,
+  clips,
+})
+const shot = (
+  id: string,
+  start: number,
+  duration: number,
+  more: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  type: 'video',
+  mediaId: 'film',
+  start,
+  duration,
+  ...more,
+})
+
+/** 400 shots, of which some don't end on a picture. */
+function longCut(fps: number): { project: InterchangeProject; expected: Shot[] } {
+  const exact = EXACT[fps] ?? fps
+  const clips: TimelineClip[] = []
+  const expected: Shot[] = []
+  let at = 0
+  for (let i = 0; i < 400; i++) {
+    const duration = i % 3 ? (131 + (i % 17)) / exact : 5.013 + (i % 7) / 10
+    const source = 100 + ((i * 37) % 3000)
+    clips.push(shot(`${i}`, at, duration, { inPoint: source / exact }))
+    expected.push({ from: Math.round(at * exact), to: Math.round((at + duration) * exact), source })
+    at += duration
+  }
+  return { project: { fps, media, tracks: [track('film', 'video', clips)] }, expected }
+}
+
+test.each([23.976, 25, 29.97, 59.94])(
+  '400 shots at %f fps are found at their pictures by every program',
+  (fps) => {
+    const { project, expected } = longCut(fps)
+    const listed = readEdl(exportEDL(project), fps)
+    expect(listed.map(({ from, to, source }) => ({ from, to, source }))).toEqual(expected)
+    expect(readOtio(project)).toEqual([expected])
+    expect(readFcpxml(exportFCPXML(project))).toEqual(expected)
+  },
+)
+
+const copy = { isReversed: true, reversedMediaPath: '/copy.mp4', reversedSourceIn: 10, reversedSourceOut: 20 }
+
+test.each<[string, Partial<TimelineClip>, number]>([
+  ['at double speed', { inPoint: 12.04, speed: { rate: 2 } }, 12.04],
+  ['at half speed', { inPoint: 1.6, speed: { rate: 0.5 } }, 1.6],
+  ['backwards', { ...copy, inPoint: 10 }, 20],
+  ['frozen', { isFreezeFrame: true, freezeSourceTime: 33 }, 33],
+])('a clip %s shows the same pictures elsewhere', (_, more, begin) => {
+  const project = { media, fps: 25, tracks: [track('film', 'video', [shot('a', 2, 3, more)])] }
+  expect(readFcpxml(exportFCPXML(project))).toEqual([{ from: 50, to: 125, source: begin * 25 }])
+})
+
+test('a dissolve lies around its cut, and the clip behind it stays', () => {
+  const dissolve = { transitionIn: { type: 'crossfade', duration: 0.8 } }
+  const clips = [shot('A', 0, 6), shot('B', 6, 4, { ...dissolve, inPoint: 2 }), shot('C', 10, 5)]
+  const project = { media, fps: 25, tracks: [track('film', 'video', clips)] }
+  expect(
+    readEdl(exportEDL(project), 25).map(({ edit, from, to, source }) => [edit, from, to, source]),
+  ).toEqual([
+    ['C', 0, 140, 0],
+    ['C', 140, 140, 140],
+    ['D 020', 140, 250, 40],
+    ['C', 250, 375, 0],
+  ])
+})
+
+test('a list has no sounds over each other, and says which ones it has no room for', () => {
+  const sounds = ['Wort', 'Wind', 'Meer', 'Musik', 'Möwe'].map((name) =>
+    track(name, 'audio', [shot(name, 0, 6, { type: 'audio' })]),
+  )
+  const project = { media, fps: 25, tracks: sounds }
+  expect(readEdl(exportEDL(project), 25).map(({ field }) => field)).toEqual(['A', 'A2', 'A3', 'A4'])
+  expect(documentGaps('edl', project)).toEqual(['Eine EDL-Liste hat nur vier Tonspuren. Es fehlen: Möwe.'])
+})
+
+test('no character of a title makes a document unreadable', () => {
+  const text = 'Eins\vzwei\u0000 & <drei>'
+  const title = {
+    ...shot('t', 0, 2),
+    type: 'text' as const,
+    mediaId: null,
+    title: text,
+    text,
+    props: { text },
+  }
+  const sound = shot(text, 0, 2, { type: 'audio', title: text })
+  const project = { media, fps: 25, tracks: [track('t', 'text', [title]), track('a', 'audio', [sound])] }
+  expect(all(readXml(exportFCPXML(project)), 'text-style')[0]!.text).toBe('Eins\nzwei & <drei>')
+  expect(all(readXml(exportOMF(project)), 'Name').at(-1)!.text).toBe('Eins\nzwei & <drei>')
+})
