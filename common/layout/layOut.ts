@@ -110,11 +110,15 @@ export function layOut(
   place.rotation += headingOf(clip)
   // A text is laid out around the place that holds it.
   const held = clip.type === 'text' ? undefined : (props.responsive as ResponsivePlacement | undefined)
-  const shift = held ? responsiveShift(held, scene.tracks, shownTime(scene), scene) : { x: 0, y: 0 }
+  if (held) {
+    const shift = responsiveShift(held, scene.tracks, shownTime(scene), scene)
+    place.posX += shift.x
+    place.posY += shift.y
+  }
   const scale = (place.scale / 100) * animation.scale * accent.scale * steadying.scale
   const pose = {
-    x: place.posX + animation.translateX + accent.x + steadying.x + shift.x,
-    y: place.posY + animation.translateY + accent.y + steadying.y + shift.y,
+    x: place.posX + animation.translateX + accent.x + steadying.x,
+    y: place.posY + animation.translateY + accent.y + steadying.y,
     scale,
     rotation: place.rotation + animation.rotation + accent.rotation,
     flipX: props.flipH ? (-1 as const) : (1 as const),

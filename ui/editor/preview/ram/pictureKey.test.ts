@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem, TimelineTrack } from '@/common/project'
+import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
 import { type PictureSettings, pictureKey } from './pictureKey'
 
 const tracks = [
@@ -41,4 +41,15 @@ test('a kept picture is old when a parameter of its effect changes, whatever tha
     return pictureKey({ tracks: [changed], mediaById: new Map() }, 1, {} as PictureSettings)
   }
   expect(keyAt(100)).not.toBe(keyAt(200))
+})
+
+test('a kept picture whose expression may read another composition is old once that one changes', () => {
+  const expressions = { posX: { type: 'custom', params: { __customCode: 'comp("Innen").layer(0)' } } }
+  const keyWith = (props: object, compositions: Composition[]) => {
+    const [track] = tracks
+    const changed = [{ ...track!, clips: [{ ...track!.clips[0]!, props }] }]
+    return pictureKey({ tracks: changed, mediaById: new Map(), compositions }, 1, {} as PictureSettings)
+  }
+  expect(keyWith({ expressions }, [])).not.toBe(keyWith({ expressions }, []))
+  expect(keyWith({}, [])).toBe(keyWith({}, []))
 })

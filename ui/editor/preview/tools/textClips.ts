@@ -1,6 +1,7 @@
 import { isForCaptions } from '@/common/captions'
-import { keyframeValueAt } from '@/common/keyframes'
+import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
 
 /** Percent of the canvas. */
 export interface CanvasPoint {
@@ -29,11 +30,10 @@ export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): Tim
     .flatMap(({ clips }) => clips)
     .filter((clip) => clip.type === 'text' && !clip.captionData && !clip.disabled && isVisibleAt(clip, time))
 
-/** Where the middle of a clip stands. */
-export function middleOf(clip: TimelineClip, time: number, canvas: Canvas): CanvasPoint {
-  const at = (property: 'posX' | 'posY') =>
-    keyframeValueAt(clip.keyframes, property, time - clip.start, Number(clip.props?.[property]) || 0)
-  return { x: 50 + (at('posX') / canvas.width) * 100, y: 50 + (at('posY') / canvas.height) * 100 }
+/** Where the middle of a clip is seen. */
+export function middleOf(clip: TimelineClip, scene: LayoutScene): CanvasPoint {
+  const { x, y } = middleAt(clipAtTime(clip as ActiveClip, scene.time), scene)
+  return { x: 50 + (x / scene.width) * 100, y: 50 + (y / scene.height) * 100 }
 }
 
 export const isNear = (one: CanvasPoint, other: CanvasPoint) =>

@@ -51,7 +51,7 @@ test.each([
 
 test('a new text stands where it was set, on a track that is free at its time', () => {
   const clip = newTextClip({ x: 25, y: 75 }, 10, canvas)
-  expect(middleOf(clip, 10, canvas)).toEqual({ x: 25, y: 75 })
+  expect(middleOf(clip, { ...canvas, time: 10, fps: 30, clips: [], tracks: [] })).toEqual({ x: 25, y: 75 })
   const track = (id: string, start: number, locked = false) =>
     ({ id, type: 'text', locked, clips: [{ ...clip, id: `${id}-clip`, start }] }) as TimelineTrack
   expect(trackForText([track('busy', 12), track('locked', 40, true), track('free', 15)], clip)).toBe('free')

@@ -91,7 +91,9 @@ describe('the layer of a clip', () => {
     const frame = { clips: [], fps: 30, width: 1920, height: 1080 } as unknown as Scene
     const transformOf = (extra: Partial<ActiveClip>) => clipLayerStyle(clip(extra), frame).transform
     const whip = { speed: { rate: 4, transition: { effectId: 'whip', intensity: 50 } } }
-    expect(transformOf(whip)).toMatch(/^translate\(-1\.896px, 0px\) scale\(1\.04686, 1\.04686\) translate\(15px/)
+    expect(transformOf(whip)).toMatch(
+      /^translate\(-1\.896px, 0px\) scale\(1\.04686, 1\.04686\) translate\(15px/,
+    )
     expect(transformOf({ ...whip, props: { scale: 50 } })).toMatch(/^translate\(15px/)
     const animation = { in: { presetId: 'slide-in-left', durationMs: 4000 } }
     expect(transformOf({ animation })).toBe(transformOf({ animation, props: { fitContain: true } }))

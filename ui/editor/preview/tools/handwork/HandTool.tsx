@@ -5,11 +5,12 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, cx, Icon, IconButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
-import { pictureSpace } from '../tracking/sourcePlace'
+import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 
 export interface HandToolProps extends CanvasView {
   clips: readonly ActiveClip[]
   time: number
+  sceneAt: SceneAt
 }
 
 /** What the page draws by itself is worked on where it lies in the frame. */
@@ -20,12 +21,13 @@ const frameSpace = ({
   width,
   toCanvas: ({ x, y }) => ({ x: (x / 100 - 0.5) * width, y: (y / 100 - 0.5) * height }),
   toPicture: ({ x, y }) => ({ x: (x / width + 0.5) * 100, y: (y / height + 0.5) * 100 }),
+  isSeen: ({ x, y }) => Math.min(x, y) >= 0 && Math.max(x, y) <= 100,
 })
 
 /** The clip that a tool works on, and how its picture lies on the canvas. */
 export function useWorkedClip(
   mode: EditorState['toolMode'],
-  { clips, time, canvas }: HandToolProps,
+  { clips, time, canvas, sceneAt }: HandToolProps,
   { takes = 'pictures' }: { takes?: 'pictures' | 'all' } = {},
 ) {
   const clipId = useEditorSelector((state) => (state.toolMode === mode ? state.selectedClipId : null))
@@ -33,7 +35,7 @@ export function useWorkedClip(
   const isDrawn = clip?.type === 'video' || clip?.type === 'image'
   if (!clip || clip.locked) return null
   if (!isDrawn) return takes === 'all' && takesEffects(clip) ? { clip, space: frameSpace(canvas) } : null
-  const space = pictureSpace(clip, time, canvas)
+  const space = pictureSpace(clip, time, sceneAt)
   return space && { clip, space }
 }
 

@@ -5,7 +5,6 @@ import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
 import { pointOnCanvas } from '../CanvasDrawing'
-import { isInPicture } from '../tracking/sourcePlace'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 
 const TYPES = [
@@ -76,7 +75,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
       drag.current = { pinId: nearest.id, edit: beginGesture('Nadel') }
       return
     }
-    if (!isInPicture(at)) return select(null)
+    if (!space.isSeen(at)) return select(null)
     const mesh = puppetMesh(stored, { width: 100, height: 100, density: clip.meshDensity, time })
     const rest = (mesh && restPlaceAt(mesh, at)) ?? at
     const pin = { ...at, type, restX: rest.x, restY: rest.y }

@@ -43,7 +43,7 @@ const middleOf = (points: readonly Point[]): Point => ({
 })
 
 function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
-  const { target, canvas, time, scale, pan, hold } = props
+  const { target, canvas, time, scale, pan, hold, sceneAt } = props
   const { apply, dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
@@ -92,7 +92,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
 
   async function follow() {
     const source = sourceAt(target, props, middleOf(corners))?.source
-    const space = source && pictureSpace(source, time, canvas)
+    const space = source && pictureSpace(source, time, sceneAt)
     if (!source || !space) return globalToast.info('Unter dieser Fläche ist kein Film zu sehen.')
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
@@ -117,7 +117,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         },
         { signal, onProgress: setProgress },
       )
-      apply(pinPlan({ target, take, track, canvas, fps, size }), { label: 'Auf Fläche heften' })
+      apply(pinPlan({ target, take, track, canvas, sceneAt, fps, size }), { label: 'Auf Fläche heften' })
       const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
       if (lost > 0.05)
         globalToast.warning(

@@ -3,7 +3,7 @@ import { followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motio
 import type { Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { commonSpan, pieceAt } from '../tracking/followPlan'
-import { placeOnCanvas, sourceTimeAt } from '../tracking/sourcePlace'
+import { placeOnCanvas, type SceneAt, sourceTimeAt } from '../tracking/sourcePlace'
 
 interface Pinning {
   target: ActiveClip
@@ -11,6 +11,7 @@ interface Pinning {
   take: readonly ActiveClip[]
   track: PlaneTrack
   canvas: { width: number; height: number }
+  sceneAt: SceneAt
   fps: number
   /** Canvas pixels that the clip covers by itself. */
   size: { width: number; height: number }
@@ -20,7 +21,7 @@ interface Pinning {
 const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
 
 /** Lays a clip on a surface that was followed. */
-export function pinPlan({ target, take, track, canvas, fps, size }: Pinning): EditorAction[] {
+export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pinning): EditorAction[] {
   const { start, end } = commonSpan(target, take)
   const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
   const frames = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => (first + i) / fps)
@@ -28,7 +29,7 @@ export function pinPlan({ target, take, track, canvas, fps, size }: Pinning): Ed
     const piece = pieceAt(take, time)
     const at = frameIndexAt(sourceTimeAt(piece, time) - track.start, track.fps)
     const { corners } = track.places[Math.min(track.places.length - 1, Math.max(0, at))]!
-    return corners.map((corner): Point => placeOnCanvas(piece, time, corner, canvas))
+    return corners.map((corner): Point => placeOnCanvas(piece, time, corner, sceneAt))
   })
   const clipId = target.id
   const stamp = Date.now().toString(36)
@@ -51,7 +52,10 @@ export function pinPlan({ target, take, track, canvas, fps, size }: Pinning): Ed
       .map(
         (property): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: [] } }),
       ),
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { ...PLACE, cornerPinSize: size } } },
+    {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId, props: { ...PLACE, responsive: undefined, cornerPinSize: size } },
+    },
     ...PIN_CORNERS.flatMap((_, corner) => [along(corner, 'x'), along(corner, 'y')]),
   ]
 }

@@ -1,5 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { placementOf } from '@/common/layout'
+import { clipAtTime, middleAt, positionAt } from '@/common/layout'
+import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
 import { usePreviewScope } from '../../panel/previewScope'
@@ -7,11 +8,10 @@ import { layersOf } from '../boxes'
 import { pointOnCanvas } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
-interface Sample {
+/** Where the hand was, from the middle of the canvas. */
+interface Sample extends Point {
   /** Milliseconds of the page. */
   at: number
-  posX: number
-  posY: number
 }
 
 /** Lets a clip go the way that the mouse draws while the film plays. */
@@ -21,7 +21,7 @@ export function SketchTool(props: HandToolProps) {
   return clip && !clip.locked ? <SketchSurface key={clip.id} {...props} clip={clip} /> : null
 }
 
-function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: ActiveClip }) {
+function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { clip: ActiveClip }) {
   const { dispatch } = useEditor()
   const { seek, play, pause } = usePlayheadContext()
   const { playhead } = useEditor()
@@ -29,7 +29,7 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
   const frame = useRef<SVGSVGElement>(null)
   /** The hand's own times are steadier than those at which a busy page looks. */
   const hand = useRef<Sample[]>([])
-  const place = useRef<{ posX: number; posY: number } | null>(null)
+  const place = useRef<Point | null>(null)
   const began = useRef(0)
   const [drawn, setDrawn] = useState<readonly Sample[]>([])
   const latest = useRef(clip)
@@ -37,13 +37,13 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
 
   const placeAt = (event: PointerEvent) => {
     const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return { posX: Math.round(x - canvas.width / 2), posY: Math.round(y - canvas.height / 2) }
+    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
   }
   /** The clip is seen where the hand is, before it has keyframes there. */
-  const showAt = (at: { posX: number; posY: number } | null) => {
-    const own = placementOf(latest.current)
+  const showAt = (at: Point | null) => {
+    const own = middleAt(latest.current, sceneAt(playhead.getTime()))
     for (const { style } of layersOf(latest.current, elements))
-      style.translate = at ? `${at.posX - own.posX}px ${at.posY - own.posY}px` : ''
+      style.translate = at ? `${at.x - own.x}px ${at.y - own.y}px` : ''
   }
   const stop = () => {
     place.current = null
@@ -63,10 +63,11 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
     const [first, last] = [way[0], way.at(-1)]
     if (!first || !last || last.at === first.at) return
     const seconds = (end - began.current) / (last.at - first.at)
-    const samples = way.map(({ at, ...place }) => ({
-      time: began.current + (at - first.at) * seconds,
-      ...place,
-    }))
+    const samples = way.map(({ at, ...point }) => {
+      const time = began.current + (at - first.at) * seconds
+      const { posX, posY } = positionAt(clipAtTime(latest.current, time), sceneAt(time), point)
+      return { time, posX: Math.round(posX), posY: Math.round(posY) }
+    })
     dispatch({ type: 'APPLY_MOTION_SKETCH', payload: { clipId: clip.id, samples } })
     seek(began.current)
   }
@@ -113,9 +114,7 @@ function SketchSurface({ clip, canvas, scale, pan }: HandToolProps & { clip: Act
       controls={null}
     >
       <polyline
-        points={drawn
-          .map(({ posX, posY }) => `${posX + canvas.width / 2},${posY + canvas.height / 2}`)
-          .join(' ')}
+        points={drawn.map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`).join(' ')}
         className="fill-none stroke-accent"
         strokeWidth={2 / scale}
       />

@@ -42,7 +42,7 @@ interface TrackSurfaceProps extends HandToolProps, Held {
 }
 
 function TrackSurface(props: TrackSurfaceProps) {
-  const { target, mask, canvas, time, scale, pan, hold } = props
+  const { target, mask, canvas, time, scale, pan, hold, sceneAt } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
@@ -127,7 +127,7 @@ function TrackSurface(props: TrackSurfaceProps) {
         const updates = { keyframes: { ...mask.keyframes, vertices } }
         dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } })
       } else {
-        const keyframeData = followPlan({ target, take, track: way, time, canvas, fps })
+        const keyframeData = followPlan({ target, take, track: way, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
         dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })

@@ -2,7 +2,7 @@ import { placementOf } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
 import type { Keyframe, Point, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { placeOfTrack, placeOnCanvas, sourceTimeAt } from './sourcePlace'
+import { placeOfTrack, placeOnCanvas, type SceneAt, sourceTimeAt } from './sourcePlace'
 
 interface Follow {
   target: ActiveClip
@@ -11,7 +11,7 @@ interface Follow {
   track: PointTrack
   /** Timeline seconds at which the point was chosen; there the target stays where it is. */
   time: number
-  canvas: { width: number; height: number }
+  sceneAt: SceneAt
   fps: number
 }
 
@@ -50,13 +50,13 @@ export const pieceAt = (take: readonly ActiveClip[], time: number) =>
   take.findLast(({ start }) => start <= time + 1e-6) ?? take[0]!
 
 /** Keyframes that lead a clip with a point of a film below it. */
-export function followPlan({ target, take, track, time, canvas, fps }: Follow): {
+export function followPlan({ target, take, track, time, sceneAt, fps }: Follow): {
   posX: Keyframe[]
   posY: Keyframe[]
 } {
   const seenAt = (moment: number): Point => {
     const piece = pieceAt(take, moment)
-    return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), canvas)
+    return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), sceneAt)
   }
   const chosen = seenAt(time)
   const base = placementOf({ ...target, timelineClipTime: time - target.start })

@@ -1,8 +1,7 @@
 import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import type { CanvasView } from '../CanvasDrawing'
-import { placeInPicture } from './sourcePlace'
+import { placeInPicture, type SceneAt } from './sourcePlace'
 
 export const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
   mediaItem?.path || path || filePathOf(mediaItem?.url || url || '')
@@ -10,14 +9,14 @@ export const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
 /** The uppermost film that has a picture at a point; the clip's own only when there is no other. */
 export function sourceAt(
   target: ActiveClip,
-  { clips, canvas, time }: Pick<CanvasView, 'canvas'> & { clips: readonly ActiveClip[]; time: number },
+  { clips, time, sceneAt }: { clips: readonly ActiveClip[]; time: number; sceneAt: SceneAt },
   point: Point,
 ) {
   const films = clips
     .filter(({ type, crossfadeUnderlay }) => type === 'video' && !crossfadeUnderlay)
     .toSorted((a, b) => Number(a.id === target.id) - Number(b.id === target.id) || b.zIndex - a.zIndex)
   for (const source of films) {
-    const place = placeInPicture(source, time, point, canvas)
+    const place = placeInPicture(source, time, point, sceneAt)
     if (place) return { source, place }
   }
   return null

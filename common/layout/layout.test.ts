@@ -1,0 +1,154 @@
+import { describe, expect, test } from 'vitest'
+import type { ActiveClip } from '@/common/timeline'
+import {
+  backThroughMatrix,
+  flatPlaceOf,
+  type LayoutScene,
+  layOut,
+  matrixOf,
+  middleAt,
+  pictureAt,
+  positionAt,
+  throughMatrix,
+} from '.'
+
+const clip = (extra: Partial<ActiveClip> = {}) =>
+  ({
+    id: 'c',
+    type: 'video',
+    start: 0,
+    duration: 4,
+    clipTime: 1,
+    timelineClipTime: 1,
+    trackGauge: 100,
+    mediaItem: { width: 1920, height: 1080 },
+    ...extra,
+  }) as ActiveClip
+
+const wide = { width: 1920, height: 1080 }
+const tall = { width: 1080, height: 1920 }
+const sceneOf = (frame: typeof wide, ...clips: ActiveClip[]): LayoutScene => ({
+  ...frame,
+  time: 1,
+  fps: 30,
+  clips,
+  tracks: [{ id: 't', name: 't', type: 'video', clips }],
+})
+
+const leader = clip({ id: 'leader', props: { posX: 100, scale: 50, rotation: 90 } })
+
+/** Where the upper left and lower right corner of the picture are seen. */
+const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [number, number]][] = [
+  ['as it is', {}, wide, [-960, -540], [960, 540]],
+  [
+    'moved and scaled',
+    { props: { posX: 10, posY: 20, scale: 50 } },
+    wide,
+    [10 - 480, 20 - 270],
+    [10 + 480, 20 + 270],
+  ],
+  ['mirrored', { props: { flipH: true } }, wide, [960, -540], [-960, 540]],
+  ['turned', { props: { rotation: 90 } }, wide, [540, -960], [-540, 960]],
+  [
+    'held at a side',
+    { props: { scale: 50, responsive: { anchorX: 'left' } } },
+    wide,
+    [-960 - 480, -270],
+    [-960 + 480, 270],
+  ],
+  ['following another clip', { parentClipId: 'leader' }, wide, [100 + 270, -480], [100 - 270, 480]],
+  [
+    'filling an upright frame with its left end',
+    { props: { fitMode: 'cover', fitX: 0 } },
+    tall,
+    [-540, -960],
+    [-540 + (1920 * 1920) / 1080, 960],
+  ],
+  [
+    'steadied',
+    {
+      stabilization: {
+        status: 'applied',
+        width: 1920,
+        height: 1080,
+        corrections: [{ time: 0, translateX: 8, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }],
+      } as unknown as ActiveClip['stabilization'],
+    },
+    wide,
+    [-952, -540],
+    [968, 540],
+  ],
+  [
+    'pinned to a surface',
+    {
+      props: Object.fromEntries(
+        ['TLX:25', 'TLY:25', 'TRX:75', 'TRY:25', 'BRX:75', 'BRY:75', 'BLX:25', 'BLY:75'].map((corner) => {
+          const [name, value] = corner.split(':')
+          return [`cornerPin${name}`, Number(value)]
+        }),
+      ),
+    },
+    wide,
+    [-480, -270],
+    [480, 270],
+  ],
+]
+
+describe('a picture is found where it is seen', () => {
+  test.each(PLACES)('%s', (_, extra, frame, upper, lower) => {
+    const subject = clip(extra)
+    const scene = sceneOf(frame, subject, leader)
+    const { matrix } = pictureAt(subject, scene)!
+    const [first, last] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
+    expect([first.x, first.y, last.x, last.y].map((side) => Math.round(side * 100) / 100 || 0)).toEqual(
+      [...upper, ...lower].map((side) => Math.round(side * 100) / 100),
+    )
+    const back = backThroughMatrix(matrix)!(throughMatrix(matrix, { x: 0.3, y: 0.6 }))
+    expect([back.x, back.y]).toEqual([expect.closeTo(0.3), expect.closeTo(0.6)])
+  })
+
+  test('and nowhere while code that only a page runs moves it', () => {
+    const subject = clip({
+      props: { expressions: { posX: { type: 'custom', params: { code: 'time * 10' } } } },
+    })
+    expect(pictureAt(subject, sceneOf(wide, subject))).toBeNull()
+    expect(pictureAt(subject, sceneOf(wide, subject), { offsets: { posX: 10 } })).not.toBeNull()
+  })
+
+  test('with the part that is drawn', () => {
+    const subject = clip({ props: { cropLeft: 25, cropBottom: 10 } })
+    expect(pictureAt(subject, sceneOf(wide, subject))!.seen).toEqual({ x0: 0.25, y0: 0, x1: 1, y1: 0.9 })
+    const filling = clip({ props: { fitMode: 'cover', fitX: 0 } })
+    const { seen } = pictureAt(filling, sceneOf(tall, filling))!
+    expect([seen.x0, seen.x1]).toEqual([expect.closeTo(0), expect.closeTo((1080 * 1080) / (1920 * 1920))])
+  })
+})
+
+test('a clip that is brought to a point stands there, whatever else moves it', () => {
+  const point = { x: -300, y: 200 }
+  for (const extra of [
+    {},
+    { parentClipId: 'leader' },
+    { props: { scale: 50, responsive: { anchorX: 'right' as const } } },
+    { type: 'text' as const, props: { responsive: { anchorY: 'bottom' as const } } },
+    { type: 'shape' as const, props: { rotation: 30, anchorX: 50 } },
+  ]) {
+    const subject = clip(extra)
+    const scene = sceneOf(wide, subject, leader)
+    const placed = { ...subject, props: { ...subject.props, ...positionAt(subject, scene, point) } }
+    const middle = middleAt(placed, scene)
+    expect([middle.x, middle.y]).toEqual([expect.closeTo(point.x), expect.closeTo(point.y)])
+  }
+})
+
+test('one move, scale and turn say the same as the matrix, or nothing', () => {
+  const subject = clip({ parentClipId: 'leader', props: { posX: 40, posY: -7, scale: 80, rotation: 20 } })
+  const scene = sceneOf(wide, subject, leader)
+  const { steps } = layOut(subject, scene)
+  const { x, y, scaleX, scaleY, rotation } = flatPlaceOf(steps)!
+  const flat = matrixOf([{ move: [x, y] }, { scale: [scaleX, scaleY] }, { turn: rotation }], scene)!
+  expect(flat.map((value) => expect.closeTo(value))).toEqual(matrixOf(steps, scene))
+  expect(flatPlaceOf([...steps, { scale: [1, 2] }])).toBeNull()
+  expect(flatPlaceOf([...steps, { other: 'skew(3deg)' }])).toBeNull()
+  expect(matrixOf([{ other: 'somehow(3)' }], scene)).toBeNull()
+})

@@ -1,0 +1,43 @@
+import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
+import type { Point } from '@/common/project'
+import { IDENTITY } from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
+import { type LayoutScene, layOut, shownTime } from './layOut'
+import { throughMatrix } from './pictureAt'
+import { placementOf } from './property'
+import { matrixOf } from './steps'
+
+/** The place of the frame that holds a clip, in pixels from the frame's middle. */
+export const heldAt = (clip: Pick<ActiveClip, 'props'>, scene: LayoutScene): Point =>
+  responsiveShift(
+    clip.props?.responsive as ResponsivePlacement | undefined,
+    scene.tracks,
+    shownTime(scene),
+    scene,
+  )
+
+/** Where the middle of a clip is seen, in pixels from the frame's. */
+export function middleAt(clip: ActiveClip, scene: LayoutScene): Point {
+  const { x, y } = throughMatrix(matrixOf(layOut(clip, scene).steps, scene) ?? IDENTITY, { x: 0, y: 0 })
+  // A text is laid out around the place that holds it, and moves from there.
+  const held = clip.type === 'text' ? heldAt(clip, scene) : { x: 0, y: 0 }
+  return { x: x + held.x, y: y + held.y }
+}
+
+/** The position that a clip needs for its middle to be seen at a point, whatever else moves it. */
+export function positionAt(
+  clip: ActiveClip,
+  scene: LayoutScene,
+  point: Point,
+): { posX: number; posY: number } {
+  const { posX, posY } = placementOf(clip)
+  const keyframes = { ...clip.keyframes, posX: [], posY: [] }
+  const seenAt = (x: number, y: number) =>
+    middleAt({ ...clip, keyframes, props: { ...clip.props, posX: x, posY: y } }, scene)
+  const [now, right, down] = [seenAt(posX, posY), seenAt(posX + 1, posY), seenAt(posX, posY + 1)]
+  const [a, b, c, d] = [right.x - now.x, right.y - now.y, down.x - now.x, down.y - now.y]
+  const area = a * d - b * c
+  if (Math.abs(area) < 1e-6) return { posX, posY }
+  const [x, y] = [point.x - now.x, point.y - now.y]
+  return { posX: posX + (x * d - y * c) / area, posY: posY + (y * a - x * b) / area }
+}
