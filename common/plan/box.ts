@@ -1,22 +1,58 @@
 import { type ClipProps, canvasOf, type EditorState, type MediaItem } from '@/common/project'
 import { unreadable } from './unfit'
+import { numberIn } from './values'
 
-const PERCENT = /^\s*(-?\d+(?:\.\d+)?)\s*%?\s*$/
+type Size = { width: number; height: number }
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
 
-/** Reads "0%,50%,100%,50%": x, y, width and height of the frame. */
-export function boxIn(text: string) {
-  const numbers = text.split(',').map((part) => Number(PERCENT.exec(part)?.[1] ?? Number.NaN))
-  const [x, y, w, h] = numbers as [number, number, number, number]
-  if (numbers.length !== 4 || numbers.some(Number.isNaN) || w <= 0 || h <= 0) throw unreadable()
-  return { x, y, w, h }
+const PERCENTS = /-?\d+(?:[.,]\d+)?(?=\s?%)/g
+const NUMBERS = /-?\d+(?:\.\d+)?/g
+/** In percent of the frame; less shows nothing. */
+const SMALLEST = 1
+
+/** Reads "0%,50%,100%,50%": x, y, width and height of the frame; also as shares of 1, or in pixels. */
+export function boxIn(text: string, { width, height }: Size): Box {
+  const percents = [...(text.match(PERCENTS) ?? [])].map(numberIn)
+  const numbers = percents.length === 4 ? percents : [...(text.match(NUMBERS) ?? [])].map(Number)
+  if (numbers.length !== 4) throw unreadable()
+  const isShare = percents.length === 0 && numbers.every((number) => number <= 1)
+  const isPixels = percents.length === 0 && (/\dpx/i.test(text) || numbers.some((number) => number > 100))
+  const scale = (size: number) => (isShare ? 100 : isPixels ? 100 / size : 1)
+  const [left, top, w, h] = numbers as [number, number, number, number]
+  const [x, y] = [left * scale(width), top * scale(height)]
+  const [right, bottom] = [x + w * scale(width), y + h * scale(height)].map((edge) => Math.min(100, edge))
+  const box = {
+    x: Math.max(0, x),
+    y: Math.max(0, y),
+    w: right! - Math.max(0, x),
+    h: bottom! - Math.max(0, y),
+  }
+  if (!(box.w >= SMALLEST && box.h >= SMALLEST)) throw unreadable()
+  return box
+}
+
+/** Boxes are written rounded. */
+const EQUAL = 0.6
+const isSame = (a: number, b: number) => Math.abs(a - b) <= EQUAL
+
+/** Whether two boxes fill the frame together, one above or beside the other. */
+export function arePartners(a: Box, b: Box): boolean {
+  const both = (test: (box: Box) => boolean) => test(a) && test(b)
+  const stacked = both(({ x, w }) => isSame(x, 0) && isSame(w, 100)) && isSame(a.h + b.h, 100)
+  const abreast = both(({ y, h }) => isSame(y, 0) && isSame(h, 100)) && isSame(a.w + b.w, 100)
+  return (
+    (stacked && (isSame(a.y, b.y + b.h) || isSame(b.y, a.y + a.h))) ||
+    (abreast && (isSame(a.x, b.x + b.w) || isSame(b.x, a.x + a.w)))
+  )
 }
 
 /** Has a picture cover its box from the middle, or lie whole in it. */
-export function boxProps(
-  state: EditorState,
-  medium: MediaItem | undefined,
-  box: ReturnType<typeof boxIn>,
-): ClipProps {
+export function boxProps(state: EditorState, medium: MediaItem | undefined, box: Box): ClipProps {
   const canvas = canvasOf(state)
   const size = { width: medium?.width || canvas.width, height: medium?.height || canvas.height }
   const isWhole = Boolean(medium?.sticker || medium?.fitContain)

@@ -1,28 +1,71 @@
 import { actionWith } from '@/common/editing'
-import { aspectRatioOf, canvasOf, sizeOfRatio } from '@/common/project'
+import {
+  aspectRatioOf,
+  canvasOf,
+  isMainTrack,
+  type RunPart,
+  sizeOfRatio,
+  type TimelineTrack,
+} from '@/common/project'
 import type { Draft, Effect } from './draft'
-import { emptying } from './old'
+import { looseName } from './names'
+import { removing } from './old'
+import { partOfTrack, usualTrack } from './parts'
 import type { PlanLine } from './read'
-import { Unfit, unreadable } from './unfit'
+import { locked, Unfit, unreadable } from './unfit'
+
+/** What was made for the pictures of a cut, and is wrong over those of the next one. */
+const OVER_THE_CUT: readonly RunPart[] = ['insert', 'sticker', 'sound', 'caption', 'ending']
+
+/** "Inserts 2" was made because "Inserts" was full. */
+const familyOf = ({ name }: Pick<TimelineTrack, 'name'>) => looseName(name).replace(/ \d+$/, '')
 
 export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effect {
   const track = draft.track(name)
-  if (!track) throw new Unfit('keine Spur heißt so')
-  if (track.locked) throw new Unfit('die Spur oder der Clip ist gesperrt')
-  const stays = !draft.mayReplace && track.clips.some(draft.isUsers)
+  const usual = usualTrack(name)
+  if (!track && !usual) throw new Unfit('keine Spur heißt so')
+  const isMain = track !== null && isMainTrack(track)
+  const family = draft.state.tracks.filter(
+    (one) => one === track || (track && !isMain && familyOf(one) === familyOf(track)),
+  )
+  if (family.length > 0 && family.every((one) => one.locked)) throw locked()
+  const onTracks = draft.placed.filter((one) => family.includes(one.track))
+  const parts = isMain ? OVER_THE_CUT : usual ? [partOfTrack(usual)] : []
+  const old = [
+    ...onTracks.filter(({ clip }) => draft.isOld(clip)),
+    ...draft.partsOf(...parts).filter(({ clip }) => clip.runId !== undefined && !draft.isNew(clip)),
+  ].filter((one) => !one.track.locked)
+  if (!track && old.length === 0) throw new Unfit('keine Spur heißt so')
+  const stays = draft.mayReplace ? [] : family.filter(({ clips }) => clips.some(draft.isUsers))
+  const names = stays.map((one) => one.name)
   return {
-    actions: emptying(draft, track),
-    ...(stays && { kept: [track.name], note: `auf „${track.name}“ bleiben eigene Clips` }),
+    actions: removing([...new Map(old.map((one) => [one.clip.id, one])).values()]),
+    ...(names.length > 0 && { kept: names, note: `auf „${names.join('“ und „')}“ bleiben eigene Clips` }),
   }
 }
 
+const SHAPES: readonly [words: RegExp, ratio: string][] = [
+  [/quer|landscape/i, '16:9'],
+  [/hochkant|hochformat|portrait|vertical|upright/i, '9:16'],
+  [/quadrat|square/i, '1:1'],
+]
+
+function ratioIn(text: string): string | null {
+  const [, width, height] = /(?<![\d.,])(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![\d.,])/i.exec(text) ?? []
+  if (!width || !height) return SHAPES.find(([words]) => words.test(text))?.[1] ?? null
+  const size = { width: Number(width), height: Number(height) }
+  if (!size.width || !size.height) return null
+  return size.width > 99 || size.height > 99 ? aspectRatioOf(size) : `${size.width}:${size.height}`
+}
+
+/** The shape that the lines of a plan wish for. */
+export const shapeIn = ({ names, rest }: Pick<PlanLine, 'names' | 'rest'>) =>
+  ratioIn([rest, ...names].join(' '))
+
 /** The user's clips were made for the shape that the film has. */
-export function formatLine({ rest }: PlanLine, draft: Draft): Effect {
-  const aspectRatio = rest.trim()
-  const [width = 0, height = 0] = /^\d{1,2}:\d{1,2}$/.test(aspectRatio)
-    ? aspectRatio.split(':').map(Number)
-    : []
-  if (!width || !height) throw unreadable()
+export function formatLine(line: PlanLine, draft: Draft): Effect {
+  const aspectRatio = shapeIn(line)
+  if (!aspectRatio) throw unreadable()
   if (aspectRatioOf(canvasOf(draft.state)) === aspectRatio) return {}
   if (draft.state.tracks.some(({ clips }) => clips.some(draft.isUsers)))
     throw new Unfit('auf der Timeline liegen eigene Clips')

@@ -10,7 +10,8 @@ import {
   trackEnd,
 } from '@/common/project'
 import type { Draft } from './draft'
-import { Unfit } from './unfit'
+import { usualTrack } from './parts'
+import { locked, Unfit } from './unfit'
 
 const ROUNDING_S = 0.001
 /** Shorter clips only flash. */
@@ -70,9 +71,10 @@ export const isOver = (a: Pick<TimelineClip, 'start' | 'duration'>, b: typeof a)
   a.start < clipEnd(b) - ROUNDING_S && b.start < clipEnd(a) - ROUNDING_S
 
 export function mainTrackOf(draft: Draft): TimelineTrack {
-  const main = draft.track('Main Track')
+  const { tracks } = draft.state
+  const main = tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video')
   if (!main) throw new Unfit('das Projekt hat keine Videospur')
-  if (main.locked) throw new Unfit('die Spur oder der Clip ist gesperrt')
+  if (main.locked) throw locked()
   return main
 }
 
@@ -88,20 +90,32 @@ const idFor = (draft: Draft, name: string) => {
   return draft.state.tracks.some((track) => track.id === id) ? draft.newId('track_video') : id
 }
 
-/** Edits that lay a picture on a track where it has room: the named one, or a further one above it. */
-export function layPicture(draft: Draft, name: string, clip: TimelineClip): EditorAction[] {
+/** Edits that lay a picture on a track where it has room and is seen: the named one, or a further one above it. */
+export function layPicture(
+  draft: Draft,
+  name: string,
+  clip: TimelineClip,
+  /** Clips that it takes the place of. */
+  gone: ReadonlySet<string> = new Set(),
+): EditorAction[] {
   const named = draft.track(name)
   if (named && isMainTrack(named)) return [adding(mainTrackOf(draft).id, clip)]
+  const first = named?.name ?? usualTrack(name) ?? name
   for (let count = 1; ; count++) {
-    const wanted = count === 1 ? name : `${name} ${count}`
-    const there = draft.track(wanted)
-    if (there?.type === 'video' && !there.locked && !there.clips.some((other) => isOver(other, clip)))
+    const wanted = count === 1 ? first : `${first} ${count}`
+    const there = count === 1 ? named : draft.state.tracks.find((track) => track.name === wanted)
+    if (
+      there?.type === 'video' &&
+      !there.locked &&
+      !there.hidden &&
+      !there.clips.some((other) => !gone.has(other.id) && isOver(other, clip))
+    )
       return [adding(there.id, clip)]
     if (there) continue
     const track = { ...emptyTrack({ id: idFor(draft, wanted), name: wanted, type: 'video' }), muted: true }
     // Above all pictures and below the texts.
-    const first = draft.state.tracks.findIndex(({ type }) => type === 'video')
-    const position = first < 0 ? draft.state.tracks.length : first
+    const top = draft.state.tracks.findIndex(({ type }) => type === 'video')
+    const position = top < 0 ? draft.state.tracks.length : top
     return [actionWith('ADD_TRACK', { track, position }), adding(track.id, clip)]
   }
 }

@@ -1,10 +1,24 @@
-import { clipEnd, type EditorState } from '@/common/project'
+import { actionWith } from '@/common/editing'
+import {
+  type ClipProps,
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type TimelineClip,
+  trackEnd,
+} from '@/common/project'
+import { arePartners, type Box, boxProps } from './box'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
-import { boxLine, clipLine, insertLine, transitionLine, wholeSources } from './pictures'
-import { type PlanKind, type PlanLine, readPlan } from './read'
+import { type PlanKind, planKind } from './kinds'
+import { isOver } from './lay'
+import { lookAtFilm, seconds } from './look'
+import { looseName } from './names'
+import { footageOf, usualTrack } from './parts'
+import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
+import { type PlanLine, readPlan } from './read'
 import { duckingLine, musicLine, soundLine, soundTypeLine, trackLine, unsaidVoice, voiceLine } from './sounds'
-import type { PlanLowering } from './types'
+import type { PlanLowering, PlanRequests } from './types'
 import { Unfit } from './unfit'
 import { captionLine, endingLine, fileLine, graphicLine, thumbnailLine } from './wishes'
 
@@ -29,11 +43,17 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
   Ausgabe: fileLine,
 }
 
-/** The different sources that a film shows; what was found outside is none. */
-function sourcesIn({ tracks, media }: EditorState): Set<string> {
-  const outside = new Set(media.filter(({ outsideClip }) => outsideClip).map(({ id }) => id))
+/** The different sources that a film shows, nested pictures included; what was found outside is none. */
+function sourcesIn(state: EditorState): Set<string> {
+  const outside = new Set(state.media.filter(({ outsideClip }) => outsideClip).map(({ id }) => id))
+  const tracks = [...state.tracks, ...state.compositions.flatMap((composition) => composition.tracks)]
   const shown = tracks.flatMap(({ clips }) => clips.filter(({ type }) => type === 'video'))
-  return new Set(shown.flatMap(({ mediaId }) => (mediaId && !outside.has(mediaId) ? [mediaId] : [])))
+  return new Set(
+    shown.flatMap(({ mediaId }) => {
+      const id = footageOf(state, mediaId)
+      return id && !outside.has(id) ? [id] : []
+    }),
+  )
 }
 
 /** Where the last picture or voice ends. */
@@ -47,54 +67,134 @@ const filmEnd = ({ tracks }: EditorState) =>
     ),
   )
 
+/** What is still to be found or made for the film, as far as it lies in it. */
+function withinFilm({ music, requests, notes }: Draft, end: number): PlanRequests {
+  const isInside = (atS: number | undefined, name: string) => {
+    if (atS === undefined || end === 0 || atS < end) return true
+    notes.push(`${name} — der Film endet bei ${seconds(end)} s`)
+    return false
+  }
+  const grafikRequests = requests.grafikRequests
+    .filter(({ atS, raw }) => isInside(atS, raw))
+    .map((one) => (end > 0 ? { ...one, seconds: Math.min(one.seconds, end - one.atS) } : one))
+  return {
+    ...requests,
+    sfxRequests: requests.sfxRequests.filter(({ atS, sfx }) => isInside(atS, `Sound [${sfx}]`)),
+    grafikRequests,
+    musicRequests: music
+      .filter(({ startS, clipName }) => isInside(startS, `Musik [${clipName}]`))
+      .map((one) => ({ ...one, endS: end > 0 ? Math.min(one.endS ?? end, end) : (one.endS ?? one.startS) })),
+  }
+}
+
+/** Footage that was to share the frame with a picture that is missing gets all of it. */
+function unboxed(draft: Draft): Effect {
+  const boxed = draft.placed.flatMap(({ clip }) => {
+    const box = (clip.props as ClipProps | undefined)?.clipRect as Box | undefined
+    return box ? [{ clip, box }] : []
+  })
+  const isAlone = ({ clip, box }: (typeof boxed)[0]) =>
+    draft.emptyBoxes.some((empty) => arePartners(box, empty)) &&
+    !boxed.some((other) => other.clip !== clip && arePartners(box, other.box) && isOver(clip, other.clip))
+  const whole: Box = { x: 0, y: 0, w: 100, h: 100 }
+  return {
+    actions: boxed
+      .filter((one) => draft.isNew(one.clip) && isAlone(one))
+      .map(({ clip }) =>
+        actionWith('UPDATE_CLIP_PROPS', {
+          clipId: clip.id,
+          props: boxProps(draft.state, draft.mediumOf(clip), whole),
+        }),
+      ),
+  }
+}
+
+const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)
+
 /** Turns a plan into edits of the film, and into what a run has to find or make for it. */
 export function lowerPlan(state: EditorState, text: string, options: LoweringOptions = {}): PlanLowering {
   const draft = new Draft(state, options)
   const lines = readPlan(text)
   const known = lines.filter((line): line is PlanLine & { kind: PlanKind } => line.kind !== null)
+  const doubtful = lines.filter(({ isDoubtful }) => isDoubtful).map(({ raw }) => raw)
+  draft.awaitedMusic = known.flatMap(({ kind, names }) => (kind === 'Musik' ? [names[0] || 'Music 1'] : []))
 
-  function attempt(work: () => Effect, raw: string) {
+  function attempt(work: () => Effect, raw: string): Unfit | null {
     try {
       draft.take(work(), raw)
+      return null
     } catch (error) {
       if (!(error instanceof Unfit)) throw error
       draft.notes.push(`${raw} — ${error.message}`)
+      return error
     }
   }
+  /** A missing picture leaves its name and its time empty, so that nothing else is taken for it. */
+  function lose(line: PlanLine, reason: Unfit) {
+    const { carries } = planKind(line.kind!)
+    if (reason.isUnreadable && carries) doubtful.push(line.raw)
+    if (carries !== 'cut' && carries !== 'picture' && line.kind !== 'Sticker') return
+    if (line.names[0]) draft.lost.add(looseName(line.names[0]))
+    const main = mainOf(draft.state)
+    const { track, length = 0 } = placeOf(draft, line.rest, { isFile: true })
+    const isOnMain =
+      carries === 'cut' ? !track || draft.track(track) === main : usualTrack(track) === 'Main Track'
+    if (main && isOnMain) draft.clock.follow(trackEnd(main), length, 0)
+  }
   const run = (fits: (kind: PlanKind) => boolean) => {
-    for (const line of known) if (fits(line.kind)) attempt(() => LINES[line.kind](line, draft), line.raw)
+    for (const line of known) {
+      if (!fits(line.kind)) continue
+      const reason = attempt(() => LINES[line.kind](line, draft), line.raw)
+      if (reason) lose(line, reason)
+    }
   }
 
   run((kind) => kind === 'clear track')
+  const isCleared = known.some(
+    ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
+  )
+  const main = mainOf(draft.state)
+  if (isCleared && main) draft.clock.begin(trackEnd(main))
   run((kind) => kind === 'Format')
   if (known.length > 0) {
     const shown = sourcesIn(draft.state)
-    const isCut = known.some(({ kind }) => kind === 'Clip')
+    const isCut = doubtful.length > 0 || known.some(({ kind }) => kind === 'Clip')
     const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
-    if (!isCut && sources.length > 0 && !sources.some(({ id }) => shown.has(id)))
+    const isShown = sources.some(({ id }) => shown.has(footageOf(state, id) ?? id))
+    if (!isCut && sources.length > 0 && !isShown)
       attempt(() => wholeSources(draft, sources), sources.map(({ name }) => name).join(', '))
-    const voice = state.media.find(({ id }) => id === options.narration)
-    const isSaid = known.some(({ kind }) => kind === 'Sprecher')
-    const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
-    if (voice && !isSaid && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
   }
   run((kind) => kind !== 'clear track' && kind !== 'Format')
 
-  const end = filmEnd(draft.state)
-  const musicRequests = draft.music.map((music) => ({
-    ...music,
-    endS: music.endS ?? Math.max(music.startS, end),
-  }))
+  const voice = state.media.find(({ id }) => id === options.narration)
+  const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
+  if (known.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
+  if (draft.emptyBoxes.length > 0) draft.take(unboxed(draft), '')
+
+  const film: Pick<PlanLowering, 'filmNotes' | 'longerTracks'> = {}
+  if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {
+    const isOfRun = (clip: TimelineClip) => draft.isNew(clip) || clip.runId !== undefined
+    const { mayShorten } = options
+    const look = lookAtFilm(draft.state, { isOfRun, mayShorten, plannedEnd: draft.clock.end })
+    draft.take({ actions: look.actions }, '')
+    if (look.notes.length > 0) film.filmNotes = look.notes
+    if (look.longer.length > 0) film.longerTracks = look.longer
+  }
+
+  const isHeld = doubtful.length > 0 && !options.withoutUnread
+  const requests = withinFilm(draft, Math.max(filmEnd(draft.state), draft.clock.end))
   return {
     isPlan: known.length > 0,
-    actions: draft.actions,
-    imports: sourcesIn(draft.state).size,
+    // A plan that is only half understood changes nothing before somebody has been asked.
+    actions: isHeld ? [] : draft.actions,
+    imports: sourcesIn(isHeld ? state : draft.state).size,
     keptTracks: [...draft.kept],
     unrecognizedLines: lines.filter(({ kind }) => kind === null).map(({ raw }) => raw),
     recognizedUnapplied: draft.notes,
     featureFlagDisabled: [],
-    musicRequest: musicRequests[0] ?? null,
-    musicRequests,
-    ...draft.requests,
+    musicRequest: requests.musicRequests[0] ?? null,
+    ...requests,
+    ...film,
+    ...(isHeld && { doubtfulLines: doubtful }),
   }
 }

@@ -1,27 +1,48 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isMainTrack, type RunPart, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { Draft } from './draft'
 import { isOver } from './lay'
 import { Unfit } from './unfit'
 
-/** Edits that take away what a run laid on a track before. */
-export function emptying(draft: Draft, track: TimelineTrack | null): EditorAction[] {
-  const clipIds = track && !track.locked ? track.clips.filter(draft.isOld).map(({ id }) => id) : []
-  return clipIds.length > 0
-    ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: isMainTrack(track!) })]
-    : []
+type Placed = Draft['placed'][number]
+
+/** Edits that take clips away; on the main track the next ones move up. */
+export function removing(placed: readonly Placed[]): EditorAction[] {
+  const [main, others] = [true, false].map((isMain) =>
+    placed.filter(({ track }) => isMainTrack(track) === isMain).map(({ clip }) => clip.id),
+  ) as [string[], string[]]
+  return [
+    ...(main.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: main, forceRipple: true })] : []),
+    ...(others.length > 0
+      ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: others, forceRipple: false })]
+      : []),
+  ]
 }
 
-/** Refuses a place that clips of the user's take, unless they agreed that these go. */
+const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked || clip.props?.locked)
+
+/**
+ * Takes away what an earlier run laid for the same purpose, wherever it lies by now. Refuses where clips of the user's
+ * are in the way, unless they agreed that these go, and where it is locked: two songs or voices would play at once.
+ */
 export function makingRoom(
   draft: Draft,
-  track: TimelineTrack | null,
-  place?: Pick<TimelineClip, 'start' | 'duration'>,
+  part: RunPart,
+  { track, place }: { track?: TimelineTrack | null; place?: Pick<TimelineClip, 'start' | 'duration'> } = {},
 ): EditorAction[] {
-  const isInTheWay = (clip: TimelineClip) => draft.isUsers(clip) && (!place || isOver(clip, place))
-  if (track && !draft.mayReplace && track.clips.some(isInTheWay)) {
-    draft.kept.add(track.name)
-    throw new Unfit(`auf „${track.name}“ liegen eigene Clips`)
+  const same = draft.partsOf(part).filter(({ clip }) => !draft.isNew(clip))
+  const onTrack = (track?.clips ?? []).map((clip) => ({ clip, track: track! }))
+  const isInTheWay = ({ clip }: Placed) => draft.isUsers(clip) && (!place || isOver(clip, place))
+  const own = draft.mayReplace ? [] : [...same, ...onTrack].filter(isInTheWay)
+  if (own.length > 0) {
+    const names = [...new Set(own.map((one) => one.track.name))]
+    for (const name of names) draft.kept.add(name)
+    throw new Unfit(`auf „${names.join('“ und „')}“ liegen eigene Clips`)
   }
-  return emptying(draft, track)
+  const old = [...new Map([...same, ...onTrack].map((one) => [one.clip.id, one])).values()].filter(
+    ({ clip }) => draft.isOld(clip),
+  )
+  const fixed = old.find(isLocked)
+  if (fixed) throw new Unfit(`„${fixed.track.name}“ ist gesperrt, und was dort liegt, bleibt`)
+  return removing(old)
 }

@@ -1,42 +1,114 @@
-import { unreadable } from './unfit'
+import { secondsIn, TIME } from './values'
 
-const TIME = String.raw`\d+(?::\d{1,2}){0,2}(?:\.\d+)?`
-const PLACE = new RegExp(
-  String.raw`^(?<track>.*?)(?:(?:^|\s+)at\s+(?<at>${TIME}))?(?:(?:^|\s+)from\s+(?<from>${TIME}))?(?:(?:^|\s+)for\s+(?<length>\d+(?:\.\d+)?)\s*s)?$`,
-  'i',
+const ABOUT = String.raw`(?:(?:ca\.?|circa|etwa|about|~|\+)\s*)?`
+const UNTIL = String.raw`(?:\s*(?:-|—|to|bis|until)\s*(?<to>${TIME}))`
+const field = (words: string, more = '') =>
+  new RegExp(String.raw`(?<![\p{L}\d])(?:${words})\s*${ABOUT}(?<time>${TIME})${more}`, 'iu')
+
+const AT = field('at|bei|@', `${UNTIL}?`)
+const FROM = field('from|von|ab', `${UNTIL}?`)
+const LENGTH = field('for|für|fuer')
+const RANGE = new RegExp(String.raw`(?<=^|\s)(?<time>${TIME})${UNTIL}`, 'iu')
+const ALONE = new RegExp(String.raw`^\s*(?<time>${TIME})(?=\s*(?:[,;(]|$))`, 'iu')
+const CLIP = new RegExp(
+  String.raw`(?:(?<![\p{L}\d])(?:at|bei)\s+(?:(?:the|start of|anfang von)\s+)?)?\[\s*(?<clip>[^\]]+?)\s*\](?:\s*\+\s*(?<time>${TIME}))?`,
+  'iu',
 )
-const LONGEST = 300
-
-/** 12.5, 0:41 and 1:02:03 as seconds. */
-export const secondsOf = (time: string): number =>
-  time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
+const RANGES = new RegExp(String.raw`${TIME}\s*[-—]\s*${TIME}`, 'giu')
+/** A field whose value nobody can read. */
+const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
+const LONGEST = 2000
+const TAKEN = '\0'
 
 export interface Place {
   track: string
   /** In the film. */
   at?: number
+  /** Where a clip begins, or so many seconds later. */
+  atClip?: { name: string; offset: number }
   /** In the source. */
   from?: number
   length?: number
   /** What stands behind the dash. */
   text: string
+  /** The value of a field that can't be read. */
+  unread?: string
+}
+
+interface Options {
+  fps?: number
+  /** The words behind the dash name a file: times may stand there, too. */
+  isFile?: boolean
+  /** Whether a track is called so, also when one of its words looks like a field. */
+  isTrack?: (name: string) => boolean
+}
+
+/** Where the words begin: at a dash that is no minus and stands between no two times. */
+function dashIn(text: string): number {
+  const ranges = [...text.matchAll(RANGES)].map(({ index, 0: all }) => [index, index + all.length] as const)
+  for (const { index } of text.matchAll(/(?<=^|\s)[—-](?=\s|$)/g)) {
+    const isRange = ranges.some(([start, end]) => index > start && index < end)
+    if (!isRange && !/^-\s[\d.,]+\s?(?:db|%)/i.test(text.slice(index))) return index
+  }
+  return -1
+}
+
+const bare = (text: string) => text.replace(/^[\s.,;:["(]+|[\s.,;:\]")]+$/g, '')
+
+/** Takes the fields out of a text, in whatever order they stand. */
+function fieldsIn(written: string, fps: number | undefined) {
+  const found: Omit<Place, 'track' | 'text'> = {}
+  let left = written
+  function take(pattern: RegExp, use: (value: number, groups: Record<string, string | undefined>) => void) {
+    const match = pattern.exec(left)
+    if (!match) return
+    const { time, to } = match.groups ?? {}
+    const value = time ? secondsIn(time, fps) : 0
+    use(value, match.groups ?? {})
+    if (to && secondsIn(to, fps) > value) found.length = secondsIn(to, fps) - value
+    left = left.slice(0, match.index) + TAKEN + left.slice(match.index + match[0].length)
+  }
+  const at = (value: number) => {
+    found.at = value
+  }
+  take(AT, at)
+  take(FROM, (value) => {
+    found.from = value
+  })
+  if (found.at === undefined && found.from === undefined) take(RANGE, at)
+  take(LENGTH, (value) => {
+    found.length = value
+  })
+  if (found.at === undefined && found.from === undefined)
+    take(CLIP, (offset, { clip = '' }) => {
+      found.atClip = { name: clip, offset }
+    })
+  if (Object.keys(found).length === 0) take(ALONE, at)
+  return { found, left }
 }
 
 /** Reads "Main Track at 0:12 from 41.5 for 6 s — text". */
-export function placeIn(rest: string): Place {
-  const dash = rest.search(/(?:^|\s)[—–](?:\s|$)/)
-  const head = dash < 0 ? rest : rest.slice(0, dash)
-  const text = dash < 0 ? '' : rest.slice(dash).trim().slice(1)
-  const found = head.length <= LONGEST ? PLACE.exec(head.trim())?.groups : undefined
-  const track = found?.track?.trim() ?? ''
-  // A time that nobody can read is no part of a track's name.
-  if (!found || /(^|\s)(at|from|for)\s+[\d:.]/i.test(track)) throw unreadable()
-  const time = (value: string | undefined) => (value === undefined ? undefined : secondsOf(value))
+export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Options = {}): Place {
+  const line = rest.slice(0, LONGEST)
+  const named = /^\s*(?:\[([^\]]+)\]|"([^"]+)")\s+(?=(?:at|from|for|bei|von|ab|für)\s)/iu.exec(line)
+  const dash = dashIn(line)
+  const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), fps)
+  let text = dash < 0 ? '' : rest.slice(dash + 1).trim()
+  let { found } = head
+  if (isFile && Object.keys(found).length === 0) {
+    const behind = fieldsIn(text, fps)
+    found = behind.found
+    text = behind.left.replaceAll(TAKEN, ' ').trim()
+  }
+  const [before = '', ...after] = head.left.split(TAKEN)
+  let track = named ? (named[1] ?? named[2])! : bare(before)
+  const unread = isTrack(track) ? undefined : UNREAD.exec(before)
+  if (unread && !named) track = bare(before.slice(0, unread.index))
+  const said = after.map(bare).filter(Boolean).join(' ')
   return {
+    ...found,
     track,
-    at: time(found.at),
-    from: time(found.from),
-    length: time(found.length),
-    text: text.trim(),
+    text: [said, text].filter(Boolean).join(' '),
+    ...(unread && { unread: bare(unread.groups!.value!) }),
   }
 }

@@ -1,24 +1,5 @@
-export const PLAN_KINDS = [
-  'Format',
-  'Clip',
-  'Insert',
-  'Sticker',
-  'Sprecher',
-  'Auf Box begrenzen',
-  'Übergang',
-  'Clip-Typ',
-  'Spur',
-  'Auto-Ducking',
-  'Musik',
-  'Sound',
-  'Grafik',
-  'Untertitel',
-  'Ende',
-  'Thumbnail',
-  'Ausgabe',
-] as const
-
-export type PlanKind = (typeof PLAN_KINDS)[number] | 'clear track'
+import { cleanedLine } from './clean'
+import { PLAN_KINDS, type PlanKind, planKind } from './kinds'
 
 export interface PlanLine {
   /** As it was written, without the blanks around it. */
@@ -28,30 +9,106 @@ export interface PlanLine {
   /** What stands in square brackets. */
   names: string[]
   rest: string
+  /** Nobody knows what it is, but it speaks of a piece of a video. */
+  isDoubtful?: true
 }
 
-const CLEAR = /clear track\s*\[([^\]]+)\]/i
-const LINE = new RegExp(
-  `^(?:[-*•]\\s*)?(${PLAN_KINDS.join('|')})\\s*((?:\\[[^\\]]*\\]\\s*)*):\\s*(.*)$`,
-  'iu',
-)
+const WORDS = (Object.keys(PLAN_KINDS) as PlanKind[])
+  .flatMap((kind) => [kind, ...planKind(kind).words].map((word) => ({ kind, word: word.toLowerCase() })))
+  .toSorted((a, b) => b.word.length - a.word.length)
 
-function readLine(written: string): PlanLine {
-  const raw = written.trim()
-  const text = raw.normalize('NFC')
-  const [, word, names = '', rest = ''] = LINE.exec(text) ?? []
-  const kind = PLAN_KINDS.find((known) => known.toLowerCase() === word?.toLowerCase())
-  if (kind)
-    return { raw, kind, names: [...names.matchAll(/\[([^\]]*)\]/g)].map(([, name]) => name!.trim()), rest }
-  const cleared = CLEAR.exec(text)?.[1]
-  return cleared
-    ? { raw, kind: 'clear track', names: [cleared.trim()], rest: '' }
-    : { raw, kind: null, names: [], rest: text }
+const CLEAR =
+  /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
+/** In brackets, or in quotes or round brackets where a colon follows. */
+const NAME =
+  /^[\s,→&+]*(?:(?:\d+|unter|und|and)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*[:="[(]))/iu
+const UNKNOWN_CLIP =
+  /^[\p{L}\d -]{1,30}\[[^\]]+\]\s*:?.*(?:\s|^)(?:from|von|ab)\s+\d.*(?:for|für|to|bis|-)\s*\d/iu
+
+const unquoted = (name: string) =>
+  name
+    .trim()
+    .replace(/^["']|["']$/g, '')
+    .trim()
+
+const namesIn = (text: string) =>
+  [...text.matchAll(/[["(]([^\]")]+)[\]")]/g)].map(([, name]) => unquoted(name!))
+
+/** "clear track [Main Track]", with whatever else stands around it. */
+function clearedIn(text: string): string[] {
+  return [...text.matchAll(CLEAR)].flatMap(([, list = '']) => {
+    const names = namesIn(list)
+    return names.length > 0 ? names : [list.trim()]
+  })
+}
+
+function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null {
+  const small = text.toLowerCase()
+  const known = WORDS.find(
+    ({ word }) => small.startsWith(word) && !/^[\p{L}\d-]/u.test(text.slice(word.length)),
+  )
+  if (!known) return null
+  const { kind, word } = known
+  const names: string[] = []
+  let rest = text.slice(word.length)
+  for (let found = NAME.exec(rest); found; found = NAME.exec(rest)) {
+    names.push(unquoted((found[1] ?? found[2] ?? found[3])!))
+    rest = rest.slice(found[0].length)
+  }
+  const marked = /^\s*[:=]\s*/.exec(rest)
+  if (marked) {
+    rest = rest.slice(marked[0].length)
+    // "Auf Box begrenzen: [Mitte] 0%,50%,100%,50%"
+    const late =
+      names.length === 0 && kind !== 'Musik' ? /^\[([^\]]+)\]\s+(?!(?:at|from|for)\s)(?=\S)/.exec(rest) : null
+    return late ? { kind, names: [late[1]!], rest: rest.slice(late[0].length) } : { kind, names, rest }
+  }
+  rest = rest.trim()
+  if (names.length > 0 || (rest === '' && kind === 'Untertitel')) return { kind, names, rest }
+  const { opens } = planKind(kind)
+  // "Clip A: Main Track …" is a line, "Musik und Ton: alles ruhig" is none.
+  const [, name, after = ''] = /^([^:]{1,40}):\s+(.*)$/.exec(rest) ?? []
+  if (name && opens?.test(` ${after}`)) return { kind, names: [name.trim()], rest: after }
+  return opens?.test(rest) ? { kind, names, rest } : null
+}
+
+function readLine(raw: string): PlanLine[] {
+  const text = cleanedLine(raw)
+  const cleared = clearedIn(text)
+  if (cleared.length > 0)
+    return cleared.map((name) => ({ raw, kind: 'clear track', names: [name], rest: '' }))
+  const line = kindIn(text)
+  if (line && line.kind !== 'clear track') return [{ raw, ...line }]
+  return [{ raw, kind: null, names: [], rest: text, ...(UNKNOWN_CLIP.test(text) && { isDoubtful: true }) }]
+}
+
+const count = (text: string, sign: string) => text.split(sign).length - 1
+const LONGEST_RECORD = 80
+
+/** Puts records together that go over several lines. */
+function withWholeRecords(lines: readonly string[]): string[] {
+  const whole: string[] = []
+  for (let at = 0; at < lines.length; at++) {
+    const line = lines[at]!
+    const next = lines.slice(at + 1).find((one) => one !== '')
+    const isOpen = count(line, '{') > count(line, '}')
+    const isAhead =
+      /[\p{L}*]\s*:[\s*]*(?:```(?:json)?)?$/iu.test(line) && /^(?:```(?:json)?\s*)?\{?$|^\{/i.test(next ?? '')
+    let text = line
+    let end = at
+    while ((isOpen || isAhead) && end < Math.min(lines.length - 1, at + LONGEST_RECORD)) {
+      text += ` ${lines[++end]}`
+      if (text.includes('{') && count(text, '{') <= count(text, '}')) break
+    }
+    const isWhole = end > at && text.includes('{') && count(text, '{') === count(text, '}')
+    whole.push(isWhole ? text : line)
+    if (isWhole) at = end
+  }
+  return whole
 }
 
 /** The lines of a plan. Empty ones and those behind a # are for people. */
 export const readPlan = (text: string): PlanLine[] =>
-  text
-    .split(/\r\n?|\n/)
-    .map(readLine)
-    .filter(({ raw }) => raw !== '' && !raw.startsWith('#'))
+  withWholeRecords(text.split(/\r\n?|\n/).map((line) => line.trim()))
+    .filter((raw) => !raw.startsWith('#') && !/^(?:```\w*)?$/.test(raw))
+    .flatMap(readLine)

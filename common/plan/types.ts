@@ -67,5 +67,11 @@ export interface PlanLowering extends PlanRequests {
   /** Lines that had no effect or less than they ask for, with the reason. */
   recognizedUnapplied: string[]
   featureFlagDisabled: string[]
+  /** Clips, pictures or a voice that nobody can read: as long as there are any, the plan changes nothing. */
+  doubtfulLines?: string[]
+  /** What had to become longer or shorter, so that the film ends with its pictures. */
+  filmNotes?: string[]
+  /** Names of tracks where clips of the user's go on behind the film's last picture. */
+  longerTracks?: string[]
   musicRequest: PlanMusic | null
 }

@@ -1,39 +1,73 @@
-import { isRecord } from '@/common/basics'
+import { isMainTrack } from '@/common/project'
 import type { Draft, Effect } from './draft'
 import { makingRoom } from './old'
-import { placeIn } from './place'
+import { usualTrack } from './parts'
+import { momentOf, placeOf } from './pictures'
 import type { PlanLine } from './read'
 import { unreadable } from './unfit'
+import { fileNameIn, recordIn, secondsIn, TIME } from './values'
 
-function recordIn(text: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text)
-    if (isRecord(value)) return value
-  } catch {}
-  throw unreadable()
+function recordOf({ raw, rest }: PlanLine): Record<string, unknown> | null {
+  if (rest.includes('{')) {
+    const record = recordIn(raw, rest)
+    if (!record) throw unreadable()
+    return record
+  }
+  return recordIn('', `{${rest}}`)
 }
 
-export function captionLine({ rest }: PlanLine, draft: Draft): Effect {
-  const captionRequest = recordIn(rest)
-  const track = draft.state.tracks.find(({ type, name }) => type === 'text' && /untertitel/i.test(name))
-  return { actions: makingRoom(draft, track ?? null), requests: { captionRequest } }
+/** A graphic lies over the film, never in its row of clips. */
+function pictureTrack(draft: Draft, name: string): string {
+  const track = draft.track(name)
+  if (track && (isMainTrack(track) || track.type === 'audio')) return 'Inserts'
+  return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 
-export const endingLine = ({ rest }: PlanLine): Effect => ({ requests: { endingRequest: recordIn(rest) } })
+const NONE = /^"?(?:nein|no|keine?|none|ohne|aus|off)\b/i
 
-export function graphicLine({ raw, names: [name = ''], rest }: PlanLine): Effect {
-  const { track, at, length, text } = placeIn(rest)
-  if (at === undefined || !length || !text) throw unreadable()
-  const cut = text.search(/,\s*style:/i)
-  const description = (cut < 0 ? text : text.slice(0, cut)).trim()
-  const style = cut < 0 ? '' : text.slice(text.indexOf(':', cut) + 1).trim()
-  const graphic = { name, track: track || 'Inserts', atS: at, seconds: length, description, style, raw }
+export function captionLine(line: PlanLine, draft: Draft): Effect {
+  if (NONE.test(line.rest)) return {}
+  const record = recordOf(line)
+  const track = draft.track('Untertitel')
+  return {
+    actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
+    requests: { captionRequest: record ?? {} },
+    ...(!record &&
+      !/^(?:ja|yes|an|on)?$/i.test(line.rest) && { note: 'die Untertitel kommen im üblichen Aussehen' }),
+  }
+}
+
+export function endingLine(line: PlanLine): Effect {
+  if (NONE.test(line.rest)) return {}
+  const [time] = new RegExp(`^${TIME}$`, 'iu').exec(line.rest) ?? []
+  const endingRequest = time ? { holdS: secondsIn(time) } : recordOf(line)
+  if (!endingRequest) throw unreadable()
+  return { requests: { endingRequest } }
+}
+
+export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: Draft): Effect {
+  const place = placeOf(draft, rest)
+  const atS = momentOf(draft, place)
+  const { length, text } = place
+  if (atS === undefined || !length || (!text && !name)) throw unreadable()
+  const [, before = text, style = ''] =
+    /^(.*?)[\s,;.(—]*\b(?:style|stil)\s*:\s*(.*?)(?:\s*\([^)]*\)|\))?$/i.exec(text) ?? []
+  const graphic = {
+    name,
+    track: pictureTrack(draft, place.track),
+    atS,
+    seconds: length,
+    description: before.trim(),
+    style: style.trim(),
+    raw,
+  }
   return { requests: { grafikRequests: [graphic] } }
 }
 
-const fileIn = ({ rest }: PlanLine): string => {
-  if (!rest.trim()) throw unreadable()
-  return rest.trim()
+const fileIn = ({ names: [name = ''], rest }: PlanLine): string => {
+  const file = fileNameIn(rest || name)
+  if (!file) throw unreadable()
+  return file
 }
 export const thumbnailLine = (line: PlanLine): Effect => ({
   requests: { thumbnailRequest: { file: fileIn(line) } },

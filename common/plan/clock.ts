@@ -1,0 +1,39 @@
+interface Piece {
+  /** Where the plan believes it to begin. */
+  planned: number
+  start: number
+  length: number
+}
+
+/** Tells where a moment of the plan lies in the film: clips that stayed, or came out shorter, move what follows. */
+export class PlanClock {
+  private readonly pieces: Piece[] = []
+  private next: number | null = null
+
+  /** The main track begins anew, behind what stays on it. */
+  begin(start: number) {
+    this.next = 0
+    this.pieces.push({ planned: 0, start, length: 0 })
+  }
+
+  /** A clip follows on the main track; one that had no effect has no length. */
+  follow(start: number, wanted: number, length: number) {
+    const planned = this.next ?? start
+    this.pieces.push({ planned, start, length })
+    this.next = planned + wanted
+  }
+
+  /** Where the pictures end by the plan, also those that are still missing. */
+  get end(): number {
+    const last = this.pieces.at(-1)
+    return last ? last.start + Math.max(last.length, (this.next ?? 0) - last.planned) : 0
+  }
+
+  filmTime = (planned: number): number => {
+    const at = this.pieces.findLastIndex((piece) => piece.planned <= planned + 0.001)
+    const piece = this.pieces[at]
+    if (!piece) return planned
+    const isLast = at === this.pieces.length - 1
+    return piece.start + Math.min(planned - piece.planned, isLast ? Number.POSITIVE_INFINITY : piece.length)
+  }
+}

@@ -1,0 +1,62 @@
+import { cleaned } from './clean'
+
+const bare = (name: string) =>
+  cleaned(name)
+    .replace(/^["'[(]+|["'\])]+$/g, '')
+    .trim()
+const UMLAUTS: Readonly<Record<string, string>> = { ä: 'ae', ö: 'oe', ü: 'ue', ß: 'ss' }
+
+/** How alike two names have to be, from the strictest on. */
+const FORMS: readonly ((name: string) => string)[] = [
+  bare,
+  (name) => bare(name).toLowerCase(),
+  (name) => looseName(name),
+  (name) => looseName(name.replace(/^.*[/\\]/, '').replace(/\.\w{2,4}$/, '')),
+  (name) => looseName(name.replace(/\.\w{2,4}$/, '')).replaceAll(' ', ''),
+]
+
+/** What stays the same however people type a name. */
+export const looseName = (name: string): string =>
+  bare(name)
+    .toLowerCase()
+    .replace(/[äöüß]/g, (letter) => UMLAUTS[letter]!)
+    .replace(/[\s_]+/g, ' ')
+
+/** All of a list that a name means: those that are called just so, else those that are called nearly so. */
+export function allNamed<Item>(
+  items: readonly Item[],
+  nameOf: (item: Item) => string | undefined,
+  wanted: string | undefined,
+): Item[] {
+  for (const form of FORMS) {
+    const name = form(wanted ?? '')
+    const found = name ? items.filter((item) => form(nameOf(item) ?? '') === name) : []
+    if (found.length > 0) return found
+  }
+  return []
+}
+
+const isLetter = (sign: string | undefined) => sign !== undefined && /[\p{L}\d]/u.test(sign)
+
+/** Those whose name stands in a text, where something else stands beside it: the longest name that does. */
+export function allNamedIn<Item>(
+  items: readonly Item[],
+  nameOf: (item: Item) => string | undefined,
+  text: string,
+): Item[] {
+  const all = looseName(text)
+  const lengthIn = (item: Item) => {
+    const whole = looseName(nameOf(item) ?? '')
+    const names = [whole, whole.replace(/\.\w{2,4}$/, '')].filter((name) => name.length > 1)
+    return Math.max(
+      0,
+      ...names.map((name) => {
+        const at = all.indexOf(name)
+        return at >= 0 && !isLetter(all[at - 1]) && !isLetter(all[at + name.length]) ? name.length : 0
+      }),
+    )
+  }
+  const found = items.map((item) => ({ item, length: lengthIn(item) })).filter(({ length }) => length > 0)
+  const longest = Math.max(0, ...found.map(({ length }) => length))
+  return found.filter(({ length }) => length === longest).map(({ item }) => item)
+}

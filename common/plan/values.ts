@@ -1,0 +1,78 @@
+import { isRecord } from '@/common/basics'
+
+const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|[.,]\d+)`
+const CLOCK = String.raw`(?:\d\d:\d\d:\d\d[:;]\d\d|\d+(?::\d{1,2}){1,2}(?:[.,]\d+)?)`
+const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?|es))?)(?![\p{L}\d])\.?|")`
+
+/** 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. */
+export const TIME = String.raw`(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?(?!:?\d|[.,]\d|\s?%)`
+
+const FRAMES = /^(\d\d):(\d\d):(\d\d)[:;](\d\d)/
+
+export const numberIn = (text: string): number => Number.parseFloat(text.replace(/\s/g, '').replace(',', '.'))
+
+/** A time or a length in seconds. */
+export function secondsIn(text: string, fps = 25): number {
+  const frames = FRAMES.exec(text)?.slice(1).map(Number)
+  if (frames) return frames[0]! * 3600 + frames[1]! * 60 + frames[2]! + frames[3]! / fps
+  const [, value = '', unit = ''] = new RegExp(`^(${CLOCK}|${NUMBER})\\s?(${UNIT})?`, 'iu').exec(text) ?? []
+  const seconds = value.split(':').reduce((sum, part) => sum * 60 + numberIn(part), 0)
+  if (value.includes(':')) return seconds
+  if (/^ms/i.test(unit)) return seconds / 1000
+  return /^min/i.test(unit) ? seconds * 60 : seconds
+}
+
+interface Level {
+  value: number
+  /** The text without it. */
+  rest: string
+}
+
+const DB = new RegExp(String.raw`(?:um\s+)?([+-]?)\s?(${NUMBER})\s?(?:db|dezibel|lu)(?![\p{L}\d])\.?`, 'iu')
+
+/** Decibels: "-6 dB", "6 dB leiser". */
+export function decibelsIn(text: string): Level | null {
+  const found = DB.exec(text)
+  if (!found) return null
+  const after = text.slice(found.index + found[0].length)
+  const isDown = found[1] === '-' || /^\s*(?:leiser|quieter|lower|weniger)/i.test(after)
+  const rest = text.slice(0, found.index) + after.replace(/^\s*(?:leiser|lauter|quieter|louder)/i, '')
+  return { value: (isDown ? -1 : 1) * numberIn(found[2]!), rest }
+}
+
+export function percentIn(text: string): number | null {
+  const found = new RegExp(String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`, 'iu').exec(text)
+  return found ? (found[1] === '-' ? -1 : 1) * numberIn(found[2]!) : null
+}
+
+const asRecord = (text: string): Record<string, unknown> | null => {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+const betweenBraces = (text: string) => text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)
+
+/** A record as it was written, or with the slips that people and language models make. */
+export function recordIn(written: string, clean: string): Record<string, unknown> | null {
+  const strict = asRecord(betweenBraces(written))
+  if (strict) return strict
+  const text = betweenBraces(clean)
+    .replace(/\/\*.*?\*\//g, '')
+    .replace(/([{,]\s*)([A-Za-z_]\w*)\s*:/g, '$1"$2":')
+    .replace(/,\s*(?=[}\]])/g, '')
+  return asRecord(text) ?? asRecord(text.replace(/(:\s*\d+),(\d+)(?=\s*[,}])/g, '$1.$2'))
+}
+
+/** The name of a file, without quotes and what is said about it. */
+export function fileNameIn(text: string): string {
+  const [, quoted] = /"([^"]+)"/.exec(text) ?? []
+  const name =
+    quoted ??
+    /^.*?\.(?:png|jpe?g|webp|gif|mp4|mov|mkv|webm|m4v|wav|mp3)(?![\p{L}\d])/iu.exec(text)?.[0] ??
+    text
+  return name.replace(/^.*[/\\]/, '').trim()
+}
