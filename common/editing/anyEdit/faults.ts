@@ -1,14 +1,27 @@
-import { clipEnd, type EditorState, isMainTrack } from '@/common/project'
+import { isRecord } from '@/common/basics'
+import {
+  clipEnd,
+  clipFieldsWhere,
+  type EditorState,
+  holdsSounds,
+  isMainTrack,
+  type TimelineClip,
+} from '@/common/project'
 import { allClips } from '../ops/find'
 import { overlapsOn } from '../ops/overlaps'
 
-const REFERENCES = ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const
+/** The ids of all other clips that a clip names. */
+const namedBy = (clip: TimelineClip): (string | undefined)[] =>
+  clipFieldsWhere('names', 'clips').flatMap((name) => {
+    const value: unknown = clip[name]
+    return (isRecord(value) ? value.linkedClipId : value) as string | string[] | undefined
+  })
 
 /** Sounds that went with their pictures to where others are. */
 function buriedSounds({ tracks, linkedPairs }: EditorState): string[] {
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   return tracks
-    .filter((track) => track.type === 'audio' && !track.locked)
+    .filter((track) => holdsSounds(track) && !track.locked)
     .flatMap(({ clips }) => overlapsOn(clips).flat())
     .map(({ id }) => id)
     .filter((id) => led.has(id))
@@ -27,10 +40,7 @@ export function faultsOf(state: EditorState): string[] {
       !(start >= 0 && duration > 0 && inPoint >= 0 && outPoint >= inPoint && sourceIn === inPoint) ||
       !Number.isFinite(start + duration + outPoint),
   )
-  const named = open.flatMap((clip) => [
-    ...REFERENCES.map((key) => clip[key]),
-    ...[clip.crossfadeIn?.linkedClipId, clip.crossfadeOut?.linkedClipId],
-  ])
+  const named = open.flatMap(namedBy)
   const linked = state.linkedPairs.flatMap((pair) => [pair.videoClipId, pair.audioClipId])
   const selected = [state.selectedClipId, ...state.selectedClipIds]
   // A composition may name what lies outside of it.

@@ -107,6 +107,12 @@ test('counts the uses of a medium over all compositions', () => {
   expect(mediaUsageCounts({ ...state, tracks: tracks('a', 'b', 'a') as never })).toBe(counts)
 })
 
+test('a medium is in use for as long as a rendered clip can have it back', () => {
+  const clips = [{ mediaId: 'film', renderedFrom: { mediaId: 'original' } }]
+  const state = { tracks: [{ clips }], compositions: [] } as unknown as EditorState
+  expect(mediaUsageCounts(state).get('original')).toBe(1)
+})
+
 test.each([
   [29.97, 29.97],
   [27, 25],

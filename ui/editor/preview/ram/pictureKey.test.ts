@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
+import type { ClipProps, Composition, MediaItem, TimelineTrack } from '@/common/project'
 import { type PictureSettings, pictureKey } from './pictureKey'
 
 const tracks = [
@@ -45,7 +45,7 @@ test('a kept picture is old when a parameter of its effect changes, whatever tha
 
 test('a kept picture whose expression may read another composition is old once that one changes', () => {
   const expressions = { posX: { type: 'custom', params: { __customCode: 'comp("Innen").layer(0)' } } }
-  const keyWith = (props: object, compositions: Composition[]) => {
+  const keyWith = (props: ClipProps, compositions: Composition[]) => {
     const [track] = tracks
     const changed = [{ ...track!, clips: [{ ...track!.clips[0]!, props }] }]
     return pictureKey({ tracks: changed, mediaById: new Map(), compositions }, 1, {} as PictureSettings)

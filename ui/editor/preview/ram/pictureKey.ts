@@ -1,4 +1,4 @@
-import { clipFieldsWhere, type EditorState, type MediaItem } from '@/common/project'
+import { clipFieldsWhere, type EditorState, holdsLooks, type MediaItem } from '@/common/project'
 import { reachesFar, type Timeline, visibleClipsAt } from '@/common/timeline'
 
 /** Settings of the whole picture that a kept frame depends on. */
@@ -51,7 +51,7 @@ export function pictureKey(
   let key = known.get(name)
   if (key === undefined) {
     const covering = timeline.tracks
-      .filter(({ type, hidden }) => !hidden && (type === 'effect' || type === 'overlay'))
+      .filter((track) => !track.hidden && holdsLooks(track))
       .flatMap(({ clips }) =>
         clips.filter(({ start, duration }) => start <= time && time <= start + duration),
       )
