@@ -55,6 +55,8 @@ function wordsOf(written: string, start: number, end: number): TimedWord[] | und
   return words
 }
 
+const NUMBER = /^\s*\d+\s*$/
+
 /** What stands below the times of a caption. Not every program leaves an empty line before the next one. */
 function writtenBelow(lines: readonly string[], hasNext: boolean): string {
   // Some keep an empty first line with blanks.
@@ -62,8 +64,14 @@ function writtenBelow(lines: readonly string[], hasNext: boolean): string {
   const rest = lines.slice(Math.max(0, first))
   const end = rest.findIndex((line) => line.trim() === '')
   const written = end < 0 ? rest : rest.slice(0, end)
-  const isNumber = end < 0 && hasNext && /^\s*\d+\s*$/.test(written.at(-1) ?? '')
+  const isNumber = end < 0 && hasNext && NUMBER.test(written.at(-1) ?? '')
   return (isNumber ? written.slice(0, -1) : written).join('\n').trim()
+}
+
+/** Where all captions are numbered, one ends at the number of the next, not at an empty line in the middle. */
+function numberedBelow(lines: readonly string[], hasNext: boolean): string {
+  const written = hasNext ? lines.slice(0, -1) : lines
+  return written.filter((line) => line.trim() !== '').join('\n')
 }
 
 /** Several pages are no caption, and no preview draws them. */
@@ -73,11 +81,16 @@ const LONGEST = 10_000
 export function readCaptions(file: string): ReadCaption[] {
   const lines = file.replace(/\r\n?/g, '\n').split('\n')
   const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
+  const isNumbered =
+    !/^\uFEFF?WEBVTT/.test(file) &&
+    places.length > 0 &&
+    places.every((at) => NUMBER.test(lines[at - 1] ?? ''))
+  const textBelow = isNumbered ? numberedBelow : writtenBelow
   return places
     .flatMap((at, index): ReadCaption[] => {
       const next = places[index + 1]
       const [start = 0, end = 0] = LINE.exec(lines[at]!)!.slice(1).map(seconds)
-      const written = writtenBelow(lines.slice(at + 1, next), next !== undefined)
+      const written = textBelow(lines.slice(at + 1, next), next !== undefined)
       const text = plain(written).trim()
       if (!text || text.length > LONGEST || !(end > start)) return []
       const words = wordsOf(written, start, end)

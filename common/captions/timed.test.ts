@@ -44,6 +44,14 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
     ],
   ],
   [
+    'empty lines inside them',
+    '1\n00:00:01,000 --> 00:00:02,000\nEins\n\nund noch etwas\n\n2\n00:00:02,000 --> 00:00:03,000\nZwei\n\nDrei\n',
+    [
+      [1, 2, 'Eins\nund noch etwas'],
+      [2, 3, 'Zwei\nDrei'],
+    ],
+  ],
+  [
     'colours, places and signs of all kinds',
     '1\n00:00:01,000 --> 00:00:02,000\n{\\an8}<font color="#ff0">Ich <3 <b>dich</b></font> &#8211; ja&#x21;\n\n2\n00:00:02,000 --> 00:00:03,000\n\n',
     [[1, 2, 'Ich <3 dich – ja!']],

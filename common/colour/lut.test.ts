@@ -23,6 +23,12 @@ test('a table keeps its colours on its way through the project', () => {
   ])
 })
 
+test('a table for brighter colours than white says so in either of two ways', () => {
+  const colours = corners((r, g, b) => [r, g, b])
+  for (const range of ['LUT_3D_INPUT_RANGE 0 2', 'DOMAIN_MIN 0 0 0\nDOMAIN_MAX 2 2 2'])
+    expect(lutColourAt(parseLutFile(cube(range, ...colours), 'a.cube'), [1, 0.5, 0])).toEqual([0.5, 0.25, 0])
+})
+
 test('curves in front of a cube are gone through first', () => {
   const darker = 'LUT_1D_SIZE 2\nLUT_3D_SIZE 2\n0 0 0\n0.5 0.5 0.5'
   const text = [darker, ...corners((r, g, b) => [b, g, r])].join('\n')

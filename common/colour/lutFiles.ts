@@ -15,6 +15,7 @@ function parseCubeLut(text: string): LutTable {
   let curveSize = 0
   let domainMin = [0, 0, 0]
   let domainMax = [1, 1, 1]
+  let cubeRange: [number[], number[]] | undefined
   const values: number[] = []
   const threeOr = (line: string, fallback: number) => {
     const numbers = numbersOf(line).slice(1)
@@ -27,6 +28,14 @@ function parseCubeLut(text: string): LutTable {
       if (is1D && line.startsWith('LUT_3D')) curveSize = size
       size = Number.parseInt(line.split(/\s+/)[1] ?? '', 10)
       is1D = line.startsWith('LUT_1D')
+    } else if (/^LUT_[13]D_INPUT_RANGE/.test(line)) {
+      const [, from = 0, to = 1] = numbersOf(line)
+      const range: [number[], number[]] = [
+        [from, from, from],
+        [to, to, to],
+      ]
+      if (line.startsWith('LUT_3D')) cubeRange = range
+      else [domainMin, domainMax] = range
     } else if (line.startsWith('DOMAIN_MIN')) domainMin = threeOr(line, 0)
     else if (line.startsWith('DOMAIN_MAX')) domainMax = threeOr(line, 1)
     else {
@@ -41,10 +50,15 @@ function parseCubeLut(text: string): LutTable {
     throw new Error(`Invalid .cube file: expected ${needed} entries, got ${values.length / 3}`)
   const data = Float32Array.from(values.slice(0, needed * 3))
   if (data.some(Number.isNaN)) throw new Error('Invalid .cube file: an entry is not a number')
-  const table = { title, size, domainMin, domainMax, data, is1D }
+  const own = { title, size, domainMin, domainMax, data, is1D }
+  const table = cubeRange ? { ...own, domainMin: cubeRange[0], domainMax: cubeRange[1] } : own
   if (!curveSize) return table
-  const shaper = { ...table, size: curveSize, data: Float32Array.from(curves), is1D: true }
-  return { ...table, domainMin: [0, 0, 0], domainMax: [1, 1, 1], shaper }
+  const shaper = { ...own, size: curveSize, data: Float32Array.from(curves), is1D: true }
+  const [from, to] = cubeRange ?? [
+    [0, 0, 0],
+    [1, 1, 1],
+  ]
+  return { ...table, domainMin: from, domainMax: to, shaper }
 }
 
 /** What white is in tables of whole numbers. */

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { chaptersOf, chapterText } from './chapters'
 
@@ -15,5 +16,13 @@ test('a film has the chapters of its part of the project, each up to the next on
     { startMs: 0, endMs: 2000, title: '2' },
     { startMs: 2000, endMs: 6500, title: 'Kapitel 2' },
   ])
-  expect(chapterText([{ startMs: 0, endMs: 1, title: 'a=b;\n#c\\' }])).toContain('title=abc')
+})
+
+test('FFmpeg reads chapters with every sign of their names', () => {
+  const input = chapterText([{ startMs: 0, endMs: 1500, title: 'Teil #1: A=B;\nC\\D' }])
+  const args = ['-v', 'error', '-f', 'ffmetadata', '-show_chapters', '-of', 'json', '-']
+  const { chapters } = JSON.parse(`${execFileSync('ffprobe', args, { input })}`)
+  expect(chapters).toMatchObject([
+    { start_time: '0.000000', end_time: '1.500000', tags: { title: 'Teil #1: A=B; C\\D' } },
+  ])
 })

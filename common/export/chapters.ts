@@ -27,6 +27,6 @@ export const chapterText = (chapters: readonly ExportChapter[]) =>
       'TIMEBASE=1/1000',
       `START=${startMs}`,
       `END=${endMs}`,
-      `title=${title.replace(/[=;#\\\n\r]/g, '')}`,
+      `title=${title.replace(/\s+/g, ' ').replace(/[=;#\\]/g, '\\$&')}`,
     ]),
   ].join('\n')

@@ -27,7 +27,7 @@ test('an object follows the bed with its place, width and gain', () => {
         </audioObject>
 
         <audioBlockFormat audioBlockFormatID="AB_1002_00000001">
-          <position coordinate="azimuth">90</position>
+          <position coordinate="azimuth">-90</position>
           <position coordinate="elevation">0</position>
           <position coordinate="distance">1</position>
           <width>90</width>
@@ -72,7 +72,7 @@ test('the sound tracks of a project stand where they were panned to', () => {
     media: [],
     tracks: [track('Wind', 100, { audioTrackType: '5.1' }), track('Stumm', 0, { muted: true })],
   })
-  expect(text).toContain('<position coordinate="azimuth">90</position>')
+  expect(text).toContain('<position coordinate="azimuth">-90</position>')
   expect(text).toContain('audioObjectName="Bed_5.1"')
   expect(text).not.toContain('Stumm')
 })

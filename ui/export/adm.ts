@@ -45,7 +45,8 @@ function objectLines({ name, x, y, z, size, gain }: AdmObject, index: number, be
   const content = numbered('ACO', 1002 + index)
   const object = numbered('AO', 1002 + index)
   const place = {
-    azimuth: Math.atan2(x, y) * DEGREES,
+    // Angles count to the left there.
+    azimuth: Math.atan2(-x, y) * DEGREES,
     elevation: Math.asin(Math.max(-1, Math.min(1, z))) * DEGREES,
     distance: Math.hypot(x, y, z),
   }

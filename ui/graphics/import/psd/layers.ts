@@ -75,6 +75,17 @@ const BLEND_MODES: Readonly<Record<string, string>> = {
   'lighter color': 'lighten',
 }
 
+/** Some programs write names in a code for all letters where others have the one of their system. */
+function nameOf({ name = '' }: Layer): string {
+  const bytes = Array.from(name, (letter) => letter.charCodeAt(0))
+  if (bytes.some((byte) => byte > 255)) return name
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(bytes))
+  } catch {
+    return name
+  }
+}
+
 /** What the groups around a layer do to it. */
 interface Around {
   opacity: number
@@ -109,7 +120,7 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
     const mode = layer.blendMode ?? 'normal'
     yield {
       ...picture,
-      name: layer.name || 'Ebene',
+      name: nameOf(layer) || 'Ebene',
       opacity: Math.round(opacity * 100),
       blendMode: BLEND_MODES[mode] ?? mode.replaceAll(' ', '-'),
       visible,

@@ -49,6 +49,14 @@ test('layers come with their names, places and blend modes, groups worked in', (
   ])
 })
 
+test('an ä in the name of a layer stays one, whatever program wrote it', () => {
+  const wrongly = Buffer.from('Käthe').toString('latin1')
+  expect(read([square(wrongly, 0), square('Jörg', 6)]).layers.map(({ name }) => name)).toEqual([
+    'Käthe',
+    'Jörg',
+  ])
+})
+
 test.each<[string, Layer[], number[]]>([
   ['its mask', [square('A', 2, { mask: mask(3, 2) })], [3, 4]],
   [
