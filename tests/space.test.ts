@@ -112,6 +112,53 @@ test('a tilted plane stays where it is when others come into its room', async ()
   expect(difference(alone, accompanied)).toBeLessThan(0.004)
 })
 
+const half = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="#808080"/><rect x="200" y="90" width="100" height="90" fill="#c04020"/></svg>',
+)}`
+
+test.each<[string, Partial<TimelineClip>]>([
+  ['of another temperature', { props: { simpleColor: { adjust: { color: { temperature: 60 } } } } }],
+  ['cropped', { props: { cropLeft: 30, cropTop: 10 } }],
+  [
+    'with another format cut out',
+    { props: { quality: { autoReframe: { enabled: true, targetAspect: '1:1' } } } },
+  ],
+  [
+    'held steady',
+    {
+      stabilization: {
+        status: 'applied',
+        ...size,
+        corrections: [{ time: 0, translateX: 40, translateY: 10, rotation: 5, scaleX: 1, scaleY: 1 }],
+        cropRect: { x: 0.1, y: 0.1, width: 0.8, height: 0.8 },
+      } as unknown as TimelineClip['stabilization'],
+    },
+  ],
+  ['faded at its edges', { props: { vignette: 60 } }],
+  [
+    'a colour, cropped',
+    { type: 'solid', mediaId: undefined, props: { solidColor: '#3366cc', cropRight: 40 } },
+  ],
+])('a tilted picture looks the same when others come into its room: %s', async (_, { props, ...extra }) => {
+  const subject = trackOf({
+    id: 'subject',
+    type: 'image',
+    mediaId: 'm',
+    start: 0,
+    duration: 4,
+    enable3D: true,
+    ...extra,
+    props: { rotationY: 30, scale: 80, ...props },
+  })
+  const media: EditorState['media'] = [{ id: 'm', name: 'm', type: 'image', url: half, ...size }]
+  const company = plane('small', '#000000', { posX: -300, posY: -170, scale: 1 })
+  const alone = await frame([subject], 1, true, media)
+  const accompanied = await frame([subject, company], 1, true, media)
+  expect(difference(alone, accompanied)).toBeLessThan(0.01)
+  const plain = { ...subject.clips[0]!, props: { rotationY: 30, scale: 80 }, stabilization: undefined }
+  expect(difference(alone, await frame([trackOf(plain)], 1, true, media))).toBeGreaterThan(0.02)
+})
+
 test('fog thickens towards the far end of a tilted picture', async () => {
   const blue = `data:image/svg+xml,${encodeURIComponent(
     '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="#00f"/></svg>',

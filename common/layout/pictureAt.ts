@@ -1,4 +1,5 @@
-import { type Bounds, clipCropInsets, type Size } from '@/common/geometry'
+import { clamp01 } from '@/common/basics'
+import { type Bounds, clipCropInsets, type Insets, type Size } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import {
   IDENTITY,
@@ -10,7 +11,7 @@ import {
 } from '@/common/space'
 import { type ActiveClip, clipFrameTime, timeRemapAt } from '@/common/timeline'
 import { type LayoutScene, layOut, type PassingMoves } from './layOut'
-import { fittedPicture } from './picture'
+import { fitOf, fittedPicture } from './picture'
 import { pictureTimeOf } from './property'
 import { reframeStyle } from './reframe'
 import { blendsFrames, steadyingOf, steadyMove } from './steady'
@@ -36,9 +37,23 @@ const mediumOf = ({ mediaItem }: ActiveClip, frame: Size): Size => ({
   height: mediaItem?.height || frame.height,
 })
 
+/** What is left of a steadied or newly framed picture, which would else show more than it did: sides in percent of the frame. */
+function cutOf(
+  clip: ActiveClip,
+  frame: Size,
+  drawn: Size,
+  reframed: ReturnType<typeof reframeStyle>,
+): Insets {
+  const size = reframed?.size ?? (steadyingOf(clip) ? drawn : frame)
+  const edge = (own: number, whole: number) => Math.max(0, (50 * (whole - own)) / whole)
+  const [down, across] = [edge(size.height, frame.height), edge(size.width, frame.width)]
+  return [down, across, down, across]
+}
+
 /** Where a clip's picture lies in the clip's own frame, before the clip itself is placed. */
-export function pictureInClip(clip: ActiveClip, frame: Size): PicturePlace | null {
-  const drawn = fittedPicture(clip, mediumOf(clip, frame), frame)
+export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { cut: Insets }) | null {
+  const medium = mediumOf(clip, frame)
+  const drawn = fittedPicture(clip, medium, frame)
   const record = steadyingOf(clip)
   const move = record
     ? steadyMove(record, pictureTimeOf(clip), drawn.width / (record.width || drawn.width), blendsFrames(clip))
@@ -56,15 +71,21 @@ export function pictureInClip(clip: ActiveClip, frame: Size): PicturePlace | nul
     if (!step) return null
     matrix = multiplyMat4(matrix, step)
   }
+  const back = backThroughMatrix(matrix)
+  if (!back) return null
 
-  const uncropped = clip.props?.fitMode === 'cover' ? null : mediumOf(clip, frame)
-  const insets = clipCropInsets(clip.props ?? {}, uncropped, frame) ?? [0, 0, 0, 0]
-  const [top, right, bottom, left] = insets.map((side) => side / 100) as [number, number, number, number]
-  const share = (at: number, frameSide: number, side: number, middle: number) =>
-    Math.min(1, Math.max(0, ((at - 0.5) * frameSide - middle) / side + 0.5))
-  const across = (at: number) => share(at, frame.width, drawn.width, drawn.x)
-  const down = (at: number) => share(at, frame.height, drawn.height, drawn.y)
-  return { matrix, seen: { x0: across(left), y0: down(top), x1: across(1 - right), y1: down(1 - bottom) } }
+  const cut = cutOf(clip, frame, drawn, reframed)
+  const crop = clipCropInsets(clip.props ?? {}, fitOf(clip) === 'cover' ? null : medium, frame)
+  const [top, right, bottom, left] = cut.map((side, i) => Math.max(side, crop?.[i] ?? 0) / 100) as Insets
+  const place = (x: number, y: number) => back({ x: (x - 0.5) * frame.width, y: (y - 0.5) * frame.height })
+  const [first, last] = [place(left, top), place(1 - right, 1 - bottom)]
+  const seen = {
+    x0: clamp01(Math.min(first.x, last.x)),
+    y0: clamp01(Math.min(first.y, last.y)),
+    x1: clamp01(Math.max(first.x, last.x)),
+    y1: clamp01(Math.max(first.y, last.y)),
+  }
+  return { matrix, seen, cut }
 }
 
 /** Where a clip's picture is seen at its present time; null where numbers can't say it. */

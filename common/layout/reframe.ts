@@ -38,6 +38,8 @@ export function reframeStyle(clip: ActiveClip, frame: Size, drawn: Size) {
   const [left, top] = [(frame.width - width) / 2 + x, (frame.height - height) / 2 + y]
   const inset = [top, frame.width - left - width, frame.height - top - height, left]
   return {
+    /** Of what is left, as it is shown. */
+    size: { width: width * scale, height: height * scale },
     clipPath: `inset(${inset.map((edge) => `${edge.toFixed(2)}px`).join(' ')})`,
     transform: `scale(${scale.toFixed(5)}) translate(${(-x).toFixed(2)}px, ${(-y).toFixed(2)}px)`,
   }

@@ -27,7 +27,7 @@ const isCoverable = ({ type, props, enable3D, parentClipId, ...clip }: ActiveCli
   !props?.enable3D &&
   !props?.fitContain &&
   !('fitContain' in clip && clip.fitContain) &&
-  !parentIdOf({ props, parentClipId })
+  !parentClipId
 
 interface Pose {
   x: number

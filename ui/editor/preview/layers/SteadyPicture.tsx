@@ -58,15 +58,17 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
     return () => video.cancelVideoFrameCallback(request)
   }, [isPlaying, record, scale, elements, clip.layerKey])
 
+  const reframed = reframeStyle(clip, scene, drawn)
   const edge = (own: number, frame: number) => `${Math.max(0, (50 * (frame - own)) / frame).toFixed(3)}%`
   return (
     <div
       className="absolute inset-0"
       style={
-        reframeStyle(clip, scene, drawn) ??
-        (record
+        reframed
+          ? { clipPath: reframed.clipPath, transform: reframed.transform }
+          : record
           ? { clipPath: `inset(${edge(drawn.height, scene.height)} ${edge(drawn.width, scene.width)})` }
-          : undefined)
+          : undefined
       }
     >
       <div

@@ -1,5 +1,6 @@
-import { fitInto } from '@/common/geometry'
-import { clipPropertyAt, fitOf, partShift } from '@/common/layout'
+import { fitInto, type Size } from '@/common/geometry'
+import { clipPropertyAt, fitOf, pictureInClip, steadyingOf } from '@/common/layout'
+import type { QualitySettings } from '@/common/project'
 import {
   type MeshData,
   multiplyMat4,
@@ -43,50 +44,82 @@ interface SpaceView {
   pictures: Map<string, LayerPicture>
 }
 
-/** Surfaces for pictures that a filter or a crop changes first. */
-export type Surfaces = Map<string, OffscreenCanvas>
+/** Surfaces for pictures that a filter, a crop or a steady hand changes first. */
+export type Surfaces = Map<string, HTMLCanvasElement>
+
+function surfaceOf({ layerKey }: ActiveClip, surfaces: Surfaces, { width, height }: Size) {
+  let surface = surfaces.get(layerKey)
+  // Filters of the page are known to its own elements only.
+  if (!surface) surfaces.set(layerKey, (surface = document.createElement('canvas')))
+  surface.width = width
+  surface.height = height
+  return surface
+}
+
+/** Leaves only a part of a frame; the sides that go are percent of it. */
+function clipTo(context: CanvasRenderingContext2D, { width, height }: Size, sides: readonly number[]) {
+  const [top = 0, right = top, bottom = top, left = right] = sides.map((side) => side / 100)
+  context.beginPath()
+  context.rect(
+    (left - 0.5) * width,
+    (top - 0.5) * height,
+    (1 - left - right) * width,
+    (1 - top - bottom) * height,
+  )
+  context.clip()
+}
 
 const INSET = /inset\(([^)]*)\)/
+
+const croppedSides = ({ clipPath }: ClipLayerStyle) =>
+  INSET.exec(clipPath ?? '')?.[1]
+    ?.trim()
+    .split(/\s+/)
+    .map(Number.parseFloat) ?? []
+
+/** Whether a picture moves in its own frame: against a shaking camera, or in another format that is cut out of it. */
+const isMovedInside = (clip: ActiveClip) =>
+  steadyingOf(clip) !== null || Boolean((clip.props?.quality as QualitySettings)?.autoReframe?.enabled)
+
+const SOLID_SIDE = 256
 
 /** Draws a picture into a copy of its frame, as its element would show it there. */
 function painted(
   source: PictureElement,
   clip: ActiveClip,
-  { filter, clipPath }: ClipLayerStyle,
-  { width, height }: { width: number; height: number },
-  surfaces: Surfaces,
-): OffscreenCanvas {
-  let surface = surfaces.get(clip.layerKey)
-  if (!surface) surfaces.set(clip.layerKey, (surface = new OffscreenCanvas(width, height)))
-  surface.width = width
-  surface.height = height
+  style: ClipLayerStyle,
+  { scene, size, surfaces }: { scene: Size; size: Size; surfaces: Surfaces },
+): HTMLCanvasElement {
+  const surface = surfaceOf(clip, surfaces, size)
   const context = surface.getContext('2d')!
-  const sides = INSET.exec(clipPath ?? '')?.[1]
-    ?.split(/\s+/)
-    .map(Number.parseFloat)
-  if (sides) {
-    const [top = 0, right = top, bottom = top, left = right] = sides.map((side) => side / 100)
-    context.beginPath()
-    context.rect(left * width, top * height, (1 - left - right) * width, (1 - top - bottom) * height)
-    context.clip()
+  context.translate(size.width / 2, size.height / 2)
+  clipTo(context, size, croppedSides(style))
+  const [width, height] = sizeOfPicture(source)
+  const inside = pictureInClip({ ...clip, mediaItem: { ...clip.mediaItem!, width, height } }, scene)
+  if (inside) {
+    clipTo(context, size, inside.cut)
+    context.filter = [source.style.filter, style.filter].filter(Boolean).join(' ') || 'none'
+    const [a = 1, b = 0, , , c = 0, d = 1, , , , , , , x = 0, y = 0] = inside.matrix
+    const zoom = size.width / scene.width
+    context.transform(a * zoom, b * zoom, c * zoom, d * zoom, x * zoom, y * zoom)
+    context.drawImage(source, 0, 0, 1, 1)
   }
-  context.filter = [source.style.filter, filter].filter(Boolean).join(' ') || 'none'
-  const [ownWidth, ownHeight] = sizeOfPicture(source)
-  const fit = fitInto({ width: ownWidth, height: ownHeight }, { width, height }, fitOf(clip))
-  const { x, y } = partShift(clip, fit, { width, height })
-  const [left, top] = [(width - fit.width) / 2 + x, (height - fit.height) / 2 + y]
-  context.drawImage(source, left, top, fit.width, fit.height)
   return surface
 }
 
-function solidPicture(clip: ActiveClip, surfaces: Surfaces): LayerPicture {
+function solidPicture(clip: ActiveClip, style: ClipLayerStyle, surfaces: Surfaces): LayerPicture {
   const color = String(clip.props?.solidColor ?? '#ff0000')
-  let surface = surfaces.get(clip.layerKey)
-  if (!surface) surfaces.set(clip.layerKey, (surface = new OffscreenCanvas(1, 1)))
+  const isPlain = !style.filter && !style.clipPath
+  // Of one colour all over, but with edges of its own where it is cropped.
+  const side = isPlain ? 1 : SOLID_SIDE
+  const surface = surfaceOf(clip, surfaces, { width: side, height: side })
   const context = surface.getContext('2d')!
+  context.translate(side / 2, side / 2)
+  clipTo(context, surface, croppedSides(style))
+  context.filter = style.filter || 'none'
   context.fillStyle = color
-  context.fillRect(0, 0, 1, 1)
-  return { source: surface, version: color }
+  context.fillRect(-side / 2, -side / 2, side, side)
+  return { source: surface, ...(isPlain && { version: color }) }
 }
 
 /** Everything that clips of one room show at the scene's time. */
@@ -124,14 +157,15 @@ export function spaceView(
     }
     const whole = multiplyMat4(place, scalingMat4(scene.width, scene.height, 1))
     if (clip.type === 'solid') {
-      add({ modelMatrix: whole }, solidPicture(clip, surfaces))
+      add({ modelMatrix: whole }, solidPicture(clip, style, surfaces))
       continue
     }
     const source = [elements.effected.get(id), elements.pictures.get(id)].find(isDrawable)
     if (!source) continue
-    const isChanged = style.filter || style.clipPath || source.style.filter || fitOf(clip) === 'cover'
+    const isChanged =
+      style.filter || style.clipPath || source.style.filter || fitOf(clip) === 'cover' || isMovedInside(clip)
     if (isChanged) {
-      add({ modelMatrix: whole }, { source: painted(source, clip, style, size, surfaces) })
+      add({ modelMatrix: whole }, { source: painted(source, clip, style, { scene, size, surfaces }) })
       continue
     }
     const [width, height] = sizeOfPicture(source)

@@ -1,6 +1,8 @@
 import { clipRectToCssInset } from '@/common/frame'
 import { isInSpace } from '@/common/layout'
-import { type ActiveClip, motionBlurSettings } from '@/common/timeline'
+import { PIN_KEYS } from '@/common/motion'
+import { clipIs, clipPropertiesOf, type TimelineClip } from '@/common/project'
+import { type ActiveClip, isOnlyPlaced, motionBlurSettings, withoutColours } from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { vignetteOf } from '@/ui/render/looks'
 import { cuttingMasks, shapeMaskOf } from '@/ui/render/masks'
@@ -10,21 +12,60 @@ import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
 import { matteIdsOf } from '../panel/cutters'
 
-/** Kinds whose picture can be taken along; the page tilts all others by itself. */
-const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])
+/** The settings that a room shows. */
+const SHOWN = [
+  ...clipPropertiesOf('place', 'stretch', 'space', 'light', 'opacity', 'sound'),
+  ...['enable3D', 'posZ', 'scaleZ', 'acceptsLights', 'castsShadows', 'receivesShadows'],
+  ...['materialShininess', 'materialColor', 'modelData', 'solidColor'],
+  ...['flipH', 'flipV', 'autoOrient', 'autoOrientMode', 'responsive', 'expressions'],
+  ...[...PIN_KEYS, 'cornerPinSize', 'fitMode', 'fitX', 'fitY', 'fitContain'],
+  ...['cropTop', 'cropRight', 'cropBottom', 'cropLeft'],
+  // What a style's filter says, and how a camera is held.
+  ...[
+    'quality',
+    'fineTuning',
+    'noiseReduction',
+    'flickerReduction',
+    'autoExposure',
+    'stabilizationKeyframes',
+  ],
+]
+/** Those that `isAlone` looks at itself, since they can be switched off. */
+const ASKED = ['blendMode', 'mask', 'clipRect', 'vignette', 'bgBlur', 'motionBlur']
+
+const KNOWN = new Set<string>([...SHOWN, ...ASKED])
+const withoutKnown = <Value>(record: Record<string, Value> = {}) =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !KNOWN.has(key)))
+
+/** Whether all that was done to a clip is seen in a room too. */
+const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
+  isOnlyPlaced({
+    ...withoutColours(clip),
+    // The layer's place and the clip's own picture have these.
+    ...{ enable3D: undefined, modelData: undefined, animation: undefined, speed: undefined },
+    ...{ parentClipId: undefined, parentPieces: undefined, timeRemap: undefined, stabilization: undefined },
+    ...{ isReversed: undefined, reversedMediaPath: undefined, reversedSourceIn: undefined },
+    ...{ reversedSourceOut: undefined, isFreezeFrame: undefined, freezeSourceTime: undefined },
+    ...{ frameBlending: undefined, paintStrokes: undefined, puppetPins: undefined, meshDensity: undefined },
+    bezierMasks: undefined,
+    props: withoutKnown(withoutColours({ props }).props),
+    keyframes: withoutKnown(keyframes),
+  })
 
 /** Films and photos bring theirs along. */
 const hasElementEffects = (clip: ActiveClip) =>
   (clip.type === 'solid' || clip.type === '3dModel') && drawnEffects(clip, null).length > 0
 
-/** What is done to a clip's layer as a whole leaves it alone in space. */
-const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
+/**
+ * What is done to a clip's layer as a whole leaves it alone in space, and so does every setting that a room doesn't
+ * know: the page tilts that clip by itself, with all its looks.
+ */
+const isAlone = (clip: ActiveClip, { width, height, tracks }: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
-  clip.preserveTransparency === true ||
   hasElementEffects(clip) ||
-  blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal' ||
+  blendModeOf(clip.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||
   clipRectToCssInset(clip.props, width, height) !== null ||
@@ -33,7 +74,8 @@ const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   motionBlurSettings(clip) !== null ||
   transitionStyle(clip).clipPath !== undefined ||
   transitionFilterSpec(clip) !== null ||
-  (lightOverlayLayers(clip) ?? []).length > 0
+  (lightOverlayLayers(clip) ?? []).length > 0 ||
+  !tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
 
 /** A flat picture by itself needs no room: the page tilts it far quicker. */
 const needsRoom = (clips: readonly ActiveClip[]) =>
@@ -47,7 +89,7 @@ export function spaceRooms(clips: readonly ActiveClip[], scene: Scene): ActiveCl
   const rooms: ActiveClip[][] = []
   let isOpen = false
   for (const clip of clips.toSorted((one, other) => one.zIndex - other.zIndex)) {
-    const isOurs = PICTURED.has(clip.type ?? '') && isInSpace(clip) && !isAlone(clip, scene)
+    const isOurs = clipIs(clip, 'inSpace') && isInSpace(clip) && !isAlone(clip, scene)
     if (isOurs && isOpen) rooms.at(-1)!.push(clip)
     else if (isOurs) rooms.push([clip])
     isOpen = isOurs
