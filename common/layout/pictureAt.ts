@@ -1,6 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import { type Bounds, clipCropInsets, type Insets, type Size } from '@/common/geometry'
-import type { Point } from '@/common/project'
+import type { MediaItem, Point, TimelineClip } from '@/common/project'
 import {
   IDENTITY,
   invertMatrix4,
@@ -9,7 +9,7 @@ import {
   scalingMat4,
   translationMat4,
 } from '@/common/space'
-import { type ActiveClip, clipFrameTime, timeRemapAt } from '@/common/timeline'
+import { type ActiveClip, clipFrameTime, parentIdOf, timeRemapAt } from '@/common/timeline'
 import { type LayoutScene, layOut, type PassingMoves } from './layOut'
 import { fitOf, fittedPicture } from './picture'
 import { pictureTimeOf } from './property'
@@ -95,6 +95,22 @@ export function pictureAt(clip: ActiveClip, scene: LayoutScene, moves?: PassingM
   const place = matrixOf(layOut(clip, scene, moves).steps, scene)
   const picture = place && pictureInClip(clip, scene)
   return picture && { ...picture, matrix: multiplyMat4(place, picture.matrix) }
+}
+
+/**
+ * The same for a clip as it is saved, at a time of its timeline and by itself; null where other clips lead it or code
+ * moves it.
+ */
+export function savedPictureAt(
+  clip: TimelineClip,
+  mediaItem: MediaItem | null | undefined,
+  frame: Size,
+  time = clip.start,
+): PicturePlace | null {
+  if (parentIdOf(clip)) return null
+  const alone = { ...clip, mediaItem: mediaItem ?? undefined, trackGauge: 100 } as ActiveClip
+  const { width, height } = frame
+  return pictureAt(clipAtTime(alone, time), { width, height, time, fps: 30, clips: [], tracks: [] })
 }
 
 /** Where a matrix leads a place of its plane, also when it tilts that. */

@@ -1,4 +1,6 @@
 import { hundredths } from '@/common/basics'
+import { fitInto } from '@/common/geometry'
+import { fitOf } from '@/common/layout'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
@@ -49,8 +51,8 @@ export const spanOf = (clip: TimelineClip, media: Medium): { start: number; end:
 /** How a whole source lies in the frame at 100 %. */
 export function fitScale(clip: TimelineClip, { w, h }: Size, canvas?: Partial<Canvas> | null): number {
   if (!canvas?.width || !canvas.height) return 1
-  const choose = clip.props?.fitMode === 'cover' ? Math.max : Math.min
-  return choose(canvas.width / w, canvas.height / h)
+  const frame = { width: canvas.width, height: canvas.height }
+  return fitInto({ width: w, height: h }, frame, fitOf(clip)).width / w
 }
 
 /** How many pixels of the frame a pixel of the source covers. */

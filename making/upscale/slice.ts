@@ -1,7 +1,9 @@
 import { hundredths } from '@/common/basics'
-import { cropOf } from '@/common/geometry'
-import { clipPropertiesOf, type MediaItem, type TimelineClip } from '@/common/project'
-import { evenSize, fitScale, type Size, shownScale, sourceSizeOf, type UpscaleNeedResult } from './need'
+import type { SimpleColor } from '@/common/effects'
+import { savedPictureAt, throughMatrix } from '@/common/layout'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { isEmpty, isOnlyPlaced, withoutColours } from '@/common/timeline'
+import { evenSize, fitScale, type Size, sourceSizeOf, type UpscaleNeedResult } from './need'
 
 const MARGIN = 2
 const SMALLEST = 16
@@ -18,44 +20,55 @@ export interface VisibleSliceResult {
   outW: number
   outH: number
   /** Where the slice has to lie so that nothing moves. */
-  props: { scale: number; posX: number; posY: number }
+  props: { scale: number; posX: number; posY: number; fitX?: number; fitY?: number }
 }
 
-const MOVING = clipPropertiesOf('place', 'stretch')
-const OTHERWISE_PLACED = ['flipH', 'flipV', ...clipPropertiesOf('space'), 'mask', 'clipRect', 'stabilize']
-const isOn = (value: unknown) =>
-  Boolean(value) && (typeof value !== 'object' || (value as { enabled?: boolean }).enabled !== false)
-const isFilled = (list?: readonly unknown[] | null) => Boolean(list?.length)
+/** A grade is the same on a part of the picture, unless it looks at more than one colour at a time. */
+const hasPlainColours = ({ effectInstances, props }: TimelineClip) =>
+  isEmpty(effectInstances) && isEmpty((props?.simpleColor as SimpleColor | undefined)?.adjust?.effects)
 
-/** What is measured on the whole picture would look different on a part of it. */
-function needsWholePicture(clip: TimelineClip): boolean {
-  const props = (clip.props ?? {}) as Record<string, unknown>
-  const { rotation = 0, scaleX = 100, scaleY = 100, anchorX = 50, anchorY = 50, splitLayout = 'none' } = props
+/**
+ * Whether a clip is a piece of picture that lies somewhere, and no more: whatever else is done to it was measured on
+ * the whole picture, and would look different on a part of it.
+ */
+function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
+  const { fitMode: _, fitX: __, fitY: ___, rotation = 0, ...rest } = props
   return (
-    Number(rotation) % 360 !== 0 ||
-    isOn(props.bgBlur) ||
-    MOVING.some((name) => isFilled((clip.keyframes as Record<string, unknown[]> | undefined)?.[name])) ||
-    [scaleX, scaleY].some((scale) => scale !== 100 && scale !== 1) ||
-    [anchorX, anchorY].some((anchor) => ![0, 0.5, 50].includes(Number(anchor))) ||
-    splitLayout !== 'none' ||
-    cropOf(clip.props ?? {}).some((side) => side > 0) ||
-    OTHERWISE_PLACED.some((name) => isOn(props[name])) ||
-    [clip.bezierMasks, clip.paintStrokes, clip.puppetPins, clip.effectInstances, clip.effects].some(
-      isFilled,
-    ) ||
-    clip.stabilization?.status === 'applied' ||
-    Boolean(clip.animation && Object.values(clip.animation).some(Boolean))
+    Number(rotation) % 360 === 0 &&
+    isEmpty(clip.keyframes) &&
+    hasPlainColours({ ...clip, props }) &&
+    isOnlyPlaced({
+      ...withoutColours({ ...clip, props: rest }),
+      // Which pictures are played, not how they lie.
+      ...{
+        timeRemap: undefined,
+        isReversed: undefined,
+        reversedMediaPath: undefined,
+        frameBlending: undefined,
+      },
+      ...{ reversedSourceIn: undefined, reversedSourceOut: undefined },
+    })
   )
 }
 
 const evenBelow = (value: number) => Math.floor(value / 2) * 2
 
-/** The span of the source, along one side, that lies in the frame. */
-function visibleSpan(source: number, canvas: number, position: number, shown: number) {
-  const at = (place: number) => source / 2 + (place - canvas / 2 - position) / shown
-  const from = evenBelow(Math.max(0, Math.floor(at(0)) - MARGIN))
-  const length = evenBelow(Math.min(source, Math.ceil(at(canvas)) + MARGIN) - from)
-  return { from, length, position: position + (from + length / 2 - source / 2) * shown }
+/**
+ * The span of the source, along one side, that lies in the frame. `middle` is where the source's own lies, from the
+ * frame's; `seen` the part of it that is drawn at all.
+ */
+function visibleSpan(
+  source: number,
+  canvas: number,
+  middle: number,
+  shown: number,
+  seen: readonly [number, number],
+) {
+  const at = (place: number) => source / 2 + (place - canvas / 2 - middle) / shown
+  const from = evenBelow(Math.max(0, Math.floor(Math.max(at(0), seen[0] * source)) - MARGIN))
+  const end = Math.min(source, Math.ceil(Math.min(at(canvas), seen[1] * source)) + MARGIN)
+  const length = evenBelow(end - from)
+  return { from, length, position: middle + (from + length / 2 - source / 2) * shown }
 }
 
 /** The part of the source that the frame shows, when that is clearly less than all of it. */
@@ -66,11 +79,18 @@ export function visibleSlice(
   need: Pick<UpscaleNeedResult, 'factor'>,
 ): VisibleSliceResult | null {
   const source = sourceSizeOf(clip, media)
-  if (!source || !canvas?.width || !canvas.height || needsWholePicture(clip)) return null
-  const shown = shownScale(clip, source, canvas)
-  const { posX = 0, posY = 0 } = clip.props ?? {}
-  const across = visibleSpan(source.w, canvas.width, posX, shown)
-  const down = visibleSpan(source.h, canvas.height, posY, shown)
+  if (!source || !canvas?.width || !canvas.height || !isPlainPicture(clip)) return null
+  const frame = { width: canvas.width, height: canvas.height }
+  const medium = { ...media, width: source.w, height: source.h } as MediaItem
+  const picture = savedPictureAt(clip, medium, frame)
+  if (!picture) return null
+  const { matrix, seen } = picture
+  const shown = matrix[0]! / source.w
+  // Mirrored, or stretched.
+  if (!(shown > 0) || Math.abs(matrix[5]! / source.h - shown) > 1e-6) return null
+  const middle = throughMatrix(matrix, { x: 0.5, y: 0.5 })
+  const across = visibleSpan(source.w, frame.width, middle.x, shown, [seen.x0, seen.x1])
+  const down = visibleSpan(source.h, frame.height, middle.y, shown, [seen.y0, seen.y1])
   const [w, h] = [across.length, down.length]
   if (w < SMALLEST || h < SMALLEST || w * h >= source.w * source.h * LARGEST_SHARE) return null
   const factor = need.factor || shown
@@ -87,6 +107,8 @@ export function visibleSlice(
       scale: hundredths(((shown * w) / out.w / fitScale(clip, out, canvas)) * 100),
       posX: hundredths(across.position),
       posY: hundredths(down.position),
+      // All of the new picture is the part that was seen.
+      ...(clip.props?.fitMode === 'cover' && { fitX: 50, fitY: 50 }),
     },
   }
 }

@@ -69,7 +69,22 @@ it('takes only the part that the frame shows, and puts it back where it was', ()
   for (const x of [moved.x, moved.x + moved.w]) expect(after(x)).toBeCloseTo(before(x), 0)
 })
 
+it('takes the part of a picture that people have chosen, and shows just that', () => {
+  const [medium, tall] = [mediumOf(1920, 1080), { width: 1080, height: 1920 }]
+  const clip = clipOf({ props: { fitMode: 'cover', fitX: 0 } })
+  const slice = visibleSlice(clip, medium, tall, upscaleNeed(clip, medium, tall))!
+  expect(slice).toMatchObject({ x: 0, y: 0, h: 1080 })
+  expect(Math.abs(slice.w - 608)).toBeLessThanOrEqual(4)
+  expect(slice.props).toMatchObject({ fitX: 50, fitY: 50 })
+  expect(Math.abs(slice.props.posX)).toBeLessThan(5)
+})
+
 it.each<[string, Partial<TimelineClip>]>([
+  ['another clip that leads it', { props: { scale: 200 }, parentClipId: 'leader' }],
+  ['a formula', { props: { scale: 200, expressions: { posX: { type: 'wiggle' } } } }],
+  ['a liquified face', { props: { scale: 200, liquifyMesh: { columns: 2, moves: [1] } } }],
+  ['another format cut out', { props: { scale: 200, quality: { autoReframe: { enabled: true } } } }],
+  ['a setting that nobody here knows', { props: { scale: 200, somehow: 3 } }],
   ['a crop', { props: { scale: 200, cropLeft: 30 } }],
   ['a turn', { props: { scale: 200, rotation: 90 } }],
   ['a blurred ground', { props: { scale: 200, bgBlur: { enabled: true } } } as Partial<TimelineClip>],

@@ -1,28 +1,35 @@
-import { type ClipProps, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import { savedPictureAt, throughMatrix } from '@/common/layout'
+import {
+  type ClipProps,
+  type EditorState,
+  hasPlace,
+  isOwnField,
+  OWN_FIELDS,
+  type PropsPatch,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { withText } from '@/common/text'
-import { follows, parentIdOf } from '@/common/timeline'
+import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { findClip, mapAllClips, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
 
-/** Whether a clip lies somewhere on the canvas; sounds and looks don't. */
-export const hasPlace = ({ type }: Pick<TimelineClip, 'type'>) => type !== 'audio' && type !== 'effect'
-
-/** Readers look for these on the clip itself. */
-const MIRRORED = ['locked', 'title', 'notes', 'blendMode'] as const
-
 /** The clip with other values; `time` is that after its start at which it says them. */
-export function withProps(clip: TimelineClip, { text, ...others }: ClipProps, time?: number): TimelineClip {
+export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, time?: number): TimelineClip {
   const isWritten = clip.type === 'text' && typeof text === 'string'
   const said = isWritten ? withText(clip, text, time) : clip
   const patch = isWritten || text === undefined ? others : { ...others, text }
-  const props = { ...said.props, ...patch }
-  for (const key of Object.keys(patch)) if (patch[key] === undefined) delete props[key]
+  const props: ClipProps = { ...said.props }
   const next: TimelineClip = { ...said, props }
-  for (const key of MIRRORED) if (key in patch) Object.assign(next, { [key]: patch[key] })
+  for (const [name, value] of Object.entries(patch)) {
+    if (isOwnField(name)) Object.assign(next, { [OWN_FIELDS[name]]: value })
+    else if (value === undefined) delete props[name]
+    else props[name] = value
+  }
   return next
 }
 
@@ -32,12 +39,12 @@ interface PropsChange {
   compositionId?: string
   property?: string
   value?: unknown
-  props?: ClipProps
+  props?: PropsPatch
   /** Seconds after its start at which a text is written that changes over time. */
   time?: number
 }
 
-const patchOf = ({ property, value, props }: PropsChange): ClipProps =>
+const patchOf = ({ property, value, props }: PropsChange): PropsPatch =>
   props ?? (property ? { [property]: value } : {})
 
 function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorState) {
@@ -68,14 +75,14 @@ const PLACEMENT = new Set(['posX', 'posY', 'scale', 'rotation'])
 /** A drag on the canvas: what is animated gets a keyframe at that time, or the drag would not show. */
 function changeOnCanvas(
   state: EditorState,
-  { clipId, props, currentTime }: { clipId: string; props: ClipProps; currentTime?: number },
+  { clipId, props, currentTime }: { clipId: string; props: PropsPatch; currentTime?: number },
 ): EditorState {
   return updateClipById(state, clipId, (clip) => {
     if (currentTime === undefined) return withProps(clip, props)
     const time = Math.min(clip.duration, Math.max(0, currentTime - clip.start))
     const frame = 1 / (state.fps || 30)
     const keyframes = { ...clip.keyframes }
-    const fixed: ClipProps = {}
+    const fixed: PropsPatch = {}
     for (const [key, value] of Object.entries(props)) {
       const isKeyed = keyframes[key]?.length || (state.autoKeyframe && PLACEMENT.has(key))
       // A keyframe of this picture keeps its easing.
@@ -125,11 +132,15 @@ function spanOf(
     return { low, high: low + box[axis === 'x' ? 'width' : 'height'] }
   }
   const medium = state.media.find((item) => item.id === clip.mediaId)
-  const size = { x: medium?.width || canvas.x, y: medium?.height || canvas.y }
-  const fit = Math.min(canvas.x / size.x, canvas.y / size.y)
-  const half = (size[axis] * fit * (clip.props?.scale || 100)) / 200
-  const at = clip.props?.[POSITIONS[axis]] ?? 0
-  return { low: at - half, high: at + half }
+  const frame = { width: canvas.x, height: canvas.y }
+  const place = savedPictureAt(clip, medium, frame)
+  if (!place) {
+    const at = clip.props?.[POSITIONS[axis]] ?? 0
+    return { low: at, high: at }
+  }
+  const { x0, y0, x1, y1 } = place.seen
+  const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })[axis]))
+  return { low: Math.min(...corners), high: Math.max(...corners) }
 }
 
 /** How far each clip moves, so that all of them lie on one line or equally far from each other. */
@@ -181,11 +192,9 @@ const setField =
     updateClipById(state, clipId, { [key]: value })
 
 const setParent = (state: EditorState, clipId: string, parentClipId: string | null) =>
-  updateClipById(state, clipId, (clip) => {
-    if ((parentIdOf(clip) ?? null) === parentClipId) return clip
-    const free = clip.props?.parentId ? withProps(clip, { parentId: undefined }) : clip
-    return { ...free, parentClipId, parentPieces: undefined }
-  })
+  updateClipById(state, clipId, (clip) =>
+    (clip.parentClipId || null) === parentClipId ? clip : { ...clip, parentClipId, parentPieces: undefined },
+  )
 
 /** A piece of a clip that ran backwards shows the same stretch of its medium when it runs forwards again. */
 function forwardRange(clip: TimelineClip): Partial<TimelineClip> {

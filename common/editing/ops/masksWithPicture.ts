@@ -1,5 +1,5 @@
-import { fitInto, type Size } from '@/common/geometry'
-import { partShift } from '@/common/layout'
+import type { Size } from '@/common/geometry'
+import { fittedPicture } from '@/common/layout'
 import type { BezierMask, EditorState, MaskVertex, TimelineClip, TimelineTrack } from '@/common/project'
 import { mapKeeping, withClips } from './find'
 
@@ -7,8 +7,7 @@ const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Siz
 
 /** Where a clip's picture lies in its frame, in shares of the frame, and how large it is drawn. */
 function placeOf(clip: TimelineClip, medium: Size, frame: Size) {
-  const { width, height } = fitInto(medium, frame, clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
-  const { x, y } = partShift(clip, medium, frame)
+  const { width, height, x, y } = fittedPicture(clip, medium, frame)
   return {
     width: width / frame.width,
     height: height / frame.height,

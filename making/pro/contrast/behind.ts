@@ -1,4 +1,5 @@
-import { normalizeClipRect, transformToClipRect } from '@/common/frame'
+import { normalizeClipRect } from '@/common/frame'
+import { backThroughMatrix, savedPictureAt } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
 
 /** What a clip shows at a place: one colour, or a place in its picture, 0 to 1 across and down. */
@@ -12,16 +13,22 @@ export function shownBy(
   clip: TimelineClip,
   media: MediaItem | undefined,
   canvas: { width: number; height: number },
+  time: number,
 ): (x: number, y: number) => Shown | null {
   const props = clip.props ?? {}
   const crop = normalizeClipRect(props.clipRect)
-  const picture = transformToClipRect(props, media, canvas.width, canvas.height)
+  const picture = savedPictureAt(clip, media, canvas, time)
+  const back = picture && backThroughMatrix(picture.matrix)
   const fillsFrame = Boolean((props.bgBlur as { enabled?: boolean } | undefined)?.enabled)
   return (x, y) => {
     if (crop && !(inside(x, crop.x, crop.w) && inside(y, crop.y, crop.h))) return null
     if (clip.type === 'solid') return { colour: String(props.solidColor ?? '#ff0000') }
-    const [u, v] = [(x - picture.x) / picture.w, (y - picture.y) / picture.h]
-    if (inside(u, 0, 1) && inside(v, 0, 1)) return { u, v }
+    // Where nobody can say which part is there, all of the picture is taken for it.
+    if (!picture || !back) return { u: x / 100, v: y / 100 }
+    const { x0, y0, x1, y1 } = picture.seen
+    const place = back({ x: (x / 100 - 0.5) * canvas.width, y: (y / 100 - 0.5) * canvas.height })
+    const { x: u, y: v } = place
+    if (inside(u, x0, x1 - x0) && inside(v, y0, y1 - y0)) return { u, v }
     return fillsFrame ? { u: held(u), v: held(v) } : null
   }
 }

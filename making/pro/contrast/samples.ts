@@ -71,7 +71,7 @@ export async function samplesBehind(
     const weight = (to - from) / (COLUMNS * ROWS)
     const there = pictures
       .filter((clip) => clip.start <= at && at < clipEnd(clip))
-      .map((clip) => ({ clip, shown: shownBy(clip, mediumOf(clip), canvas) }))
+      .map((clip) => ({ clip, shown: shownBy(clip, mediumOf(clip), canvas, at) }))
     for (let cell = 0; cell < COLUMNS * ROWS; cell++) {
       const x = ((box.x + (((cell % COLUMNS) + 0.5) / COLUMNS) * box.w) / canvas.width) * 100
       const y = ((box.y + ((Math.floor(cell / COLUMNS) + 0.5) / ROWS) * box.h) / canvas.height) * 100

@@ -8,7 +8,7 @@ const CHANGED =
   'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.'
 /** Seconds that a file may be shorter than what it was made of. */
 const ROUNDING_S = 0.05
-const PLACE = ['scale', 'posX', 'posY'] as const
+const PLACE = ['scale', 'posX', 'posY', 'fitMode', 'fitX', 'fitY'] as const
 
 type Tracks = Pick<EditorState, 'tracks'>
 type Swap = Extract<EditorAction, { type: 'REPLACE_CLIP_SOURCE' }>

@@ -1,5 +1,7 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
+import { fitInto } from '@/common/geometry'
+import { fitOf } from '@/common/layout'
 import type { TimelineClip } from '@/common/project'
 
 interface Size {
@@ -9,9 +11,8 @@ interface Size {
 
 /** How much larger a clip must be drawn so that it is as wide as before; 1 when nothing is known. */
 function scaleFactor({ props }: Pick<TimelineClip, 'props'>, old: Size, now: Size, canvas: Size): number {
-  const choose = props?.fitMode === 'cover' ? Math.max : Math.min
-  const shown = ({ width, height }: Size) =>
-    choose(Number(canvas.width) / Number(width), Number(canvas.height) / Number(height)) * Number(width)
+  const sized = ({ width, height }: Size) => ({ width: Number(width), height: Number(height) })
+  const shown = (size: Size) => fitInto(sized(size), sized(canvas), fitOf({ props })).width
   const factor = shown(old) / shown(now)
   return Number.isFinite(factor) && factor > 0 ? factor : 1
 }
