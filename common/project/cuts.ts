@@ -48,7 +48,9 @@ export function transitionAtCut(
   for (const track of tracks) {
     for (const clip of track.clips) {
       if (clip.id === fromClipId && clip.transitionOut) return clip.transitionOut
-      if (clip.id === toClipId && clip.transitionIn) return clip.transitionIn
+      // Older projects keep the one of the whole cut with its second clip.
+      const coming = clip.id === toClipId && (clip.transitionIn ?? clip.transition)
+      if (coming) return coming
     }
   }
   return null

@@ -1,13 +1,8 @@
 import { generateId } from '@/common/basics'
 import {
-  clipEnd,
   type EditorState,
   emptyTrack,
-  inTimeOrder,
-  isMainTrack,
-  isOpenTrack,
   type MediaItem,
-  selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -17,25 +12,20 @@ import {
 import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
-import { copyClips } from '../ops/copy'
-import { allClips, coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
-import { soundsOf } from '../ops/links'
+import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { placeClip } from '../ops/place'
-import { overlaps, rippleTrack } from '../ops/ripple'
 import { extractSound, withFreeSoundTrack } from '../ops/sound'
-import { silent, step } from '../reducer/definition'
-import { selectIds } from './selection'
-import { addTrack } from './tracks'
+import { step } from '../reducer/definition'
 
 interface AddClip {
   trackId?: string | null
   clip: TimelineClip
 }
 
-const kindOf = (clip: TimelineClip) =>
+export const kindOf = (clip: TimelineClip) =>
   clip.type === 'audio' || clip.type === 'text' || clip.type === 'sticker' ? clip.type : 'video'
 
-const newTrack = (kind: TimelineTrack['type'], name: string) =>
+export const newTrack = (kind: TimelineTrack['type'], name: string) =>
   emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
@@ -162,104 +152,6 @@ const addPrecomp = (
   })
 }
 
-/** Whether clips fit between those of a track. */
-function hasRoomFor({ clips }: TimelineTrack, added: readonly TimelineClip[]): boolean {
-  const all = [...clips, ...added].sort((a, b) => a.start - b.start)
-  return all.every((clip, index) => index === 0 || !overlaps(all[index - 1]!, clip.start, clip.duration))
-}
-
-/** The originals' track when they are free there, else another of its kind above the given one, else a new one. */
-function trackForCopies(
-  state: EditorState,
-  home: TimelineTrack | undefined,
-  copies: TimelineClip[],
-  below: string | undefined,
-) {
-  const kind = home?.type ?? kindOf(copies[0]!)
-  const under = kind === 'audio' ? -1 : state.tracks.findIndex(({ id }) => id === below)
-  const others = state.tracks
-    .slice(0, under < 0 ? undefined : under)
-    .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
-  const free = [home, ...others].find(
-    (track) => track && (track === home ? !track.locked : isOpenTrack(track)) && hasRoomFor(track, copies),
-  )
-  if (free) return { state, trackId: free.id }
-  const count = state.tracks.filter((track) => track.type === kind).length
-  const track = newTrack(kind, `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`)
-  return { state: addTrack(state, { track }), trackId: track.id }
-}
-
-const trackIdsOf = ({ tracks }: EditorState) =>
-  Object.fromEntries(tracks.flatMap((track) => track.clips.map(({ id }) => [id, track.id] as const)))
-
-/** Adds copies, all moved by one amount, so that they keep their places to each other. */
-function addCopies(
-  state: EditorState,
-  originals: TimelineClip[],
-  by: number,
-  origin?: EditorState['clipboardOrigin'],
-): EditorState {
-  if (!originals.length) return state
-  const copied = copyClips(state, originals, origin?.linkedPairs)
-  const homes = { ...trackIdsOf(state), ...origin?.trackIds }
-  const groups = new Map<string | undefined, TimelineClip[]>()
-  copied.clips.forEach((clip, index) => {
-    const home = homes[originals[index]!.id]
-    const copies = groups.get(home) ?? []
-    copies.push({ ...clip, start: Math.max(0, clip.start + by) })
-    groups.set(home, copies)
-  })
-  let next = state
-  let below: string | undefined
-  // From below, since a new track comes above all others.
-  for (const [home, copies] of [...groups].reverse()) {
-    const target = trackForCopies(next, findTrack(next, home), copies, below)
-    if (copies[0]!.type !== 'audio') below = target.trackId
-    next = updateTrack(target.state, target.trackId, (track) => {
-      const clips = [...track.clips, ...copies]
-      return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
-    })
-  }
-  const linkedPairs = [...next.linkedPairs, ...copied.linkedPairs]
-  return selectIds(
-    coverClips({ ...next, linkedPairs }),
-    copied.clips.map((clip) => clip.id),
-  )
-}
-
-/** Copies follow right behind their originals; the main track makes room for them. */
-function duplicate(
-  state: EditorState,
-  payload: { clipId?: string; trackId?: string } | undefined,
-): EditorState {
-  // Without the sound that lies beside it, the copy of a picture would be silent.
-  const named = payload?.clipId && [payload.clipId, ...soundsOf(state, payload.clipId)]
-  const ids = new Set(named || selectedClipIdsOf(state))
-  const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
-  if (!clips.length) return state
-  const end = Math.max(...clips.map(clipEnd))
-  const length = end - Math.min(...clips.map((clip) => clip.start))
-  const main = state.tracks.find(
-    (track) => isMainTrack(track) && track.clips.some((clip) => ids.has(clip.id)),
-  )
-  return addCopies(main ? rippleTrack(state, main.id, end, length) : state, clips, length)
-}
-
-const copySelection = (state: EditorState): EditorState => {
-  const ids = new Set(selectedClipIdsOf(state))
-  const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
-  if (!clips.length) return state
-  const clipboardOrigin = { trackIds: trackIdsOf(state), linkedPairs: state.linkedPairs }
-  return { ...state, clipboard: clips, clipboardOrigin }
-}
-
-function paste(state: EditorState, payload: { pasteTime?: number } | undefined): EditorState {
-  const clips = state.clipboard ?? []
-  const time = payload?.pasteTime ?? state.playheadPosition
-  const by = time - Math.min(...clips.map((clip) => clip.start))
-  return addCopies(state, clips, by, state.clipboardOrigin)
-}
-
 interface ReplaceSource {
   clipId: string
   newMediaId?: string
@@ -356,9 +248,6 @@ export const clipActions = {
       ],
     }),
   ),
-  DUPLICATE_CLIP: step(duplicate, 'Clip duplizieren'),
-  COPY_CLIPS: silent(copySelection),
-  PASTE_CLIPS: step(paste, 'Clips einfügen'),
   REPLACE_CLIP_SOURCE: step(replaceSource),
   EXTRACT_AUDIO_FROM_CLIP: step((state, { clipId }: { clipId: string; trackId?: string }) =>
     extractSound(state, clipId),

@@ -202,8 +202,10 @@ export const effectActions = {
   ADD_TRANSITION: {
     ...step(
       (state, { clipAId, clipBId, transition }: AddTransition) =>
-        updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, {
-          transitionIn: transition,
+        updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, (clip) => {
+          // The one of the whole cut would go on below this half.
+          const { transition: _, ...others } = clip
+          return { ...others, transitionIn: transition }
         }),
       ({ clipAId, transition }, after, before) => {
         const kind = transition?.type || transition?.id || transition?.presetId

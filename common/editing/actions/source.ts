@@ -4,6 +4,7 @@ import { copyClips } from '../ops/copy'
 import { insertWith, overwriteWith } from '../ops/edits'
 import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
+import { partedFromOthers } from '../ops/looseTransitions'
 import { insertClip } from '../ops/place'
 import { withFreeSoundTrack } from '../ops/sound'
 import {
@@ -98,7 +99,7 @@ const editFromPancake = (place: typeof insertWith) =>
     if (!found || !track || track.isMainAudioTrack) return state
     if ((found.clip.type === 'audio') !== (track.type === 'audio')) return state
     const sounds = soundsOf(state, found.clip.id).flatMap((id) => findClip(source.tracks, id)?.clip ?? [])
-    const copied = copyClips(state, [found.clip, ...sounds])
+    const copied = copyClips(state, partedFromOthers(source.tracks, [found.clip, ...sounds]))
     const start = Math.max(0, payload.targetTime)
     const [clip, ...heard] = copied.clips.map((copy) => ({
       ...copy,

@@ -1,8 +1,8 @@
 import { thousandths } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { withEnd, withStart } from '../ops/edges'
 import { sourceWaysOf } from '../ops/limits'
-import { withEnd, withStart } from '../ops/trim'
 import type { EditorAction } from '../reducer/table'
 
 /** Gives a clip another place and length; nothing else on its track moves. */

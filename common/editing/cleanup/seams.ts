@@ -9,7 +9,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { withEnd, withStart } from '../ops/trim'
+import { withEnd, withStart } from '../ops/edges'
 import type { EditorAction } from '../reducer/table'
 import { placeClipAt } from './edges'
 

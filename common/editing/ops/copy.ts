@@ -27,8 +27,13 @@ export function copyClips(
       else if (key !== 'parentClipId' || !findClip(state.tracks, other)) delete copy[key]
     }
     if (clip.parentPieces) copy.parentPieces = clip.parentPieces.map((id) => ids.get(id) ?? id)
-    // A crossfade ties two neighbours together; a copy has others.
-    for (const key of FADES) delete copy[key]
+    // A crossfade ties two neighbours together; without the other one a copy has none.
+    for (const key of FADES) {
+      const fade = clip[key]
+      const other = ids.get(fade?.linkedClipId ?? '')
+      if (fade && other) copy[key] = { ...fade, linkedClipId: other }
+      else delete copy[key]
+    }
     return renameMattes(copy, (id) => (ids.has(id) ? [ids.get(id)!] : undefined))
   })
   const linkedPairs = links

@@ -1,5 +1,5 @@
-import { clipEnd, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { startingAt } from './edges'
 import { mapKeeping, withClips } from './find'
 import { isHeld } from './locks'
 import { overlapsOn } from './overlaps'
@@ -21,16 +21,6 @@ function anchorOf(sound: TimelineClip, owner: TimelineClip) {
 export const ownerAmong = (sound: TimelineClip, pieces: readonly TimelineClip[]) =>
   pieces.find((piece) => isHeardAt(sound, anchorOf(sound, piece)))
 
-/** Nothing sounds before the film: what would is cut off, and the rest stays at its moment. */
-function moved(sound: TimelineClip, by: number): TimelineClip {
-  const start = sound.start + by
-  if (start >= 0) return { ...sound, start }
-  const source = sourceRangeOf(sound)
-  const duration = sound.duration + start
-  if (duration < SHORTEST) return sound
-  return { ...sound, start: 0, duration, ...sourceRange(source.in - start, source.out) }
-}
-
 /** Sounds of transitions stay at their cut, wherever an edit has taken it. */
 export function cutSoundsFollow(before: EditorState, after: EditorState): EditorState {
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
@@ -50,7 +40,7 @@ export function cutSoundsFollow(before: EditorState, after: EditorState): Editor
       // Whoever moved the sound itself knows better.
       if (!was || !is || was === is || old.get(sound.id) !== sound || isHeld(track, sound)) return sound
       const by = anchorOf(sound, was) === was.start ? is.start - was.start : clipEnd(is) - clipEnd(was)
-      return by === 0 ? sound : moved(sound, by)
+      return by === 0 ? sound : startingAt(sound, sound.start + by)
     })
     const hasRoom = clips === track.clips || overlapsOn(clips).length <= overlapsOn(track.clips).length
     return hasRoom ? withClips(track, clips) : track

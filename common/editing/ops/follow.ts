@@ -14,13 +14,13 @@ import {
 import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { aheadOf, besidePicture, turnedWith } from './besidePicture'
 import { withEdges } from './cut'
+import { withEnd } from './edges'
 import { mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { atSpeed, retime } from './retime'
 import { placeTimed } from './timed'
-import { withEnd } from './trim'
 
 /** So far apart edges still count as one cut through picture and sound. */
 const TOGETHER_S = 0.02

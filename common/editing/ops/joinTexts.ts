@@ -1,8 +1,8 @@
 import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { textOf, withText } from '@/common/text'
+import { withEnd } from './edges'
 import { joinClips } from './join'
-import { withEnd } from './trim'
 
 /** The words of all, at their times from the first one's start; null where no word is lit. */
 function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {

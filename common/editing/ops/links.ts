@@ -10,6 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { ownerAmong } from './cutSounds'
+import { startingAt } from './edges'
 import { allClips, mapAllClips, mapKeeping } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
@@ -258,7 +259,7 @@ export function followMoves(state: EditorState, moves: Map<string, number>): Edi
   )
   return mapAllClips(state, (clip) => {
     const delta = held.has(clip.id) ? 0 : following.get(clip.id)
-    return delta ? { ...clip, start: Math.max(0, clip.start + delta) } : clip
+    return delta ? startingAt(clip, clip.start + delta) : clip
   })
 }
 

@@ -28,20 +28,39 @@ test.each<[string, EditorAction[], EditorAction, string[]]>([
     ['A out', 'B_a in'],
   ],
   [
+    'of an upper track goes when its first clip is trimmed away from the other',
+    [over('A', 'B')],
+    { type: 'TRIM_CLIP', payload: { clipId: 'A', newDuration: 3 } },
+    [],
+  ],
+  [
+    'that an older project keeps with the second clip goes with the first one',
+    [{ type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: 'C', transition } }],
+    remove,
+    [],
+  ],
+  [
+    'that an older project keeps with the second clip can be taken away',
+    [{ type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: 'C', transition } }],
+    { type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'C', transition: null } },
+    [],
+  ],
+  [
     'out of the dark at the beginning stays',
     [{ type: 'ADD_TRANSITION', payload: { clipBId: 'A', transition } }],
     remove,
     ['A in'],
   ],
-])('a transition %s', (_, transitions, edit, left) => {
+])('a transition %s', (name, transitions, edit, left) => {
   const clips = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4))
-  const history = createEditorHistory(project([track('t1', clips)]))
+  const isUpper = name.includes('upper track')
+  const history = createEditorHistory(project([track(isUpper ? 'v2' : 't1', clips)]))
   history.apply(transitions)
   history.apply([edit], { label: 'Schnitt' })
   const halves = history
     .getState()
-    .tracks[0]!.clips.flatMap(({ id, transitionIn, transitionOut }) => [
-      ...(transitionIn ? [`${id} in`] : []),
+    .tracks[0]!.clips.flatMap(({ id, transitionIn, transitionOut, transition: whole }) => [
+      ...(transitionIn || whole ? [`${id} in`] : []),
       ...(transitionOut ? [`${id} out`] : []),
     ])
   expect(halves).toEqual(left)

@@ -12,17 +12,32 @@ import { isHeld } from './locks'
 type Pair = readonly [from: TimelineClip, to: TimelineClip]
 
 const hasTransition = ({ clips }: TimelineTrack) =>
-  clips.some(({ transitionIn, transitionOut }) => transitionIn || transitionOut)
+  clips.some(({ transitionIn, transitionOut, transition }) => transitionIn || transitionOut || transition)
 
+/** Clips that lie next to each other without a gap. */
 const pairsOf = (tracks: readonly TimelineTrack[]): Pair[] =>
   tracks
     .filter(hasTransition)
     .flatMap(({ clips }) =>
       inTimeOrder(clips).flatMap((to, i, ordered) => (i ? [[ordered[i - 1]!, to] as const] : [])),
     )
+    .filter(([from, to]) => Math.abs(to.start - clipEnd(from)) <= CUT_TOLERANCE_S)
 
-const goesOver = ([from, to]: Pair) =>
-  Boolean(from.transitionOut && to.transitionIn) && Math.abs(to.start - clipEnd(from)) <= CUT_TOLERANCE_S
+const goesOver = ([from, to]: Pair) => Boolean((from.transitionOut && to.transitionIn) || to.transition)
+
+const keyOf = ([from, to]: Pair) => `${from.id} ${to.id}`
+
+/** Ids of clips that lose what they have of a transition at their end, and at their beginning. */
+interface Parted {
+  outs: ReadonlySet<string>
+  ins: ReadonlySet<string>
+}
+
+const withoutHalves = (clip: TimelineClip, { outs, ins }: Parted): TimelineClip => ({
+  ...clip,
+  ...(outs.has(clip.id) && { transitionOut: null }),
+  ...(ins.has(clip.id) && { transitionIn: null, transition: null }),
+})
 
 /**
  * A transition over a cut belongs to both of its clips: with another one beside it, either would fade for no reason.
@@ -33,10 +48,10 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
   const shared = pairsOf(before.tracks.filter((track) => !same.has(track))).filter(goesOver)
   if (!shared.length) return after
   const now = pairsOf(after.tracks)
-  const met = new Set(now.map(([from, to]) => `${from.id} ${to.id}`))
-  const over = now.filter(goesOver)
+  const met = new Set(now.map(keyOf))
+  const over = now.filter(([from, to]) => from.transitionOut && to.transitionIn)
   const [leaving, coming] = [0, 1].map((side) => new Set(over.map((pair) => pair[side]!.id)))
-  const parted = shared.filter(([from, to]) => !met.has(`${from.id} ${to.id}`))
+  const parted = shared.filter((pair) => !met.has(keyOf(pair)))
   const outs = new Set(parted.flatMap(([{ id }]) => (leaving!.has(id) ? [] : [id])))
   const ins = new Set(parted.flatMap(([, { id }]) => (coming!.has(id) ? [] : [id])))
   if (!outs.size && !ins.size) return after
@@ -45,14 +60,25 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
       track,
       mapKeeping(track.clips, (clip) =>
         (outs.has(clip.id) || ins.has(clip.id)) && !isHeld(track, clip)
-          ? {
-              ...clip,
-              ...(outs.has(clip.id) && { transitionOut: null }),
-              ...(ins.has(clip.id) && { transitionIn: null }),
-            }
+          ? withoutHalves(clip, { outs, ins })
           : clip,
       ),
     ),
   )
   return { ...after, tracks }
+}
+
+/** Clips that go elsewhere without some of their neighbours, and so without the transitions to these. */
+export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]) {
+  const ids = new Set(clips.map(({ id }) => id))
+  const parted = pairsOf(tracks)
+    .filter(goesOver)
+    .filter(([from, to]) => ids.has(from.id) !== ids.has(to.id))
+  const halves: Parted = {
+    outs: new Set(parted.map(([from]) => from.id)),
+    ins: new Set(parted.map(([, to]) => to.id)),
+  }
+  return clips.map((clip) =>
+    halves.outs.has(clip.id) || halves.ins.has(clip.id) ? withoutHalves(clip, halves) : clip,
+  )
 }

@@ -1,25 +1,9 @@
 import { clamp } from '@/common/basics'
 import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
-import { withEdges } from './cut'
+import { withEnd, withStart } from './edges'
 import { type FoundClip, mapTrackClips } from './find'
-import { headroom, MIN_CLIP_S, sourceWaysOf } from './limits'
+import { headroom, MIN_CLIP_S } from './limits'
 import { ADJACENT, rippleTrack } from './ripple'
-
-/** The clip with another end; its source follows. */
-export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
-  return withEdges(clip, 0, duration, {
-    in: sourceRangeOf(clip).in,
-    out: sourceWaysOf(clip).toSource(duration),
-  })
-}
-
-/** The clip with another beginning and the same end. */
-export function withStart(clip: TimelineClip, start: number): TimelineClip {
-  const by = start - clip.start
-  const source = { in: Math.max(0, sourceWaysOf(clip).toSource(by)), out: sourceRangeOf(clip).out }
-  return { ...withEdges(clip, by, clip.duration, source), start }
-}
 
 /**
  * Moves one edge of a clip by hand, as far as its source and its neighbours let it. On the main track later

@@ -4,6 +4,7 @@ import { captionActions } from '../actions/captions'
 import { clipActions } from '../actions/clips'
 import { colourActions, trackingActions } from '../actions/colour'
 import { compositionActions } from '../actions/compositions'
+import { copyActions } from '../actions/copies'
 import { cutActions } from '../actions/cuts'
 import { effectActions } from '../actions/effects'
 import { fieldActions } from '../actions/fields'
@@ -36,6 +37,7 @@ const families = {
   ...colourActions,
   ...trackingActions,
   ...compositionActions,
+  ...copyActions,
   ...cutActions,
   ...effectActions,
   ...fieldActions,

@@ -80,7 +80,11 @@ test.each([
 })
 
 test('Q on the cut behind a chosen voice that runs on leaves it in step with its picture', () => {
-  const state = sample({ linkedPairs: [linkPair('A', 'S')], selectedClipId: 'S', selectedClipIds: ['S', 'A'] })
+  const state = sample({
+    linkedPairs: [linkPair('A', 'S')],
+    selectedClipId: 'S',
+    selectedClipIds: ['S', 'A'],
+  })
   const tracks = state.tracks.map((track) =>
     track.id === 'a2' ? { ...track, clips: [{ ...track.clips[0]!, start: 0, duration: 5 }] } : track,
   )

@@ -187,17 +187,11 @@ const setTransition: AgentTool = {
     // A record without a length would be drawn as the usual one.
     const isGone = kind === 'none' || kind === 'cut' || duration <= 0
     const transition = isGone ? null : { type: kind, duration }
-    const actions: EditorAction[] = [
-      {
-        type: 'ADD_TRANSITION',
-        payload: { clipAId: isIn ? null : clipId, clipBId: isIn ? clipId : null, transition },
-      },
-    ]
-    const drawnOn = isIn ? clip : neighbour
-    if (drawnOn) actions.push({ type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: drawnOn.id, transition } })
-    project.apply(actions)
     const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
     const overlap = first && second ? clipEnd(first) - second.start : 0
+    const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
+    const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
+    project.apply([{ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }])
     const side = isIn ? 'preceding' : 'following'
     const gap = Math.abs(overlap).toFixed(3)
     let note: string | undefined

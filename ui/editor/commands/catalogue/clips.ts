@@ -39,16 +39,13 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     keys: 'Shift+D',
     label: 'Standard-Videoübergang anwenden',
     agentSafe: true,
-    emits: ['ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP'],
+    emits: ['ADD_TRANSITION'],
     takes: takesCut,
     plan(state, args) {
       const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => track.type !== 'audio')
       if (!cut) return null
       const transition = { ...DEFAULT_TRANSITION }
-      return [
-        { type: 'ADD_TRANSITION', payload: { clipAId: cut.a.id, clipBId: cut.b.id, transition } },
-        { type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: cut.b.id, transition } },
-      ]
+      return { type: 'ADD_TRANSITION', payload: { clipAId: cut.a.id, clipBId: cut.b.id, transition } }
     },
   },
   {

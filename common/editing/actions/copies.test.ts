@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { EditorState } from '@/common/project'
+import { createEditorHistory } from '../history/history'
+import { linkPair } from '../ops/links'
+import { clip, project, round, track } from '../testing'
+
+/** Four pictures of 4 s with the sound of each below, and a title over B and C. */
+function film({ head = 0, tail = 0 } = {}) {
+  const names = ['A', 'B', 'C', 'D']
+  const sound = (id: string, i: number) => {
+    const [early, late] = id === 'B' ? [head, tail] : [0, 0]
+    const [from, to] = [20 - early, 24 + late]
+    const source = { inPoint: from, sourceIn: from, outPoint: to, sourceOut: to }
+    return clip(`${id}1`, i * 4 - early, 4 + early + late, { type: 'audio', ...source })
+  }
+  const tracks = [
+    track('v2', [clip('T', 5, 6, { type: 'text' })], { type: 'text' }),
+    track(
+      't1',
+      names.map((id, i) => clip(id, i * 4, 4)),
+    ),
+    ...names.map((id, i) => track(`a${id}`, [sound(id, i)], { type: 'audio' })),
+  ]
+  return project(tracks, { linkedPairs: names.map((id) => linkPair(id, `${id}1`)) })
+}
+
+/** Where the copies lie, named by their originals' kind: "picture 8–12". */
+function copiesOf(before: EditorState, after: EditorState) {
+  const known = new Set(before.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+  return after.tracks
+    .flatMap((lane) => lane.clips.filter(({ id }) => !known.has(id)))
+    .map(({ type, start, duration }) => `${type} ${round(start)}–${round(start + duration)}`)
+    .sort()
+}
+
+const mainOf = (state: EditorState) =>
+  state.tracks
+    .find(({ id }) => id === 't1')!
+    .clips.toSorted((a, b) => a.start - b.start)
+    .map(({ start, duration }) => [start, start + duration])
+
+test.each([
+  ['whose sound runs on', { tail: 1 }, ['B', 'B1'], ['audio 8–13', 'video 8–12']],
+  ['whose sound begins earlier', { head: 1 }, ['B', 'B1'], ['audio 7–12', 'video 8–12']],
+  ['with a title that runs on', {}, ['B', 'B1', 'T'], ['audio 8–12', 'text 9–15', 'video 8–12']],
+  [
+    'and another one with one between them',
+    {},
+    ['A', 'A1', 'C', 'C1'],
+    ['audio 12–16', 'audio 16–20', 'video 12–16', 'video 16–20'],
+  ],
+])('a duplicated picture %s leaves no hole', (_, cut, selectedClipIds, expected) => {
+  const history = createEditorHistory({ ...film(cut), selectedClipIds })
+  const before = history.getState()
+  history.dispatch({ type: 'DUPLICATE_CLIP' })
+  expect(copiesOf(before, history.getState())).toEqual(expected)
+  const main = mainOf(history.getState())
+  expect(main.slice(1).map(([start]) => start)).toEqual(main.slice(0, -1).map(([, end]) => end))
+})
+
+test.each([
+  [16, ['audio 15–20', 'video 16–20']],
+  [0, ['audio 0–4', 'video 0–4']],
+])('a pasted picture begins at %d s, and its earlier sound in step with it', (pasteTime, expected) => {
+  const start = film({ head: 1 })
+  const empty = pasteTime ? start : { ...start, selectedClipIds: [] }
+  const history = createEditorHistory({ ...empty, selectedClipIds: ['B', 'B1'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  if (!pasteTime)
+    history.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['A', 'A1', 'B', 'B1'] } })
+  const before = history.getState()
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime } })
+  expect(copiesOf(before, history.getState())).toEqual(expected)
+  const sound = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.type === 'audio'))
+  const copy = sound.find(({ id }) => !/^[A-D]1$/.test(id))!
+  expect(copy.inPoint).toBe(pasteTime ? 19 : 20)
+})
+
+test('copies keep the transitions among them, and none to who stayed', () => {
+  const history = createEditorHistory(film())
+  const transition = { type: 'crossfade', duration: 1 }
+  for (const [clipAId, clipBId] of [
+    ['A', 'B'],
+    ['B', 'C'],
+    ['C', 'D'],
+  ])
+    history.dispatch({ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } })
+  history.dispatch({ type: 'SELECT_CLIPS', payload: ['B', 'C'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 40 } })
+  const [first, second] = history
+    .getState()
+    .tracks.find(({ id }) => id === 't1')!
+    .clips.slice(-2)
+  expect([first!.transitionIn, first!.transitionOut]).toEqual([null, transition])
+  expect([second!.transitionIn, second!.transitionOut]).toEqual([transition, null])
+})

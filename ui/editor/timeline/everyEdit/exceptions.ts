@@ -1,0 +1,83 @@
+// What breaks a rule and may, with its reason; and what breaks one and must not any more, until it is mended.
+
+export interface Exception {
+  /** Name of the edit, or its beginning. */
+  edit: string
+  rule: string
+  /** Only in this film. */
+  timeline?: string
+  why: string
+}
+
+const OF_ITS_CUT = 'A transition belongs to its cut and ends with it.'
+
+export const ALLOWED: Exception[] = [
+  { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'transitions', why: OF_ITS_CUT },
+  { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'sound fades', why: OF_ITS_CUT },
+  { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'upright at 29.97', why: OF_ITS_CUT },
+  { edit: 'to the front, and back', rule: 'opposite', why: OF_ITS_CUT },
+  {
+    edit: 'duplicate, then',
+    rule: 'opposite',
+    timeline: 'transitions',
+    why: 'The copy comes between two clips that were mixed.',
+  },
+  { edit: 'duplicate, then', rule: 'opposite', timeline: 'sound fades', why: 'The same with their sounds.' },
+  { edit: 'duplicate, then', rule: 'opposite', timeline: 'upright at 29.97', why: 'The same.' },
+  {
+    edit: 'timeline.rippleDelete',
+    rule: 'music that is not meant plays on where it is',
+    timeline: 'another sound behind its own',
+    why: 'The track of the deleted sound closes its gap too.',
+  },
+  {
+    edit: 'timeline.rippleDelete',
+    rule: 'who is not meant is still there, and moves as a whole',
+    timeline: 'J-cut',
+    why: 'With its picture at the beginning of the film, what a sound has before it is not heard.',
+  },
+]
+
+/** Faults of today. Whoever mends one takes its line away. */
+export const KNOWN: Exception[] = [
+  {
+    edit: '',
+    rule: 'a picture and its own sound stay in step',
+    timeline: 'J-cut',
+    why: 'a sound that would begin before 0',
+  },
+  {
+    edit: '',
+    rule: '*',
+    timeline: 'a picture laid over an interview',
+    why: 'one sound hangs on two pictures',
+  },
+  {
+    edit: '',
+    rule: 'what was heard with its picture still is',
+    timeline: 'another sound behind its own',
+    why: 'the sound behind it cuts it',
+  },
+  {
+    edit: 'speed',
+    rule: 'opposite',
+    timeline: 'another sound behind its own',
+    why: 'the same, for good',
+  },
+  { edit: 'menu: Pre-compose', rule: '*', why: 'halves of transitions go inside' },
+  { edit: 'clip.merge', rule: '*', why: 'the same; the look of the second piece is lost' },
+  { edit: 'Pre-compose, then', rule: 'opposite', why: 'the same' },
+  { edit: 'merge, then', rule: 'opposite', why: 'the same' },
+  { edit: 'cut, then join', rule: 'opposite', why: 'the look of the second piece is lost' },
+  { edit: 'Time-Remap on, cut', rule: 'opposite', why: 'the piece forgets which part it plays' },
+  { edit: 'speed: Time-Remap', rule: '*', timeline: 'time remap', why: 'the same' },
+  { edit: 'Rückwärts on', rule: 'opposite', why: 'what the sound had beyond its picture is lost' },
+]
+
+export const isExcepted = (list: readonly Exception[], edit: string, rule: string, timeline: string) =>
+  list.some(
+    (one) =>
+      edit.startsWith(one.edit) &&
+      (one.rule === '*' || one.rule === rule) &&
+      (!one.timeline || one.timeline === timeline),
+  )

@@ -1,0 +1,318 @@
+// A dozen films as people have them, each made with the edits that the screens send.
+import { createEditorHistory, type EditorAction, type EditorHistory } from '@/common/editing'
+import {
+  createEditorState,
+  type EditorState,
+  findClip,
+  isMainTrack,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
+import { clipOfMedium } from '@/common/timeline'
+import type { DragMode } from '../gestures/press'
+import { hold } from '../gestures/testing'
+import { clickSelection } from '../selection'
+
+const medium = (id: string, type: MediaItem['type'], duration?: number, fps = 25): MediaItem => ({
+  id,
+  type,
+  duration,
+  name: id,
+  path: `/media/${id}`,
+  url: `local-media://${id}`,
+  ...(type === 'video' && { fps, hasAudio: true }),
+  ...(type !== 'audio' && { width: 1920, height: 1080 }),
+})
+
+const media = (fps: number) => [
+  medium('interview', 'video', 60, fps),
+  medium('beach', 'video', 60, fps),
+  medium('city', 'video', 60, fps),
+  medium('walk', 'video', 60, fps),
+  medium('logo', 'image'),
+  medium('song', 'audio', 90),
+]
+
+/** What a builder has at hand. */
+export interface Hand {
+  history: EditorHistory
+  state(): EditorState
+  do(...actions: EditorAction[]): void
+  clip(id: string): TimelineClip
+  /** A click on a clip, as the screens take it: its sound is chosen too. */
+  click(...ids: string[]): void
+  drag(id: string, mode: DragMode, seconds: number, rows?: number): void
+}
+
+export function handOf(history: EditorHistory): Hand {
+  const state = () => history.getState()
+  return {
+    history,
+    state,
+    do: (...actions) => history.apply(actions),
+    clip: (id) =>
+      state()
+        .tracks.flatMap(({ clips }) => clips)
+        .find((clip) => clip.id === id)!,
+    click(...ids) {
+      history.dispatch({ type: 'SELECT_CLIPS', payload: [] })
+      ids.forEach((id, i) => {
+        const action = clickSelection(state(), id, { ctrlKey: i > 0 })
+        if (action) history.dispatch(action)
+      })
+    },
+    drag(id, mode, seconds, rows = 0) {
+      const hand = hold(history, id, mode)
+      for (const share of [0.5, 1]) hand.to(seconds * share, rows * share)
+      hand.release()
+    },
+  }
+}
+
+/** Four pictures of four seconds, each from the middle of its own film. */
+function base(fps: number, mediaFps = fps): Hand {
+  const empty = createEditorState()
+  const history = createEditorHistory({ ...empty, fps, media: media(mediaFps), snapping: false })
+  const hand = handOf(history)
+  const main = hand.state().tracks.find(isMainTrack)!
+  const frame = (seconds: number) => Math.round(seconds * fps) / fps
+  const length = frame(4)
+  ;['interview', 'beach', 'city', 'walk'].forEach((id, i) => {
+    const item = hand.state().media.find((one) => one.id === id)!
+    const from = frame(10)
+    hand.do({
+      type: 'ADD_CLIP_TO_TRACK',
+      payload: {
+        trackId: main.id,
+        clip: {
+          ...clipOfMedium(item, i * length),
+          id: 'ABCD'[i]!,
+          duration: length,
+          inPoint: from,
+          sourceIn: from,
+          outPoint: from + length,
+          sourceOut: from + length,
+        },
+      },
+    })
+  })
+  return hand
+}
+
+const extract = (hand: Hand, ...ids: string[]) => {
+  for (const clipId of ids) hand.do({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
+}
+
+function layer(
+  hand: Hand,
+  id: string,
+  type: 'text' | 'video',
+  start: number,
+  duration: number,
+  more: Partial<TimelineClip> = {},
+) {
+  const track = { id: `${type}-${id}`, name: id, type, clips: [] } as const
+  hand.do({ type: 'ADD_TRACK', payload: { track: track as never } } as EditorAction, {
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: {
+      trackId: track.id,
+      clip: {
+        id,
+        type: type === 'text' ? 'text' : 'image',
+        title: id,
+        mediaId: type === 'text' ? null : 'logo',
+        start,
+        duration,
+        inPoint: 0,
+        outPoint: duration,
+        props: { opacity: 100, scale: 40, text: id },
+        keyframes: {},
+        ...more,
+      } as TimelineClip,
+    },
+  })
+}
+
+function music(hand: Hand) {
+  const song = hand.state().media.find(({ id }) => id === 'song')!
+  const track = { id: 'music', name: 'Musik', type: 'audio', clips: [] }
+  hand.do({ type: 'ADD_TRACK', payload: { track } } as never, {
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: {
+      trackId: 'music',
+      clip: { ...clipOfMedium(song, 0), id: 'M', duration: 16, outPoint: 16, sourceOut: 16 },
+    },
+  })
+}
+
+const crossfade = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
+
+export const TIMELINES: Record<string, () => Hand> = {
+  plain: () => base(25),
+  'sound taken out': () => {
+    const hand = base(25)
+    extract(hand, 'A', 'B', 'C', 'D')
+    return hand
+  },
+  'L-cut': () => {
+    const hand = base(25)
+    extract(hand, 'B')
+    hand.drag('B_audio', 'trimEnd', 1)
+    return hand
+  },
+  'J-cut': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    hand.drag('C_audio', 'move', 0, 1)
+    hand.drag('C_audio', 'trimStart', -1)
+    return hand
+  },
+  transitions: () => {
+    const hand = base(25)
+    hand.do({ type: 'ADD_TRANSITION', payload: { clipAId: 'A', clipBId: 'B', transition: crossfade } })
+    hand.do({ type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'C', transition: crossfade } })
+    return hand
+  },
+  'sound fades': () => {
+    const hand = base(25)
+    extract(hand, 'A', 'B', 'C')
+    for (const [clipId1, clipId2] of [
+      ['A_audio', 'B_audio'],
+      ['B_audio', 'C_audio'],
+    ] as const)
+      hand.do({
+        type: 'ADD_AUDIO_CROSSFADE',
+        payload: { clipId1, clipId2, type: 'constantPower', duration: 1 },
+      })
+    return hand
+  },
+  'titles and music': () => {
+    const hand = base(25)
+    layer(hand, 'Titel', 'text', 1, 2)
+    layer(hand, 'Logo', 'video', 5, 6)
+    music(hand)
+    return hand
+  },
+  'music below': () => {
+    const hand = base(25)
+    music(hand)
+    return hand
+  },
+  'another sound behind its own': () => {
+    const hand = base(25)
+    extract(hand, 'B')
+    const track = findClip(hand.state().tracks, 'B_audio')!.track
+    const song = hand.state().media.find(({ id }) => id === 'song')!
+    hand.do({
+      type: 'ADD_CLIP_TO_TRACK',
+      payload: {
+        trackId: track.id,
+        clip: { ...clipOfMedium(song, 8), id: 'M', duration: 8, outPoint: 8, sourceOut: 8 },
+      },
+    })
+    return hand
+  },
+  'a picture laid over an interview': () => {
+    const hand = base(25)
+    extract(hand, 'B')
+    hand.do(
+      { type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'walk' } },
+      { type: 'SET_SOURCE_IN', payload: { mediaId: 'walk', time: 40 } },
+      { type: 'SET_SOURCE_OUT', payload: { mediaId: 'walk', time: 41 } },
+    )
+    hand.do({ type: 'OVERWRITE_FROM_SOURCE', payload: { targetTime: 5 } })
+    hand.do({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } })
+    return hand
+  },
+  speeds: () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    hand.do(
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { mode: 'standard', rate: 2 } } },
+      { type: 'CLEANUP_TRACK_OVERLAPS' },
+    )
+    const curve = {
+      easing: 'smooth',
+      points: [0.5, 2, 1].map((v, i) => ({ t: [0, 0.6, 1][i]!, v })),
+    } as const
+    hand.do(
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'C', speed: { mode: 'curve', curve } } } as never,
+      { type: 'CLEANUP_TRACK_OVERLAPS' },
+    )
+    return hand
+  },
+  'time remap': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    const keyframes = [0, 1, 4].map((time, i) => ({ time, value: [0, 2, 4][i]!, easing: 'linear' as const }))
+    hand.do({ type: 'SET_TIME_REMAP', payload: { clipId: 'B', enabled: true, keyframes } })
+    return hand
+  },
+  'backwards and standing': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'D')
+    const copy = { reversedMediaPath: '/back.mp4', reversedSourceIn: 10, reversedSourceOut: 14 }
+    hand.do({ type: 'UPDATE_CLIP_REVERSED', payload: { clipId: 'B', isReversed: true, ...copy } })
+    hand.do({ type: 'FREEZE_FRAME', payload: { clipId: 'C', freezeTime: 10, duration: 2 } })
+    return hand
+  },
+  'a composition inside': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    hand.do({
+      type: 'PRECOMPOSE_CLIPS',
+      payload: { clipIds: ['B', 'C'], name: 'Innen', compositionId: 'inner' },
+    })
+    return hand
+  },
+  'groups and locks': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    layer(hand, 'Titel', 'text', 5, 2)
+    layer(hand, 'Logo', 'video', 0, 16)
+    hand.do({ type: 'GROUP_CLIPS', payload: { clipIds: ['B', 'Titel'] } })
+    hand.do({ type: 'UPDATE_TRACK', payload: { trackId: 'video-Logo', updates: { locked: true } } })
+    return hand
+  },
+  'looks at 23.976': () => {
+    const hand = base(24000 / 1001, 25)
+    extract(hand, 'B')
+    hand.do({
+      type: 'SPLIT_CLIP',
+      payload: { clipId: 'C', splitTime: hand.clip('C').start + 48 / hand.state().fps },
+    })
+    hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C_b', property: 'scale', value: 150 } } as never)
+    const keyframe = (time: number, value: number) => ({ time, value, easing: 'linear' as const })
+    hand.do({
+      type: 'SET_KEYFRAMES',
+      payload: { clipId: 'B', property: 'opacity', keyframes: [keyframe(0, 20), keyframe(3, 100)] },
+    })
+    return hand
+  },
+  'upright at 29.97': () => {
+    const hand = base(30000 / 1001, 30)
+    extract(hand, 'A', 'B', 'C', 'D')
+    hand.do({ type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'C', transition: crossfade } })
+    hand.do({ type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio: '9:16' } } as never)
+    return hand
+  },
+}
+
+/** Gives an edit what it works with: the playhead, a marked range, a source in the monitor, something to paste. */
+export function prepare({ history, do: send, state }: Hand, edit: string, time: number) {
+  const at = Math.round(time * state().fps) / state().fps
+  history.dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: at })
+  if (/insert|overwrite/.test(edit))
+    send(
+      { type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'walk' } },
+      { type: 'SET_SOURCE_IN', payload: { mediaId: 'walk', time: 30 } },
+      { type: 'SET_SOURCE_OUT', payload: { mediaId: 'walk', time: 32 } },
+    )
+  if (/lift|extract$/.test(edit))
+    send(
+      { type: 'SET_TIMELINE_IN', payload: { time: at } },
+      { type: 'SET_TIMELINE_OUT', payload: { time: at + 25 / state().fps } },
+    )
+  if (edit === 'edit.paste') history.dispatch({ type: 'COPY_CLIPS' })
+  return at
+}
