@@ -1,8 +1,6 @@
 import { filePathOf } from '@/common/media/address'
-import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
+import { clipIs, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, type SpeedTimeMap, sourceRangeOf } from '@/common/speed'
-
-const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set(['image', 'text', 'shape', 'solid', 'sticker'])
 
 /** Whether a clip is heard at all; asked by the preview and by every export. */
 export function clipCarriesAudio(
@@ -10,7 +8,7 @@ export function clipCarriesAudio(
   media: Pick<MediaItem, 'type' | 'hasAudio'> | null | undefined,
 ): boolean {
   if (!clip || !media || clip.disabled || clip.audio?.muted || clip.isFreezeFrame) return false
-  if (media.hasAudio === false || NO_AUDIO_CLIP_TYPES.has(clip.type)) return false
+  if (media.hasAudio === false || !clipIs(clip, 'heard')) return false
   return media.type === 'audio' || media.type === 'video'
 }
 

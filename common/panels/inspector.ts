@@ -1,4 +1,4 @@
-import type { ClipType } from '@/common/project'
+import { CLIP_KINDS, type ClipTab, clipTypesThatAre } from '@/common/project'
 
 export interface InspectorTab {
   id: string
@@ -21,19 +21,15 @@ export const SHAPE_INSPECTOR = '__shape_inspector__'
 /** Clips that lay a look over the film have nothing else to set. */
 export const LOOK_INSPECTOR = '__look_inspector__'
 
-export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, readonly string[]>>> = {
-  video: ['video', 'audio', 'speed', 'animation'],
-  image: ['video', 'animation'],
-  audio: ['audio', 'speed'],
-  text: [TEXT_SUBCATEGORIES],
-  shape: [SHAPE_INSPECTOR],
-  sticker: ['video', 'animation'],
-  solid: ['video'],
-  effect: [LOOK_INSPECTOR],
-  precomp: ['video', 'animation'],
-  graphic: ['video', 'animation'],
-  '3dModel': ['video', 'animation'],
+const PLACES: Readonly<Partial<Record<ClipTab, string>>> = {
+  text: TEXT_SUBCATEGORIES,
+  shape: SHAPE_INSPECTOR,
+  look: LOOK_INSPECTOR,
 }
+
+export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
+  Object.entries(CLIP_KINDS).map(([type, { tabs }]) => [type, tabs.map((tab) => PLACES[tab] ?? tab)]),
+)
 
 export const VIDEO_SUBTABS: readonly InspectorTab[] = [
   { id: 'simple', name: 'Einfach', icon: 'image' },
@@ -71,15 +67,7 @@ export const SHAPE_SUBTABS: readonly InspectorTab[] = [
   { id: 'styles', name: 'Styles' },
 ]
 
-export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set([
-  'video',
-  'image',
-  'sticker',
-  'shape',
-  'solid',
-  'precomp',
-  'graphic',
-])
+export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set(clipTypesThatAre('graded'))
 
 export const ANIMATION_CATEGORIES: readonly InspectorTab[] = [
   { id: 'einblenden', name: 'Einblenden', icon: 'transitions' },

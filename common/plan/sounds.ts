@@ -3,6 +3,7 @@ import {
   computeTracksDuration,
   type EssentialSoundType,
   emptyTrack,
+  holdsSounds,
   isOpenTrack,
   type MediaItem,
   type TimelineTrack,
@@ -24,7 +25,7 @@ const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
 /** A track for sounds by the name that a plan gives it; "Main Track" and words that are no name mean the usual one. */
 function soundTrack(draft: Draft, name: string, usual: string, isSure = true): string {
   const track = name ? draft.track(name) : null
-  if (track) return track.type === 'audio' ? track.name : usual
+  if (track) return holdsSounds(track) ? track.name : usual
   return usualTrack(name) ?? (name && isSure ? name : usual)
 }
 

@@ -1,4 +1,4 @@
-import { isMainTrack } from '@/common/project'
+import { holdsSounds, isMainTrack } from '@/common/project'
 import type { Draft, Effect } from './draft'
 import { makingRoom } from './old'
 import { usualTrack } from './parts'
@@ -19,7 +19,7 @@ function recordOf({ raw, rest }: PlanLine): Record<string, unknown> | null {
 /** A graphic lies over the film, never in its row of clips. */
 function pictureTrack(draft: Draft, name: string): string {
   const track = draft.track(name)
-  if (track && (isMainTrack(track) || track.type === 'audio')) return 'Inserts'
+  if (track && (isMainTrack(track) || holdsSounds(track))) return 'Inserts'
   return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 

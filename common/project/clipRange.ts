@@ -1,4 +1,5 @@
-import type { ClipType, TimelineClip, TimeRemap } from './clip'
+import type { TimelineClip, TimeRemap } from './clip'
+import { clipIs } from './clipKinds'
 
 /** Both spellings of a source range, for writing into a clip. */
 export const sourceRange = (start: number, end: number) => ({
@@ -16,17 +17,7 @@ export const isRemapped = <Clip extends Pick<TimelineClip, 'timeRemap'>>(
 ): clip is Clip & { timeRemap: TimeRemap } =>
   clip.timeRemap?.enabled === true && clip.timeRemap.keyframes?.length > 1
 
-const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
-  'sticker',
-  'text',
-  'image',
-  'effect',
-  'shape',
-  'solid',
-  'graphic',
-])
-
 /** Whether a clip may last as long as wanted, since no source bounds it. */
 export const isFreeDurationClip = (
   clip: Partial<Pick<TimelineClip, 'type' | 'isToneGenerator'>> | null | undefined,
-) => !!clip && ((clip.type && FREE_DURATION_CLIP_TYPES.has(clip.type)) || clip.isToneGenerator === true)
+) => !!clip && (clipIs(clip, 'endless') || clip.isToneGenerator === true)

@@ -13,9 +13,10 @@ import {
 import {
   type Composition,
   clipEnd,
+  holdsSounds,
+  isDrawn,
   type TimelineClip,
   type TimelineTrack,
-  type TrackType,
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { compositionLength, compositionOf } from './compositions'
@@ -32,7 +33,6 @@ import type { ActiveClip, Timeline } from './types'
 
 /** Times that were computed in two ways may differ in their last digits. */
 const SAME_INSTANT = 1e-7
-const PICTURELESS_TRACKS: ReadonlySet<TrackType> = new Set(['audio', 'overlay', 'effect'])
 
 /** Place of the first clip that has not ended; clips of a track don't overlap. */
 function firstCandidate(clips: readonly TimelineClip[], time: number): number {
@@ -222,7 +222,7 @@ function picturesOf(scope: Scope): ActiveClip[] {
   const { tracks, trackControls } = scope.timeline
   const someSolo = anyTrackSolo(tracks, trackControls)
   return tracks.flatMap((track, trackIndex) =>
-    PICTURELESS_TRACKS.has(track.type) || track.hidden || (someSolo && !isTrackSolo(track, trackControls))
+    !isDrawn(track) || track.hidden || (someSolo && !isTrackSolo(track, trackControls))
       ? []
       : activeOn(scope, { track, trackIndex }, true),
   )
@@ -232,7 +232,7 @@ function soundsOf(scope: Scope): ActiveClip[] {
   const { tracks, trackControls } = scope.timeline
   const someSolo = anyTrackSolo(tracks, trackControls)
   return tracks.flatMap((track, trackIndex) =>
-    track.type === 'audio' && !track.hidden && isTrackAudible(track, tracks, trackControls, someSolo)
+    holdsSounds(track) && !track.hidden && isTrackAudible(track, tracks, trackControls, someSolo)
       ? activeOn(scope, { track, trackIndex }, false)
       : [],
   )

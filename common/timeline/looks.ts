@@ -1,4 +1,4 @@
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { holdsLooks, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from './clipOrder'
 import { END_TOLERANCE } from './sourceTime'
 
@@ -19,7 +19,7 @@ export function effectClipsAt(
 ): EffectClip[] {
   const at = Math.min(time, end - END_TOLERANCE)
   return tracks
-    .filter(({ type, hidden }) => (type === 'overlay' || type === 'effect') && !hidden)
+    .filter((track) => holdsLooks(track) && !track.hidden)
     .toReversed()
     .flatMap(({ clips }) => clips.filter((clip) => clip.type === 'effect' && isEffectClipActive(clip, at)))
 }

@@ -16,6 +16,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
   type TrackControls,
+  trackKind,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
 import { compositionLength, compositionOf } from './compositions'
@@ -217,10 +218,7 @@ const isHeard = (clip: TimelineClip, media?: PlannedMedia) =>
 function heardTracks(tracks: readonly TimelineTrack[], controls?: TrackControls | null) {
   const someSolo = anyTrackSolo(tracks, controls)
   return tracks.filter(
-    (track) =>
-      (track.type === 'audio' || track.type === 'video') &&
-      !track.hidden &&
-      isTrackAudible(track, tracks, controls, someSolo),
+    (track) => trackKind(track).heard && !track.hidden && isTrackAudible(track, tracks, controls, someSolo),
   )
 }
 

@@ -2,6 +2,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
+  holdsSounds,
   isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
@@ -29,7 +30,7 @@ export function musicTrack(
 ): { trackId: string; actions: EditorAction[] } {
   const name = wanted?.trim() || USUAL_NAME
   const named = tracks.filter(
-    (track) => track.type === 'audio' && !track.isMainAudioTrack && !track.locked && isNamed(track, name),
+    (track) => holdsSounds(track) && !track.isMainAudioTrack && !track.locked && isNamed(track, name),
   )
   const old = named.flatMap((track) => track.clips.filter((clip) => isReplaced(clip, track)))
   const gone = new Set(old.map(({ id }) => id))

@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import {
+  clipKind,
   type EditorState,
   emptyTrack,
   type MediaItem,
@@ -8,6 +9,7 @@ import {
   type TimelineTrack,
   type ToneParams,
   trackEnd,
+  TRACK_KINDS,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
@@ -22,8 +24,7 @@ interface AddClip {
   clip: TimelineClip
 }
 
-export const kindOf = (clip: TimelineClip) =>
-  clip.type === 'audio' || clip.type === 'text' || clip.type === 'sticker' ? clip.type : 'video'
+export const kindOf = (clip: TimelineClip) => clipKind(clip)?.track ?? 'video'
 
 export const newTrack = (kind: TimelineTrack['type'], name: string) =>
   emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
@@ -54,7 +55,7 @@ function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
   const kind = kindOf(payload.clip)
   const count = state.tracks.filter((track) => track.type === kind).length
-  const track = newTrack(kind, `${kind === 'text' ? 'Text' : 'Video'} ${count + 1}`)
+  const track = newTrack(kind, `${TRACK_KINDS[kind].name} ${count + 1}`)
   return addClip({ ...state, tracks: [track, ...state.tracks] }, { ...payload, trackId: track.id })
 }
 

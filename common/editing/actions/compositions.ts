@@ -3,6 +3,8 @@ import {
   type Composition,
   defaultTracks,
   type EditorState,
+  holdsSounds,
+  isDrawn,
   MAIN_COMPOSITION_ID,
   type TimelineClip,
   type TimelineTrack,
@@ -113,8 +115,8 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     .filter((track) => track.clips.length > 0)
   // The lowest picture layer takes the clip's own place, unless its track sounds or looks otherwise than its clips say;
   // the others come above it, sounds below everything.
-  const pictures = layers.filter((track) => track.type !== 'audio')
-  const lowest = pictures.at(-1)
+  const pictures = layers.filter((track) => !holdsSounds(track))
+  const lowest = pictures.findLast(isDrawn)
   const base = lowest && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
   const controls: EditorState['trackControls'] = {}
   const fresh = (track: (typeof layers)[number]) => {
@@ -131,7 +133,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const filled = base ? base.clips.reduce(placeClip, emptied) : emptied
     return [...pictures.filter((layer) => layer !== base).map(fresh), filled]
   })
-  const sounds = layers.filter((track) => track.type === 'audio').map(fresh)
+  const sounds = layers.filter(holdsSounds).map(fresh)
   const flat = {
     ...state,
     tracks: [...tracks, ...sounds],

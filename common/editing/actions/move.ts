@@ -1,5 +1,6 @@
 import {
   type EditorState,
+  holdsSounds,
   inTimeOrder,
   isMainTrack,
   type TimelineClip,
@@ -47,7 +48,7 @@ function withRoomForPicture(state: EditorState, { clip, track }: FoundClip, star
   const pictures = partnersOf(state, clip.id)
     .map((id) => findClip(state.tracks, id))
     .filter((found) => found !== undefined)
-    .filter((found) => found.track !== track && found.track.type !== 'audio')
+    .filter((found) => found.track !== track && !holdsSounds(found.track))
     .filter((found) => !isMainTrack(found.track) && !isHeld(found.track, found.clip))
   if (!pictures.length) return start
   const moved = new Set([clip.id, ...pictures.map((found) => found.clip.id)])

@@ -1,5 +1,12 @@
 import { generateId } from '@/common/basics'
-import { clipEnd, type EditorState, emptyTrack, isMainTrack, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  emptyTrack,
+  holdsSounds,
+  isMainTrack,
+  type TimelineClip,
+} from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { isHeld } from '../ops/locks'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
@@ -39,7 +46,7 @@ function precompose(
 ): EditorState {
   const ids = new Set(clipIds)
   const pictures = state.tracks
-    .filter((track) => track.type !== 'audio' && !track.locked)
+    .filter((track) => !holdsSounds(track) && !track.locked)
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))
     .filter(({ clips }) => clips.length > 0)
   const home = pictures.at(-1)
@@ -71,7 +78,7 @@ function precompose(
       isMainTrack: false,
       clips: own.map((clip) => ({
         ...clip,
-        ...(track.type !== 'audio' && ties.inside),
+        ...(!holdsSounds(track) && ties.inside),
         start: Math.max(0, clip.start - start),
       })),
     })),

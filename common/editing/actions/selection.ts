@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import type { EditorState, SelectedKeyframe } from '@/common/project'
+import { type EditorState, holdsSounds, type SelectedKeyframe } from '@/common/project'
 import { allClips, findClip, mapAllClips } from '../ops/find'
 import { linkPair, partnersOf, withLinkedSounds, withoutLinksOf } from '../ops/links'
 import { silent, step } from '../reducer/definition'
@@ -58,8 +58,7 @@ export const selectionActions = {
     const second = findClip(state.tracks, clipId2)
     if (!first || !second || first.clip === second.clip || partnersOf(state, clipId1).includes(clipId2))
       return state
-    const isAudio =
-      first.clip.type === 'audio' || (first.track.type === 'audio' && second.clip.type !== 'audio')
+    const isAudio = first.clip.type === 'audio' || (holdsSounds(first.track) && second.clip.type !== 'audio')
     const pair = isAudio ? linkPair(clipId2, clipId1) : linkPair(clipId1, clipId2)
     return { ...state, linkedPairs: [...state.linkedPairs, { ...pair, id1: clipId1, id2: clipId2 }] }
   }, 'Clips verknüpfen'),

@@ -1,4 +1,11 @@
-import type { AudioTrackType, EditorState, TimelineTrack, TrackControl } from '@/common/project'
+import {
+  type AudioTrackType,
+  type EditorState,
+  holdsSounds,
+  holdsWords,
+  type TimelineTrack,
+  type TrackControl,
+} from '@/common/project'
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
@@ -76,7 +83,7 @@ const nameOfChange = (updates: Partial<TimelineTrack>) =>
 export const trackActions = {
   ADD_TRACK: step(addTrack, (payload) => {
     const track = trackOf(payload)
-    const kind = track.type === 'audio' || track.type === 'text' ? track.type : 'video'
+    const kind = holdsSounds(track) ? 'audio' : holdsWords(track) ? 'text' : 'video'
     return composeHistoryLabel(`Create ${kind} track`, { value: track.name || track.id })
   }),
   DELETE_TRACK: step(deleteTrack, 'Track löschen'),

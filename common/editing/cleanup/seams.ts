@@ -3,6 +3,7 @@ import { filePathOf } from '@/common/media'
 import {
   clipEnd,
   type EditorState,
+  holdsSounds,
   inTimeOrder,
   isMainTrack,
   type TimelineClip,
@@ -94,7 +95,7 @@ export async function cutsOnShotsActions(
   /** Titles and pictures that change with the cut go on doing so. */
   function follow(from: number, to: number) {
     for (const track of state.tracks) {
-      if (track.type === 'audio' || track.locked || isMainTrack(track)) continue
+      if (holdsSounds(track) || track.locked || isMainTrack(track)) continue
       for (const original of track.clips) {
         const clip = now(original)
         if (original.type === 'image' || !mayChange(original)) continue

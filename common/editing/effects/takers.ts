@@ -1,12 +1,10 @@
 import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
-import { COLORABLE_CLIP_TYPES } from '@/common/panels'
-import type { EffectInstance, TimelineClip } from '@/common/project'
+import { clipIs, type EffectInstance, hasPlace, showsMedium, type TimelineClip } from '@/common/project'
 
 type Taker = Pick<TimelineClip, 'type' | 'captionData'>
 
 /** Sound is not seen, and looks and captions are drawn over the whole film. */
-export const takesEffects = ({ type, captionData }: Taker): boolean =>
-  type !== 'audio' && type !== 'effect' && !captionData
+export const takesEffects = (clip: Taker): boolean => hasPlace(clip) && !clip.captionData
 
 /** This one works on what is measured of a video. */
 const STABILIZER = 'warpStabilizer'
@@ -15,14 +13,10 @@ export function takesEffect(clip: Taker, effect: string | EffectDefinition | und
   const definition = typeof effect === 'string' ? getEffectDefinition(effect) : effect
   if (!takesEffects(clip)) return false
   // Only files have earlier pictures to look back at.
-  return (
-    clip.type === 'video' ||
-    clip.type === 'image' ||
-    !(definition?.earlierFrames || definition?.id === STABILIZER)
-  )
+  return showsMedium(clip) || !(definition?.earlierFrames || definition?.id === STABILIZER)
 }
 
-export const takesGrade = (clip: Taker) => takesEffects(clip) && COLORABLE_CLIP_TYPES.has(clip.type)
+export const takesGrade = (clip: Taker) => takesEffects(clip) && clipIs(clip, 'graded')
 
 /** What of a stack from elsewhere a clip can show; masks stay with the clip that they were drawn on. */
 export function effectsFor(

@@ -3,6 +3,7 @@ import { generateId } from '@/common/basics'
 import {
   type EditorState,
   emptyTrack,
+  holdsSounds,
   isOpenTrack,
   sourceRange,
   type TimelineClip,
@@ -52,7 +53,7 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
 }
 
 export const isSoundTrack = (track: TimelineTrack) =>
-  track.type === 'audio' && !track.isMainAudioTrack && !track.locked
+  holdsSounds(track) && !track.isMainAudioTrack && !track.locked
 
 /** What a track does to the sounds on it. */
 function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
@@ -83,7 +84,7 @@ export function withFreeSoundTrack(
       (mix ? JSON.stringify(mixOf(state, track)) === JSON.stringify(mix) : isOpenTrack(track)),
   )
   if (free) return { state, trackId: free.id }
-  const count = state.tracks.filter((track) => track.type === 'audio').length
+  const count = state.tracks.filter(holdsSounds).length
   const track: TimelineTrack = {
     ...emptyTrack({ id: generateId('track_audio'), name: `Audio ${count + 1}`, type: 'audio' }),
     waveformSize: 'medium',

@@ -1,5 +1,7 @@
 import {
   type EditorState,
+  holdsSounds,
+  isDrawn,
   isMainTrack,
   type MediaItem,
   type SourceMarks,
@@ -41,14 +43,12 @@ function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] 
   }
   const { trackTargets } = state
   // The main sound track only shows the sounds of the pictures above: a clip there would be heard and never seen.
-  const isSound = (track: TimelineTrack) => track.type === 'audio' && !track.isMainAudioTrack
+  const isSound = (track: TimelineTrack) => holdsSounds(track) && !track.isMainAudioTrack
   // A nested composition has other tracks than those that are patched.
   const open = state.tracks.filter((track) => track.type === 'video' && !track.locked)
   const usual = open.find(isMainTrack) ?? open.at(-1)
   const video =
-    media.type === 'audio'
-      ? null
-      : usable((track) => track.type !== 'audio', trackTargets.video, trackTargets.v1, usual?.id)
+    media.type === 'audio' ? null : usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id)
   const hasSound = media.type !== 'image' && media.hasAudio !== false
   let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
   if (!audio && media.type === 'audio' && hasSound)

@@ -1,4 +1,4 @@
-import type { EditorState } from '@/common/project'
+import { type EditorState, holdsWords } from '@/common/project'
 import { syncedReducer } from '../reducer/reducer'
 
 /** Brings texts and captions that lie behind a filled plate in front of it. */
@@ -7,8 +7,8 @@ export function textAbovePlates(state: EditorState): EditorState {
   if (plate < 0) return state
   let to = plate
   return state.tracks.reduce(
-    (moved, { type }, fromIndex) =>
-      fromIndex > plate && (type === 'text' || type === 'caption')
+    (moved, track, fromIndex) =>
+      fromIndex > plate && holdsWords(track)
         ? syncedReducer(moved, { type: 'REORDER_TRACKS', payload: { fromIndex, toIndex: to++ } })
         : moved,
     state,

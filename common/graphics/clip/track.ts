@@ -1,4 +1,4 @@
-import type { TimelineTrack } from '@/common/project'
+import { holdsWords, type TimelineTrack } from '@/common/project'
 
 const TOUCHING = 1e-6
 
@@ -7,7 +7,7 @@ const isFree = ({ clips }: TimelineTrack, start: number, end: number) =>
 
 /** Below captions and texts, above all pictures. */
 export function graphicTrackInsertIndex(tracks: readonly TimelineTrack[]): number {
-  const index = tracks.findIndex(({ type }) => type !== 'text' && type !== 'caption')
+  const index = tracks.findIndex((track) => !holdsWords(track))
   return index < 0 ? tracks.length : index
 }
 

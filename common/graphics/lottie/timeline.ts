@@ -1,9 +1,10 @@
-import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
+import { type Composition, clipIs, clipKind, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { buildGraphicClip, resolveGraphicComp } from '../clip/clip'
 import { getGraphicExportMeta } from '../clip/timing'
 import { graphicAsClips } from '../clips/layers'
 import { isAnimated } from '../keys/value'
 import { makeGraphicLayer } from '../layers/create'
+import type { TextMeasurer } from '../layout/types'
 import { asGraphicDocument, findComp } from '../model/document'
 import { findGroup, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
@@ -16,16 +17,16 @@ interface Described {
   tracks?: readonly TimelineTrack[] | null
 }
 
-const RASTER = ['video', 'image', 'sticker', '3dModel']
+const isRaster = (clip: TimelineClip) => clipKind(clip)?.picture === 'file'
 
-const clipsOf = (tracks: Described['tracks'], isKind: (type: string) => boolean) =>
-  (tracks ?? []).flatMap(({ clips }) => clips ?? []).filter(({ type }) => isKind(type))
+const clipsOf = (tracks: Described['tracks'], isMeant: (clip: TimelineClip) => boolean) =>
+  (tracks ?? []).flatMap(({ clips }) => clips ?? []).filter(isMeant)
 
 /** What of a timeline an animation for the web can't show. */
 export function checkLottieCompatibility({ tracks }: Described): { compatible: boolean; warnings: string[] } {
-  const raster = clipsOf(tracks, (type) => RASTER.includes(type)).length
-  const sounds = clipsOf(tracks, (type) => type === 'audio').length
-  const drawn = clipsOf(tracks, (type) => !RASTER.includes(type) && type !== 'audio')
+  const raster = clipsOf(tracks, isRaster).length
+  const sounds = clipsOf(tracks, ({ type }) => type === 'audio').length
+  const drawn = clipsOf(tracks, (clip) => !isRaster(clip) && clip.type !== 'audio')
   const changed = drawn.filter(
     ({ effects, effectInstances }) => effects?.length || effectInstances?.length,
   ).length
@@ -43,6 +44,7 @@ export interface LottieOrder extends Described {
   /** Seconds. */
   duration?: number
   compositions?: readonly Composition[] | null
+  measurer?: TextMeasurer
 }
 
 /** Only the outermost composition draws its ground by itself. */
@@ -66,6 +68,7 @@ export function exportCompositionToLottie({
   fps = 30,
   duration = 10,
   compositions,
+  measurer,
 }: LottieOrder): WrittenLottie {
   const nested =
     (above: readonly string[]) =>
@@ -77,7 +80,7 @@ export function exportCompositionToLottie({
         const settings = { ...doc.settings, mainCompId: found.id }
         return withGround({ ...doc, settings }, found.comp.background)
       }
-      const id = clip.compositionId ?? (clip.props?.compositionId as string | undefined)
+      const id = clip.compositionId
       const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)
       if (!inner || above.includes(inner.id)) return null
       const path = nested([...above, inner.id])
@@ -87,7 +90,7 @@ export function exportCompositionToLottie({
         : withGround(doc, inner.backgroundColor)
     }
   const { doc } = graphicDocumentFromTracks(tracks, resolution, fps, duration, nested([]))
-  const { json, warnings } = documentToLottie(doc, name)
+  const { json, warnings } = documentToLottie(doc, name, measurer)
   return {
     json: { ...json, ip: 0, op: Math.round(duration * fps), fr: fps },
     warnings: [
@@ -98,10 +101,8 @@ export function exportCompositionToLottie({
   }
 }
 
-const PLAIN = ['shape', 'text', 'solid']
-
 /** Clips hold one outline with one fill and one line; what is more stays a graphic. */
-const isPlain = ({ type, props }: TimelineClip) => PLAIN.includes(type) && !props?.fills && !props?.strokes
+const isPlain = (clip: TimelineClip) => clipIs(clip, 'layer') && !clip.props?.fills && !clip.props?.strokes
 
 /** Layers that hang on each other and move: apart, each would need a keyframe for every frame. */
 function isRigged({ layers }: GraphicCompBody): boolean {
@@ -119,8 +120,9 @@ export function lottieToClips(
   animation: LottieAnimation,
   manifest: { name?: string } | null,
   startTime: number,
+  measurer?: TextMeasurer,
 ): { clips: TimelineClip[]; duration: number; lost: string[]; canvas: { width: number; height: number } } {
-  const { doc, lost } = lottieToDocument(animation)
+  const { doc, lost } = lottieToDocument(animation, measurer)
   const comp = findComp(doc, doc.settings.activeCompId)!
   const { clips, lostFeatures, canvas } = graphicAsClips(doc)!
   const isWhole =

@@ -1,5 +1,12 @@
 import { isNumber } from '@/common/basics'
-import type { ClipType, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  CLIP_KINDS,
+  type ClipType,
+  clipIs,
+  isDrawn,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { textOf } from '@/common/text'
 import { secondsToTicks } from '@/common/time'
 import { LAYER_KIND_LABELS } from '../layers/create'
@@ -20,11 +27,11 @@ const LAYERS: Partial<Record<ClipType, LayerOf>> = {
   solid: solidLayerOf,
 }
 
-const isConvertible = ({ type }: TimelineClip) => Object.hasOwn(LAYERS, type)
+const isConvertible = (clip: TimelineClip) => clipIs(clip, 'layer')
 
 const NOT_DRAWN = ['audio', 'overlay', 'effect']
 const drawnTracks = (tracks: readonly TimelineTrack[] | null | undefined) =>
-  (tracks ?? []).filter((track) => track && !NOT_DRAWN.includes(track.type))
+  (tracks ?? []).filter((track) => track && isDrawn(track))
 
 /** Rates of broadcasting lie a thousandth below a whole one. */
 const BROADCAST = [24, 30, 48, 60, 120]
@@ -40,12 +47,6 @@ export function fpsToRational(fps: unknown): FrameRate {
 export const hasGraphicConvertibleClips = (tracks: readonly TimelineTrack[] | null | undefined): boolean =>
   drawnTracks(tracks).some(({ clips }) => clips?.some(isConvertible))
 
-const KIND_NAMES: Partial<Record<ClipType, string>> = {
-  shape: LAYER_KIND_LABELS.shape,
-  text: LAYER_KIND_LABELS.text,
-  solid: LAYER_KIND_LABELS.solid,
-}
-
 const named = (name: string, warnings: readonly string[]) =>
   warnings.map((warning) => `Ebene „${name}“: ${warning}`)
 
@@ -55,7 +56,7 @@ export const graphicConversionWarnings = (tracks: readonly TimelineTrack[] | nul
     .filter(isConvertible)
     .flatMap((clip) => {
       const text = clip.type === 'text' ? textOf(clip) : ''
-      return named(clip.title || clip.name || text || KIND_NAMES[clip.type]!, clipWarnings(clip))
+      return named(clip.title || clip.name || text || CLIP_KINDS[clip.type].name, clipWarnings(clip))
     })
 
 function blendModeOf({ props, blendMode }: TimelineClip): BlendMode {

@@ -3,6 +3,7 @@ import { filePathOf } from '@/common/media/address'
 import {
   clipEnd,
   type ExportTimelinePayload,
+  holdsLooks,
   type MediaItem,
   type TimelineClip,
   type TimelineTrack,
@@ -29,7 +30,7 @@ export interface PlainStretch extends FrameRange {
 }
 
 /** Tracks that draw nothing themselves and may change what lies under them. */
-const covers = ({ type, hidden }: TimelineTrack) => !hidden && (type === 'effect' || type === 'overlay')
+const covers = (track: TimelineTrack) => !track.hidden && holdsLooks(track)
 
 /** Times at which a clip or one of its transitions may begin or end. */
 function edgesOf(clip: TimelineClip): number[] {

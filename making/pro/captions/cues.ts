@@ -1,5 +1,5 @@
 import { buildCaseMap, type CaptionCue, segmentCaptions } from '@/common/captions'
-import { computeTracksDuration, type EditorState } from '@/common/project'
+import { computeTracksDuration, type EditorState, holdsWords } from '@/common/project'
 import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
 import { speakerColors, speakerRuns } from './speakers'
 import { wordsOnTimeline } from './timeline'
@@ -53,6 +53,6 @@ export function cuesOf({ state, wordsByMedia, request, voiceMediaIds }: Spoken) 
       speaker: run[0]?.speaker ?? null,
     })),
   )
-  const film = state.tracks.filter(({ type }) => type !== 'text' && type !== 'caption')
+  const film = state.tracks.filter((track) => !holdsWords(track))
   return { words, cues: oneAfterAnother(cues, computeTracksDuration(film)) }
 }

@@ -1,5 +1,5 @@
 import { clipCarriesAudio, clipVolumeAt, isTrackAudible, soundSourceOf } from '@/common/audio'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { type EditorState, type TimelineClip, trackKind } from '@/common/project'
 import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
 
 /** A stretch of a file and where it lies in the sound that is sent away; in seconds. */
@@ -95,7 +95,7 @@ export function hasSubtitleSource({ tracks, media, trackControls }: SpokenState)
   }
   return tracks.some(
     (track) =>
-      (track.type === 'video' || track.type === 'audio') &&
+      trackKind(track).heard &&
       !track.hidden &&
       isTrackAudible(track, tracks, trackControls) &&
       track.clips.some(isSource),

@@ -1,3 +1,4 @@
+import { clipIs } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { followRecordings } from '@/ui/editor/media'
 import { followProxies } from './media/autoProxies'
@@ -37,7 +38,7 @@ export const careFeature: EditorFeature = {
       icon: 'content_paste',
       onSelect: () => setShowPasteAttributes(true),
     },
-    (clip.type === 'audio' || clip.type === 'video' || clip.type === 'precomp') && {
+    clipIs(clip, 'heard') && {
       label: 'Audio Gain…',
       icon: 'audio',
       onSelect: () => setShowAudioGain(true),

@@ -1,4 +1,5 @@
 import { Fragment } from 'react'
+import { clipIs } from '@/common/project'
 import { AutoExposureSection } from './exposure/AutoExposureSection'
 import { ColorMatchSection } from './match/ColorMatchSection'
 import { AdjustSections } from './sections/AdjustSections'
@@ -11,9 +12,6 @@ import { LooksSection } from './sections/LooksSection'
 import { LutSection } from './sections/LutSection'
 import { WheelsSection } from './sections/WheelsSection'
 import { useGrading } from './useGrading'
-
-/** Clips that show pictures; others have the colours that one gives them. */
-const MEASURED = new Set(['video', 'image', 'precomp', 'graphic', 'sticker'])
 
 export function GradingSections() {
   const grading = useGrading()
@@ -29,7 +27,8 @@ export function GradingSections() {
       <WheelsSection grading={grading} />
       <HueCurvesSection grading={grading} />
       <HslSecondarySection grading={grading} />
-      {MEASURED.has(grading.clip.type) && <ColorMatchSection grading={grading} />}
+      {/* Texts and shapes have the colours that one gives them. */}
+      {!clipIs(grading.clip, 'layer') && <ColorMatchSection grading={grading} />}
       <LinearLightSection />
     </Fragment>
   )

@@ -1,5 +1,5 @@
-import { COLORABLE_CLIP_TYPES, SHAPE_INSPECTOR } from '@/common/panels'
-import type { ClipType } from '@/common/project'
+import { SHAPE_INSPECTOR } from '@/common/panels'
+import { clipTypesThatAre } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { ScopesPlace, StylesTab } from './parts'
 
@@ -10,7 +10,7 @@ export const colourFeature: EditorFeature = {
       id: 'grading',
       category: 'video',
       tab: 'styles',
-      clipTypes: [...COLORABLE_CLIP_TYPES] as ClipType[],
+      clipTypes: clipTypesThatAre('graded'),
       Section: StylesTab,
     },
     { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', Section: StylesTab },

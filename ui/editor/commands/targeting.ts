@@ -5,6 +5,7 @@ import {
   clipEnd,
   computeTracksDuration,
   type EditorState,
+  holdsSounds,
   inTimeOrder,
   isInClip,
   isMainTrack,
@@ -108,7 +109,7 @@ export function findTargetClipAt(
   const selected = findClipAndTrack(state, state.selectedClipId)
   if (selected && !selected.track.locked && isInside(selected.clip, time, inclusive)) return selected
   const tracks = targetTracks(state)
-  const isSound = (track: TimelineTrack) => track.type === 'audio'
+  const isSound = holdsSounds
   const ordered = [
     ...tracks.filter((track) => !isMainTrack(track) && !isSound(track)),
     ...tracks.filter(isMainTrack),
@@ -142,7 +143,7 @@ export function rippleTrimTarget(
     return !picture ? target : isInside(picture.clip, time) ? picture : undefined
   }
   const [from, to] = half === 'head' ? [clip.start, time] : [time, clipEnd(clip)]
-  const pictures = state.tracks.filter((track) => !track.locked && track.type !== 'audio')
+  const pictures = state.tracks.filter((track) => !track.locked && !holdsSounds(track))
   const isCovered = pictures.some(({ clips }) =>
     clips.some((picture) => picture.start < to - ROUNDING && clipEnd(picture) > from + ROUNDING),
   )

@@ -1,3 +1,4 @@
+import { clipTypesThatAre } from '@/common/project'
 import type { EditorFeature } from '@/ui/editor/features'
 import { SpacePlace } from './parts'
 
@@ -9,7 +10,7 @@ export const spaceFeature: EditorFeature = {
       id: 'space',
       category: 'video',
       tab: 'simple',
-      clipTypes: ['video', 'image', 'solid', '3dModel'],
+      clipTypes: clipTypesThatAre('inSpace'),
       Section: SpacePlace,
     },
   ],

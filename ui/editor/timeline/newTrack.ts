@@ -1,11 +1,10 @@
-import { type EditorState, emptyTrack, type TimelineTrack, type TrackType } from '@/common/project'
-
-const LABELS: Partial<Record<TrackType, string>> = {
-  video: 'Video',
-  audio: 'Audio',
-  text: 'Text',
-  sticker: 'Sticker',
-}
+import {
+  type EditorState,
+  emptyTrack,
+  type TimelineTrack,
+  TRACK_KINDS,
+  type TrackType,
+} from '@/common/project'
 
 let lastStamp = 0
 
@@ -22,7 +21,7 @@ export function newTrack(
 ): TimelineTrack {
   const count = state.tracks.filter((track) => track.type === type).length
   return {
-    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${LABELS[type] ?? 'Spur'} ${count + 1}`, type }),
+    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${TRACK_KINDS[type].name} ${count + 1}`, type }),
     ...extra,
   }
 }

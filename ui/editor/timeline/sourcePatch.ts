@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import type { EditorState, TimelineTrack } from '@/common/project'
+import { type EditorState, type TimelineTrack, trackKind } from '@/common/project'
 
 /** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
 interface SourcePatch {
@@ -9,14 +9,12 @@ interface SourcePatch {
   slot: string
 }
 
-const kindOf = (track: Pick<TimelineTrack, 'type'>): SourcePatch['kind'] | null =>
-  track.type === 'audio' ? 'audio' : track.type === 'video' || track.type === 'overlay' ? 'video' : null
-
 /** Null for tracks that take no source. */
 export function sourcePatchOf(track: TimelineTrack, tracks: readonly TimelineTrack[]): SourcePatch | null {
-  const kind = kindOf(track)
+  const kind = trackKind(track).source
   if (!kind) return null
-  const number = tracks.filter((other) => kindOf(other) === kind).findIndex(({ id }) => id === track.id) + 1
+  const number =
+    tracks.filter((other) => trackKind(other).source === kind).findIndex(({ id }) => id === track.id) + 1
   const label = `${kind === 'video' ? 'V' : 'A'}${number}`
   return { kind, label, slot: label.toLowerCase() }
 }

@@ -1,6 +1,6 @@
 import { clipById } from '@/common/editing/effects'
 import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
-import type { EditorState } from '@/common/project'
+import { type EditorState, MEDIUM_PICTURES } from '@/common/project'
 import type { CommandContext } from '@/ui/editor/commands'
 import type { EditorFeature } from '@/ui/editor/features'
 import { ReframeSection } from './reframe/ReframeSection'
@@ -26,14 +26,14 @@ export const motionToolsFeature: EditorFeature = {
       id: 'reframe',
       category: 'video',
       tab: 'quality',
-      clipTypes: ['video', 'image'],
+      clipTypes: MEDIUM_PICTURES,
       Section: ReframeSection,
     },
     {
       id: 'tracking',
       category: 'video',
       tab: 'simple',
-      clipTypes: [...FOLLOWERS],
+      clipTypes: FOLLOWERS,
       Section: TrackingSection,
     },
     { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', Section: TrackingSection },

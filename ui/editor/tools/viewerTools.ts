@@ -1,5 +1,5 @@
 import { takesEffects } from '@/common/editing/effects'
-import type { ClipType, TimelineClip } from '@/common/project'
+import { clipIs, clipTypesThatAre, showsMedium, type TimelineClip } from '@/common/project'
 import { type ToolHand, takeUp, trackWith, withClipInSight } from '@/ui/editor/commands'
 
 interface ViewerTool {
@@ -11,11 +11,8 @@ interface ViewerTool {
 }
 
 /** What can be pinned to something that moves. */
-export const FOLLOWERS: ReadonlySet<ClipType> = new Set([
-  ...(['text', 'sticker', 'shape', 'image', 'graphic', 'video', 'precomp'] as const),
-])
-const follows = ({ type }: TimelineClip) => FOLLOWERS.has(type)
-const hasPicture = ({ type }: TimelineClip) => type === 'video' || type === 'image'
+export const FOLLOWERS = clipTypesThatAre('follower')
+const follows = (clip: TimelineClip) => clipIs(clip, 'follower')
 export const runsAlongPath = ({ props }: TimelineClip) =>
   Boolean((props?.textPath as { pathData?: string } | undefined)?.pathData)
 
@@ -54,7 +51,7 @@ export const VIEWER_TOOLS: readonly ViewerTool[] = [
     id: 'puppet',
     label: 'Mit Nadeln verformen',
     icon: 'push_pin',
-    takes: hasPicture,
+    takes: showsMedium,
     start: (editor, clip) => takeUp(editor, clip, 'puppet'),
   },
   {
@@ -68,7 +65,7 @@ export const VIEWER_TOOLS: readonly ViewerTool[] = [
     id: 'paint',
     label: 'Auf das Bild malen',
     icon: 'brush',
-    takes: hasPicture,
+    takes: showsMedium,
     start: (editor, clip) => takeUp(editor, clip, 'paint'),
   },
   {

@@ -1,5 +1,5 @@
 import { type CaptionStandard, checkCaptionCompliance, complianceSummary } from '@/common/captions'
-import type { TimelineTrack } from '@/common/project'
+import { holdsWords, type TimelineTrack } from '@/common/project'
 import type { CaptionFormat } from './index'
 
 /** How the spoken words leave the film. */
@@ -49,7 +49,7 @@ export function complianceQuestion(
 ): string | null {
   if (!standard) return null
   const captions = tracks
-    .filter(({ type, hidden }) => !hidden && (type === 'caption' || type === 'text'))
+    .filter((track) => !track.hidden && holdsWords(track))
     .flatMap(({ clips }) => clips.filter(({ captionData }) => captionData))
   const { errors, warnings } = complianceSummary(checkCaptionCompliance(captions, standard))
   if (errors === 0) return null

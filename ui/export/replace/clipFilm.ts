@@ -4,6 +4,7 @@ import {
   clipFieldsWhere,
   dropFields,
   type EditorState,
+  holdsSounds,
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
@@ -27,7 +28,7 @@ const trackOf = ({ tracks }: EditorState, clip: TimelineClip) =>
 /** Whether something may lie under the clip: its film must then be transparent where the clip is. */
 export function needsAlpha(state: EditorState, clip: TimelineClip): boolean {
   const home = trackOf(state, clip)
-  const lowest = state.tracks.findLast(({ type }) => !SOUNDS.has(type))
+  const lowest = state.tracks.findLast((track) => !holdsSounds(track))
   return Boolean(home) && home !== lowest && !isMainTrack(home!)
 }
 

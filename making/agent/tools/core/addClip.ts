@@ -1,8 +1,13 @@
 import { isNumber } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import {
+  CLIP_KINDS,
+  type ClipType,
+  clipIs,
+  clipKind,
   clipPropertiesOf,
   type EditorState,
+  holdsSounds,
   initialClipProps,
   isOpenTrack,
   type TimelineClip,
@@ -10,7 +15,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
-import { freshId, isText, refuse } from '../input'
+import { freshId, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
@@ -25,7 +30,7 @@ interface Place {
   isNew: boolean
 }
 
-const takers = (state: EditorState, clipType: string) =>
+const takers = (state: EditorState, clipType: ClipType) =>
   state.tracks.filter((track) => clipFitsTrack(track.type, clipType) && !track.isMainAudioTrack)
 
 const spanOf = (clip: { start: number; duration: number }) =>
@@ -51,7 +56,6 @@ function draftOf(state: EditorState, given: ToolInput): Draft {
 function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
   const named = state.tracks.find(({ id }) => id === trackId)
   if (named) return { track: named, isNew: false }
-  if (!clip.type) refuse('trackId is required (or give clip.type so a track of that kind is used)')
   const type = trackTypeForClip(clip.type!)
   if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
   const candidates = takers(state, clip.type!)
@@ -61,9 +65,20 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
   return { track, isNew: true }
 }
 
-function checkFields({ type, start, duration }: Draft) {
+/** What only another tool or the user can make; a clip without it would show nothing. */
+const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, help: string]>> = {
+  effect: ['effectId', 'name a look with clip.effectId, such as that of an effect clip in list_state'],
+  graphic: ['graphicDocument', 'call insert_graphic or create_graphic'],
+  precomp: ['compositionId', 'give clip.compositionId'],
+  '3dModel': ['modelData', 'the user imports 3D models from files'],
+}
+
+function checkFields(clip: Draft) {
+  const { type, start, duration } = clip
+  const [field, help] = FILLED_ELSEWHERE[type!] ?? []
+  if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
   const missing = [
-    !type && 'clip.type ("text", "video", "audio" or "sticker")',
+    !clipKind(clip) && `clip.type (${listed(Object.keys(CLIP_KINDS))})`,
     !isNumber(start) && 'clip.start (a number of seconds)',
     !isNumber(duration) && 'clip.duration (a number of seconds)',
   ].filter(Boolean)
@@ -75,7 +90,7 @@ function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
   const other = takers(state, clip.type!)[0]
   const help = other
     ? `Use track ${other.id} (type '${other.type}') instead.`
-    : `Create a '${trackTypeForClip(clip.type!)}' track first with add_track, then add the clip to it.`
+    : 'Leave trackId out: a track is made for it.'
   refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
 }
 
@@ -97,13 +112,12 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
   )
 }
 
-const PLAYS_MEDIUM = new Set(['video', 'audio', 'image'])
-
 /** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
-function fromMedium({ media }: EditorState, { type, mediaId, url }: Draft): Partial<TimelineClip> {
+function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
+  const { type, mediaId, url } = clip
   const item = media.find(({ id }) => id === mediaId)
   if (mediaId && !item) refuse(`media ${mediaId} not found — media ids are in list_state.media`)
-  if (!item && !url && PLAYS_MEDIUM.has(type!))
+  if (!item && !url && clipIs(clip, 'medium'))
     refuse(`a ${type} clip needs mediaId — media ids are in list_state.media`)
   if (!item) return {}
   const { name, path, thumbnail, duration } = item
@@ -113,7 +127,7 @@ function fromMedium({ media }: EditorState, { type, mediaId, url }: Draft): Part
 function wholeClip(state: EditorState, given: Draft): TimelineClip {
   const clip: Draft = { ...fromMedium(state, given), ...given }
   const { duration } = clip as TimelineClip
-  const { text: own, ...fields } = clip as TimelineClip
+  const { text: own, ...fields } = clip as TimelineClip & { text?: string }
   const text = clip.type === 'text' ? (own ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
   const inPoint = isNumber(clip.inPoint) ? clip.inPoint : 0
   const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
@@ -132,7 +146,7 @@ function wholeClip(state: EditorState, given: Draft): TimelineClip {
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
-    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made: video tracks take video, image, sticker, shape, solid and precomp clips, audio tracks audio, text tracks text. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
   input: { trackId: { type: 'string' }, clip: { type: 'object' } },
   required: ['clip'],
   changes: true,
@@ -140,8 +154,8 @@ export const addClip: AgentTool = {
     if (!given || typeof given !== 'object') refuse('clip is required')
     const state = project.state()
     const clip = draftOf(state, given)
-    const chosen = choosePlace(state, clip, trackId)
     checkFields(clip)
+    const chosen = choosePlace(state, clip, trackId)
     if (chosen.track.clips.some(({ id }) => id === clip.id))
       refuse(`clip id ${clip.id} already exists on this track`)
     checkKind(state, clip, chosen.track)
@@ -152,7 +166,7 @@ export const addClip: AgentTool = {
     if (isNew)
       actions.unshift({
         type: 'ADD_TRACK',
-        payload: track.type === 'audio' ? { track } : { track, position: topTrackCount(state) },
+        payload: holdsSounds(track) ? { track } : { track, position: topTrackCount(state) },
       })
     project.apply(actions)
     return {

@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { LARGEST_SIDE } from '@/common/graphics'
-import { aspectRatioOf, type MediaItem, type TimelineTrack } from '@/common/project'
+import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { isText, refuse } from '../input'
 import { topTrackCount } from './trackTypes'
@@ -66,7 +66,7 @@ const addTrack: AgentTool = {
     const asked = [wanted, own].find(isNumber)
     // Sounds go to the bottom by themselves.
     const position =
-      asked === undefined && track.type === 'audio' ? undefined : Math.max(asked ?? 0, topTrackCount(state))
+      asked === undefined && holdsSounds(track) ? undefined : Math.max(asked ?? 0, topTrackCount(state))
     const whole: TimelineTrack = { clips: [], muted: false, locked: false, hidden: false, ...track }
     project.apply([
       { type: 'ADD_TRACK', payload: { track: whole, ...(position !== undefined && { position }) } },

@@ -1,22 +1,18 @@
-import type { ClipType, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
-
-/** Which clips a track takes. */
-const CLIP_TYPES_BY_TRACK_TYPE: Readonly<Record<string, readonly string[]>> = {
-  video: ['video', 'image', 'sticker', 'shape', 'solid', 'precomp'],
-  audio: ['audio'],
-  text: ['text', 'caption'],
-  caption: ['text', 'caption'],
-  submix: ['audio'],
-}
-
-export function clipFitsTrack(trackType: string, clipType: string): boolean {
-  const types = CLIP_TYPES_BY_TRACK_TYPE[trackType.toLowerCase()]
-  return !types || types.includes(clipType.toLowerCase())
-}
+import {
+  CLIP_KINDS,
+  type ClipType,
+  type TimelineClip,
+  type TimelineTrack,
+  type TrackType,
+  trackKind,
+} from '@/common/project'
 
 /** The kind of track that is made for a clip. */
-export const trackTypeForClip = (clipType: ClipType | string): TrackType =>
-  clipType === 'text' || clipType === 'caption' ? 'text' : clipType === 'audio' ? 'audio' : 'video'
+export const trackTypeForClip = (type: ClipType): TrackType => CLIP_KINDS[type].track
+
+/** Whether a clip is seen or heard on a track. */
+export const clipFitsTrack = (type: TrackType, clipType: ClipType): boolean =>
+  trackKind({ type }).holds === trackKind({ type: trackTypeForClip(clipType) }).holds
 
 /** How many tracks at the top want to stay there. */
 export function topTrackCount({ tracks }: { tracks: readonly TimelineTrack[] }): number {

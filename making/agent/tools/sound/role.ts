@@ -1,5 +1,6 @@
 import { AUDIO_ROLES } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
+import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
 
@@ -17,7 +18,7 @@ export const setAudioRole: AgentTool = {
     const { value, isSpeech, isDuckable } =
       AUDIO_ROLES.find((entry) => entry.value === role) ?? refuse(`role must be one of ${listed(ROLES)}`)
     const { clip, track } = clipNamed(project.state(), clipId)
-    if (track.type !== 'audio' && clip.type !== 'audio' && clip.type !== 'video')
+    if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')
       refuse(`clip ${clipId} (${clip.type}) carries no audio`)
     const set = (property: string, on: boolean): EditorAction => ({
       type: 'UPDATE_CLIP_PROPS',

@@ -3,6 +3,7 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
+  showsMedium,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -39,7 +40,7 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   const over = state.tracks
     .filter((track) => track !== main && !track.hidden && track.type === 'video')
     .flatMap((track) => track.clips)
-    .filter((clip) => !clip.disabled && (clip.type === 'video' || clip.type === 'image'))
+    .filter((clip) => !clip.disabled && showsMedium(clip))
   const isCovered = ({ t }: PictureSample) => over.some((clip) => clip.start - 1e-6 <= t && t < clipEnd(clip))
 
   const early = clips.map(({ id, start, duration }) => ({

@@ -5,6 +5,7 @@ import {
   clipEnd,
   type EditorState,
   emptyTrack,
+  holdsLooks,
   isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
@@ -142,9 +143,7 @@ export function sparksLayer(
     },
     isEnding: true,
   }
-  const there = state.tracks.find(
-    (track) => (track.type === 'effect' || track.type === 'overlay') && isFree(track, place),
-  )
+  const there = state.tracks.find((track) => holdsLooks(track) && isFree(track, place))
   const fresh = emptyTrack({ id: `effect_track_${place.mark}`, name: 'Effects', type: 'overlay' })
   return { actions: laid(clip, there, fresh), report: `Ende: Effekt „Funken“ ${hex}` }
 }

@@ -1,4 +1,4 @@
-import { type EditorState, isMainTrack } from '@/common/project'
+import { type EditorState, holdsSounds, isMainTrack } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
 import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection } from '../targeting'
@@ -42,7 +42,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['ADD_TRANSITION'],
     takes: takesCut,
     plan(state, args) {
-      const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => track.type !== 'audio')
+      const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => !holdsSounds(track))
       if (!cut) return null
       const transition = { ...DEFAULT_TRANSITION }
       return { type: 'ADD_TRANSITION', payload: { clipAId: cut.a.id, clipBId: cut.b.id, transition } }

@@ -1,9 +1,7 @@
-import { type ClipType, clipEnd } from '@/common/project'
+import { clipEnd, showsMedium } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-
-const PICTURES: ReadonlySet<ClipType | undefined> = new Set(['video', 'image'])
 
 interface Props {
   label: string
@@ -21,7 +19,7 @@ export function LayerControl({ label, value, onChange, disabled }: Props) {
     .filter(
       (other) =>
         other.id !== clip.id &&
-        PICTURES.has(other.type) &&
+        showsMedium(other) &&
         other.start < clipEnd(clip) &&
         clip.start < clipEnd(other),
     )

@@ -1,5 +1,5 @@
-import { type ActionPayload, hasPlace } from '@/common/editing'
-import { canvasOf, type EditorState, findClip } from '@/common/project'
+import type { ActionPayload } from '@/common/editing'
+import { canvasOf, type EditorState, findClip, hasPlace } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
-import { type ClipExpression, findClip, type TimelineClip } from '@/common/project'
+import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -25,20 +25,6 @@ import { cardSearchAt } from './cardSearch'
 import { placeFor, type useChosenPlace } from './clipPlace'
 import { useKeptScroll } from './keptScroll'
 import { findSearchPlace } from './searchIndex'
-
-const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
-  video: 'Video',
-  image: 'Bild',
-  audio: 'Audio',
-  text: 'Text',
-  shape: 'Shape',
-  effect: 'Overlay',
-  sticker: 'Sticker',
-  solid: 'Farbfläche',
-  precomp: 'Komposition',
-  graphic: 'Grafik',
-  '3dModel': '3D-Modell',
-}
 
 /** A caption has nothing but its words and their look. */
 const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'Section'>[] = [
@@ -113,12 +99,13 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
     choose(next, nextTab)
   }
 
+  const kind = clipKind(clip)
   return (
     <ClipContext value={services}>
       <InspectorSearchContext value={search}>
         <div className="flex h-full min-h-0 flex-col">
           <PanelHeader
-            title={isCaption ? 'Untertitel' : (TYPE_LABELS[clip.type] ?? clip.type)}
+            title={isCaption ? 'Untertitel' : (kind?.heading ?? kind?.name ?? clip.type)}
             subtitle={clip.title || clip.name}
             actions={<AutoKeyframeButton />}
           />

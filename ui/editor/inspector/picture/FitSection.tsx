@@ -1,4 +1,4 @@
-import type { TimelineClip } from '@/common/project'
+import { clipTypesThatAre, type TimelineClip } from '@/common/project'
 import { picturesInside } from '@/common/timeline'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -11,8 +11,7 @@ const FITS = [
   { value: 'cover', label: 'Ausfüllen', title: 'Den Rahmen ausfüllen; was übersteht, wird abgeschnitten' },
 ]
 
-const PICTURES = ['video', 'image', 'precomp'] as const
-type Picture = (typeof PICTURES)[number]
+const PICTURES = clipTypesThatAre('fitted')
 
 /** Fits the chosen pictures into the frame; of compositions those that they are made of. */
 function useFit(clips: readonly TimelineClip[]) {
@@ -37,7 +36,7 @@ function useFit(clips: readonly TimelineClip[]) {
 export function FitSection() {
   const { clip } = useClip()
   const { inOneStep } = useEditor()
-  const isPicture = PICTURES.includes(clip.type as Picture)
+  const isPicture = PICTURES.includes(clip.type)
   const { clips, count, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
   const { changeFit } = useFit(clips)
   const { fills } = useFit([clip])

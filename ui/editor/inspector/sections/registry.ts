@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
-import type { ClipType } from '@/common/project'
+import { type ClipType, clipTypesThatAre, MEDIUM_PICTURES } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
 import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
 import {
@@ -68,8 +68,6 @@ const sectionsOf =
 const ofTexts = sectionsOf(TEXT_SUBCATEGORIES)
 const ofShapes = sectionsOf(SHAPE_INSPECTOR)
 
-const PICTURES: readonly ClipType[] = ['video', 'image']
-
 /** What the inspector shows, and where; features add theirs behind. Tabs without a section do not appear. */
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
@@ -77,30 +75,30 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
-  { id: 'denoise', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: DenoiseSection },
-  { id: 'lighting', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: LightingSection },
+  { id: 'denoise', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: DenoiseSection },
+  { id: 'lighting', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: LightingSection },
   { id: 'deflicker', category: 'video', tab: 'quality', clipTypes: ['video'], Section: DeflickerSection },
-  { id: 'retouch', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: RetouchSection },
+  { id: 'retouch', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: RetouchSection },
   { id: 'motionBlur', category: 'video', tab: 'quality', Section: MotionBlurSection },
   { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
   {
     id: 'backgroundBlur',
     category: 'video',
     tab: 'frame',
-    clipTypes: PICTURES,
+    clipTypes: MEDIUM_PICTURES,
     Section: BackgroundBlurSection,
   },
   {
     id: 'crop',
     category: 'video',
     tab: 'frame',
-    clipTypes: ['video', 'image', 'shape'],
+    clipTypes: clipTypesThatAre('cropped'),
     Section: CropSection,
   },
   { id: 'look', category: LOOK_INSPECTOR, Section: LookSection },
   { id: 'maskShape', category: 'video', tab: 'frame', Section: MaskChoiceSection },
   { id: 'masks', category: 'video', tab: 'frame', Section: BezierMasksSection },
-  { id: 'split', category: 'video', tab: 'frame', clipTypes: PICTURES, Section: SplitSection },
+  { id: 'split', category: 'video', tab: 'frame', clipTypes: MEDIUM_PICTURES, Section: SplitSection },
   { id: 'clipRect', category: 'video', tab: 'frame', Section: ClipRectSection },
   { id: 'anchor', category: 'video', tab: 'frame', Section: AnchorSection },
   { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { withComma } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import { hasPlace, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, LabeledRow, Modal, SelectField } from '@/ui/shell/kit'
 import { linkableOf, type PickedProperty } from './links'
@@ -17,7 +17,7 @@ export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
   const [clips] = useState(() =>
     getState()
       .tracks.flatMap(({ clips }) => clips)
-      .filter(({ type }) => type !== 'audio' && type !== 'effect'),
+      .filter(hasPlace),
   )
   const [clipId, setClipId] = useState(() => clips.find(({ id }) => id !== own.clipId)?.id ?? own.clipId)
   const clip = clips.find(({ id }) => id === clipId) as TimelineClip | undefined

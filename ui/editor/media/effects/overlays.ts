@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, isOpenTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, emptyTrack, holdsLooks, isOpenTrack, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 
@@ -33,10 +33,7 @@ export function addOverlayEffectClip(
     enabled: true,
   }
   const track = getState().tracks.find(
-    (track) =>
-      (track.type === 'overlay' || track.type === 'effect') &&
-      isOpenTrack(track) &&
-      isFree(track.clips, start),
+    (track) => holdsLooks(track) && isOpenTrack(track) && isFree(track.clips, start),
   )
   const trackId = track?.id ?? `effect_track_${made}`
   const actions: EditorAction[] = [

@@ -1,5 +1,5 @@
 import { isTrackMuted } from '@/common/audio'
-import type { TimelineTrack, TrackControls } from '@/common/project'
+import { type TimelineTrack, type TrackControls, trackKind } from '@/common/project'
 import { type ActiveClip, sortedClipsOf } from '@/common/timeline'
 import { soundOfElement } from './elements'
 import { getMasterAnalyser } from './graph'
@@ -55,9 +55,7 @@ function trackLevels(
   controls: TrackControls | null | undefined,
   clipLevels: Readonly<Record<string, number>>,
 ): Record<string, number> {
-  const heard = tracks.filter(
-    (track) => (track.type === 'audio' || track.type === 'video') && !isTrackMuted(track, controls),
-  )
+  const heard = tracks.filter((track) => trackKind(track).heard && !isTrackMuted(track, controls))
   const own = new Map(
     heard.map((track) => [
       track,

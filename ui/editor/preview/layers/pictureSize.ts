@@ -1,12 +1,13 @@
 import type { Size } from '@/common/geometry'
 import { fitOf } from '@/common/layout'
+import { showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import type { PreviewElements } from '../panel/previewScope'
 import { sizeOfPicture } from './effectFrame'
 
 /** Size of a picture that is shown whole in the frame; nothing for clips that fill their box. */
 export function wholePictureSize(clip: ActiveClip, { pictures }: PreviewElements): Size | null {
-  const isPicture = clip.type === 'video' || clip.type === 'image'
+  const isPicture = showsMedium(clip)
   if (!isPicture || fitOf(clip) === 'cover') return null
   const element = pictures.get(clip.layerKey)
   // A canvas has a size of its own until the first picture is drawn on it.

@@ -1,3 +1,4 @@
+import { showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable } from '../layers/effectFrame'
 import type { PreviewScope } from '../panel/previewScope'
@@ -61,7 +62,7 @@ export function hasFailed(clip: ActiveClip, { elements, addressOf, mediaErrors }
 /** Whether all that a clip shows can be seen now, its effects and everything nested in it included. */
 export function hasPicture(clip: ActiveClip, scope: PreviewScope): boolean {
   const { pictures, videoElements, effected } = scope.elements
-  if (clip.type === 'video' || clip.type === 'image') {
+  if (showsMedium(clip)) {
     if (hasFailed(clip, scope)) return true
     const own = pictures.get(clip.layerKey)
     // Slowed pictures are mixed on a canvas above the element, which has the nearest one long before.

@@ -1,11 +1,10 @@
 import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
+import { clipIs } from '@/common/project'
 import { type ActiveClip, withNested } from '@/common/timeline'
 import { isScrubbable } from '../layers/ScrubPicture'
 import { hasOldPicture, hasPicture } from '../media/hasPicture'
 import { type FramePart, LONGEST_WAIT_MS, WholeFrames } from '../media/wholeFrames'
 import type { PreviewScope } from './previewScope'
-
-const PICTURED = new Set(['video', 'precomp'])
 
 interface Options {
   /** Whoever takes pictures of frames waits for them instead. */
@@ -35,7 +34,7 @@ export function useWholeFrames(
   const isReady = (clip: ActiveClip) => hasPicture(clip, scope)
   // A dragged playhead needs something to see at once, not all of each frame on the way.
   const isEnough =
-    isDragged && visible.some((clip) => PICTURED.has(clip.type) && (isReady(clip) || isCarried(clip)))
+    isDragged && visible.some((clip) => clipIs(clip, 'moving') && (isReady(clip) || isCarried(clip)))
   const hasOld = (clip: ActiveClip) => hasOldPicture(clip, scope)
   const parts = isOn
     ? frames.next({ visible, isReady, hasOld, isEnough, now: performance.now() })

@@ -1,5 +1,5 @@
 import { cropOf, type Insets } from '@/common/geometry'
-import type { Point } from '@/common/project'
+import { type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { matteOf } from '../panel/cutters'
@@ -23,7 +23,7 @@ function containedSize(width: number, height: number, frame: { width: number; he
 
 function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewElements) {
   const frame = { width: element.offsetWidth, height: element.offsetHeight }
-  const isPicture = clip.type === 'video' || clip.type === 'image'
+  const isPicture = showsMedium(clip)
   if (!isPicture || clip.props?.fitMode === 'cover') return frame
   const picture = elements.pictures.get(clip.layerKey)
   const [width, height] = isDrawable(picture)

@@ -1,12 +1,11 @@
 import { clamp } from '@/common/basics'
 import type { Insets } from '@/common/geometry'
-import type { ClipProps, Point } from '@/common/project'
+import { type ClipProps, clipIs, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 export type CropHandle = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
 
-export const isCroppable = ({ type }: Pick<ActiveClip, 'type'>) =>
-  type === 'video' || type === 'image' || type === 'shape'
+export const isCroppable = (clip: Pick<ActiveClip, 'type'>) => clipIs(clip, 'cropped')
 
 /** Percent of the picture that stays in each direction. */
 const SMALLEST = 1

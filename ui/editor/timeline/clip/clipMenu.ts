@@ -1,5 +1,5 @@
 import { type ActionType, actionWith, hasSoundBeside } from '@/common/editing'
-import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipIs, selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
@@ -118,7 +118,7 @@ const ENTRIES: Build[] = [
   (context) =>
     edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy', hint: keyOf('clip.duplicate') })(context),
   ({ stage, clip }) =>
-    canReplace(clip) && {
+    clipIs(clip, 'medium') && {
       label: 'Replace Source...',
       icon: 'transitions',
       onSelect: () => stage.overlay.set({ kind: 'replaceSource', clipId: clip.id }),

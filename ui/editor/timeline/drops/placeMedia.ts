@@ -1,6 +1,7 @@
 import { type EditorAction, placeClip } from '@/common/editing'
 import {
   type EditorState,
+  holdsSounds,
   isMainTrack,
   isOpenTrack,
   isSfxTrack,
@@ -33,7 +34,7 @@ export function mediaDropActions(
   time: number,
 ): EditorAction[] | null {
   const track = state.tracks.find(({ id }) => id === trackId)
-  if (!track || (track.type === 'audio' && media.type !== 'audio')) return null
+  if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping)
   if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
   if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
@@ -62,7 +63,7 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
   const clip = clipOfMedium(media, start)
   const free = state.tracks.find(
     (track) =>
-      track.type === 'audio' &&
+      holdsSounds(track) &&
       !track.isMainAudioTrack &&
       isOpenTrack(track) &&
       !isSfxTrack(track) &&
@@ -75,7 +76,7 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const free = state.tracks.find(
     (track) =>
-      track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && isOpenTrack(track),
+      holdsSounds(track) && !track.isMainAudioTrack && track.name !== 'Audio 1' && isOpenTrack(track),
   )
   return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
 }

@@ -1,4 +1,12 @@
-import { type ClipType, isMainTrack, type TimelineTrack, type TrackType } from '@/common/project'
+import {
+  CLIP_KINDS,
+  type ClipType,
+  holdsLooks,
+  holdsSounds,
+  isMainTrack,
+  type TimelineTrack,
+  type TrackType,
+} from '@/common/project'
 
 /** How much nearer another place must be than the last one to take over. */
 const HYSTERESIS = 10
@@ -15,28 +23,27 @@ export type MagneticTarget =
   /** A new track would go to this position of the track list. */
   | { type: 'insert'; insertIndex: number; snapY: number }
 
-type TrackCategory = Extract<TrackType, 'video' | 'audio' | 'text' | 'sticker'>
-
-export function trackCategory(type: ClipType): TrackCategory {
-  return type === 'audio' || type === 'text' || type === 'sticker' ? type : 'video'
-}
+/** The kind of track that a clip is moved to. */
+export const trackCategory = (type: ClipType): TrackType => CLIP_KINDS[type].track
 
 /** Tracks that were only made for their clips go with the last one that is moved to a new track. */
 export const isGoneWhenEmpty = (track: TimelineTrack) =>
   !isMainTrack(track) && !track.isMainAudioTrack && !track.isMulticamOutput
 
 /** The lane of the main sound shows the sound of the videos and takes no clips of its own. */
-const takes = (track: TimelineTrack, category: TrackCategory) =>
-  track.type === category && !track.isMainAudioTrack && !track.locked
+const takes = (track: TimelineTrack, category: TrackType) =>
+  (track.type === category || (holdsLooks(track) && holdsLooks({ type: category }))) &&
+  !track.isMainAudioTrack &&
+  !track.locked
 
-const isOfKind = (lane: Lane | undefined, category: TrackCategory) =>
-  lane !== undefined && (lane.track.type === 'audio') === (category === 'audio')
+const isOfKind = (lane: Lane | undefined, category: TrackType) =>
+  lane !== undefined && holdsSounds(lane.track) === holdsSounds({ type: category })
 
 /** Places where a moved clip can land. `lanes` are those on screen, from the top. */
 export function magneticTargets(
   lanes: readonly Lane[],
   tracks: readonly TimelineTrack[],
-  category: TrackCategory,
+  category: TrackType,
   { id: ownTrackId, isEmptied = false }: { id: string; isEmptied?: boolean },
 ): MagneticTarget[] {
   const first = lanes[0]

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { clipIdsFrom, type TimelineTrack, type TrackType } from '@/common/project'
+import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, MenuButton, useOneStop } from '@/ui/shell/kit'
@@ -212,7 +212,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
 
 function SourcePatchStrip({ tracks }: { tracks: readonly TimelineTrack[] }) {
   const withKey = useWithKey()
-  const patchable = tracks.filter(({ type }) => type === 'video' || type === 'overlay' || type === 'audio')
+  const patchable = tracks.filter((track) => trackKind(track).source)
   if (!patchable.length) return null
   return (
     <>

@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import type { AudioCrossfade, TimelineClip, TimelineTrack } from '@/common/project'
+import { type AudioCrossfade, holdsSounds, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { ContextMenu } from '@/ui/shell/kit'
 import { pressClip } from '../clipPress'
 import { followPointer } from '../pointerDrag'
@@ -17,7 +17,7 @@ interface Props {
 }
 
 function Regions({ track, pxPerSec }: Props) {
-  if (track.type !== 'audio') return null
+  if (!holdsSounds(track)) return null
   return track.clips.flatMap((clip) => {
     const linked = track.clips.find((other) => other.id === clip.crossfadeIn?.linkedClipId)
     if (!clip.crossfadeIn || !linked) return []

@@ -1,5 +1,5 @@
 import { type DragEvent, memo, useState } from 'react'
-import { isMainTrack, type TimelineTrack } from '@/common/project'
+import { holdsSounds, isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
 import { ContextMenu, cx, Icon, MenuButton, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
@@ -82,7 +82,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
   const menu = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
   const look = trackLook(track)
-  const carriesSound = track.type === 'video' || track.type === 'audio'
+  const carriesSound = trackKind(track).heard
   const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
   const layout = AUDIO_LAYOUTS.find(({ value }) => value === (track.audioTrackType ?? 'stereo'))
   const isReorder = (event: DragEvent) => event.dataTransfer.types.includes(INDEX_TYPE)
@@ -144,7 +144,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           </span>
           <Icon name={look.icon} size={14} style={{ color: look.color }} />
           <TrackName name={track.name} onRename={(name) => update({ name })} />
-          {track.type === 'audio' && layout && (
+          {holdsSounds(track) && layout && (
             <MenuButton
               title="Audiospur-Typ"
               menuWidth={112}

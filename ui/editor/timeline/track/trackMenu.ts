@@ -1,4 +1,4 @@
-import { isMainTrack, type TimelineTrack } from '@/common/project'
+import { isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { MenuEntry } from '@/ui/shell/kit'
 import type { TimelineOperations } from '../operations'
@@ -20,7 +20,7 @@ export function trackMenuEntries({
 }: Context): MenuEntry[] {
   const { id, type } = track
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
-  const carriesSound = type === 'audio' || type === 'video'
+  const carriesSound = trackKind(track).heard
   const last = editor.getState().tracks.length - 1
   return [
     type === 'audio' && {

@@ -1,4 +1,4 @@
-import { findClip } from '@/common/project'
+import { findClip, hasPlace } from '@/common/project'
 import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { pinPlace } from '../../overlays/AnchorPins'
@@ -10,7 +10,7 @@ export function PinPlaces({ canvas, scale, pan }: CanvasView) {
   const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
     responsiveDesignMode && selectedClipId ? findClip(tracks, selectedClipId)?.clip : undefined,
   )
-  if (!clip || clip.type === 'audio' || clip.type === 'effect') return null
+  if (!clip || !hasPlace(clip)) return null
   return (
     <CanvasDrawing {...{ canvas, scale, pan }} className="z-30">
       {RESPONSIVE_PINS.map((pin) => {

@@ -1,4 +1,4 @@
-import type { Point } from '@/common/project'
+import { type Point, showsMedium } from '@/common/project'
 import type { WorkedClip } from './HandTool'
 
 /**
@@ -6,7 +6,7 @@ import type { WorkedClip } from './HandTool'
  * larger it is seen now.
  */
 export function fullSizeOf({ clip, space }: WorkedClip) {
-  const isPicture = clip.type === 'video' || clip.type === 'image'
+  const isPicture = showsMedium(clip)
   const grown = isPicture ? Math.max(0.01, Number(clip.props?.scale ?? 100) / 100) : 1
   const [top, bottom] = [space.toCanvas({ x: 0, y: 0 }), space.toCanvas({ x: 0, y: 100 })]
   const size = {
