@@ -1,4 +1,3 @@
-export { hasPlace } from './actions/props'
 export * from './cleanup'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'
