@@ -78,9 +78,9 @@ describe('the layer of a clip', () => {
   })
 
   test('is led by its parents, the outermost first, as long as they are in the picture', () => {
-    const a = clip({ id: 'a', props: { posX: 1, parentId: 'c' } })
-    const b = clip({ id: 'b', props: { posX: 2, parentId: 'a' } })
-    const child = clip({ props: { posX: 3, parentId: 'b' } })
+    const a = clip({ id: 'a', props: { posX: 1 }, parentClipId: 'c' })
+    const b = clip({ id: 'b', props: { posX: 2 }, parentClipId: 'a' })
+    const child = clip({ props: { posX: 3 }, parentClipId: 'b' })
     const moves = (style: { transform: string }) =>
       style.transform.match(/translate\(\dpx/g)?.map((t) => t.at(-3))
     expect(moves(styleOf(child, [a, b]))).toEqual(['1', '2', '3'])
