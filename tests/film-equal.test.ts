@@ -36,6 +36,17 @@ const effect = (effectId: string, params: object) => ({
   effectInstances: [{ instanceId: effectId, effectId, name: effectId, enabled: true, params, keyframes: {} }],
 })
 
+const STEADY = {
+  status: 'applied',
+  ...size,
+  corrections: [{ time: 0, translateX: 12, translateY: -5, rotation: 1, scaleX: 1, scaleY: 1 }],
+  cropRect: { x: 0.05, y: 0.05, width: 0.9, height: 0.9 },
+}
+const PINNED = {
+  ...{ cornerPinTLX: 20, cornerPinTLY: 10, cornerPinTRX: 80, cornerPinTRY: 20 },
+  ...{ cornerPinBRX: 90, cornerPinBRY: 90, cornerPinBLX: 10, cornerPinBLY: 80 },
+}
+
 /** Clips that FFmpeg puts together where a page would only show them, and one that only a page can draw. */
 const CLIPS: [name: string, clip: object][] = [
   ['cropped between two pixels', { props: { cropLeft: 12.125, cropRight: 9.4167, cropTop: 10 } }],
@@ -45,7 +56,25 @@ const CLIPS: [name: string, clip: object][] = [
   ['mirrored', { props: { flipH: true }, ...effect('sepia', {}) }],
   ['cut out', { trackMatteSource: 'hole', trackMatteType: 'alpha-inverted' }],
   ['slowed', { speed: { mode: 'standard', rate: 0.4 }, frameBlending: 'frame-mix' }],
+  [
+    'filling the frame with its upper part',
+    { mediaId: 'upright.mp4', props: { fitMode: 'cover', fitY: 10 } },
+  ],
+  ['steadied', { stabilization: STEADY }],
+  ['another format', { props: { quality: { autoReframe: { enabled: true, targetAspect: '4:5' } } } }],
+  ['pinned', { props: { cornerPinSize: size, ...PINNED } }],
+  ['led', { parentClipId: 'leader' }],
+  ['moved by a formula', { props: { scale: 60, expressions: { posX: { type: 'wiggle' } } } }],
+  ['liquified', { props: { liquifyMesh: { gridW: 2, gridH: 2, cells: [0, 0, 0.05, 0.02, 0, 0, 0, 0] } } }],
+  ['in space', { enable3D: true, props: { rotationY: 25, scale: 80 } }],
 ]
+
+/** What lies over some of them for as long. */
+const OVER: Readonly<Record<string, object>> = {
+  'cut out': { id: 'hole', props: { scale: 50, rotation: 10 } },
+  led: { id: 'leader', props: { scale: 40, rotation: 20, posX: 60, solidColor: '#203040', opacity: 50 } },
+  'in space': { id: 'beside', enable3D: true, props: { rotationX: 30, scale: 30, posX: 200 } },
+}
 
 test('a film has the colours and edges of the preview', async () => {
   const clips = CLIPS.map(([id, clip], start) => ({
@@ -57,11 +86,12 @@ test('a film has the colours and edges of the preview', async () => {
     ...clip,
   })) as unknown as TimelineClip[]
   const duration = clips.length
-  const { start } = clips.find(({ id }) => id === 'cut out')!
-  const hole = { id: 'hole', type: 'solid', start, duration: 1, props: { scale: 50, rotation: 10 } }
+  const over = clips.flatMap(({ id, start }) =>
+    OVER[id] ? [{ type: 'solid', start, duration: 1, ...OVER[id] }] : [],
+  )
   const project = {
     tracks: [
-      { id: 'u', name: 'u', type: 'video', clips: [hole] },
+      { id: 'u', name: 'u', type: 'video', clips: over },
       { id: 't', name: 't', type: 'video', clips },
     ],
     media: [footage('wide.mp4', size.width, size.height), footage('upright.mp4', 540, 962)],
