@@ -1,7 +1,7 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { normalizeClipRect } from '@/common/frame'
 import { type Bounds, edgeCover, type PlacementBox, parseTransformText } from '@/common/geometry'
-import { type ActiveClip, parentIdOf } from '@/common/timeline'
+import type { ActiveClip } from '@/common/timeline'
 import type { LayoutScene } from './layOut'
 import { drawnPicture } from './picture'
 import { clipTimeOf, type Placement } from './property'

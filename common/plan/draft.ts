@@ -51,6 +51,8 @@ export class Draft {
   readonly actions: EditorAction[] = []
   readonly kept = new Set<string>()
   readonly notes: string[] = []
+  /** What became of the film beside what its lines say. */
+  readonly filmNotes: string[] = []
   readonly music: OpenMusic[] = []
   readonly requests: Omit<PlanRequests, 'musicRequests'> = {
     sfxRequests: [],
@@ -155,7 +157,7 @@ export class Draft {
 
   private open(placed: Placed): Placed {
     const { clip, track } = placed
-    if (clip.locked || clip.props?.locked || track.locked) throw locked()
+    if (clip.locked || track.locked) throw locked()
     return placed
   }
 

@@ -95,9 +95,18 @@ export function lookAtFilm(
     look.notes.push(`„${last.title}“ steht ${seconds(voiceEnd - end)} s länger, bis der Sprecher fertig ist`)
     end = voiceEnd
   }
+  for (const clip of main.clips) {
+    const isAlone = !main.clips.some(
+      (other) => other !== clip && Math.abs(clipEnd(other) - clip.start) < TINY_S,
+    )
+    if (!clip.transitionIn || !isAlone) continue
+    look.actions.push(actionWith('ADD_TRANSITION', { clipBId: clip.id, transition: null }))
+    const sounds = others.filter((other) => other.clip.sfxForClipId === clip.id && isOfRun(other.clip))
+    for (const { clip: sound } of sounds) look.actions.push(ending(sound, 0))
+  }
   for (const { clip, track } of others) {
     if (clip.disabled || clipEnd(clip) <= Math.max(end, plannedEnd) + TINY_S) continue
-    const isFree = !track.locked && !clip.locked && !clip.props?.locked
+    const isFree = !track.locked && !clip.locked
     if (isFree && (isOfRun(clip) || mayShorten)) {
       look.actions.push(ending(clip, end))
       const name = clip.title || track.name

@@ -19,7 +19,7 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
   ]
 }
 
-const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked || clip.props?.locked)
+const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked)
 
 /**
  * Takes away what an earlier run laid for the same purpose, wherever it lies by now. Refuses where clips of the user's
@@ -32,7 +32,9 @@ export function makingRoom(
 ): EditorAction[] {
   const same = draft.partsOf(part).filter(({ clip }) => !draft.isNew(clip))
   const onTrack = (track?.clips ?? []).map((clip) => ({ clip, track: track! }))
-  const isInTheWay = ({ clip }: Placed) => draft.isUsers(clip) && (!place || isOver(clip, place))
+  // What nobody sees or hears is in nobody's way.
+  const isInTheWay = ({ clip, track: { hidden, muted, type } }: Placed) =>
+    draft.isUsers(clip) && !hidden && !(muted && type === 'audio') && (!place || isOver(clip, place))
   const own = draft.mayReplace ? [] : [...same, ...onTrack].filter(isInTheWay)
   if (own.length > 0) {
     const names = [...new Set(own.map((one) => one.track.name))]

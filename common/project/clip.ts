@@ -23,7 +23,7 @@ export type ClipType =
  * What a clip looks and sounds like. Percent for opacity, scale and volume, canvas pixels from the centre for
  * positions, degrees for angles. Each kind of clip and each subsystem keeps its own keys here.
  */
-export interface ClipProps {
+interface Properties {
   opacity?: number
   scale?: number
   scaleX?: number
@@ -37,10 +37,7 @@ export interface ClipProps {
   flipV?: boolean
   anchorX?: number
   anchorY?: number
-  blendMode?: string
   text?: string
-  title?: string
-  locked?: boolean
   color?: string
   fontFamily?: string
   fontSize?: number
@@ -55,6 +52,26 @@ export interface ClipProps {
   stabilizationKeyframes?: KeyframeMap
   titleRun?: TitleRun
   [key: string]: unknown
+}
+
+export interface ClipProps extends Properties {
+  /** The clip itself holds these. */
+  blendMode?: never
+  title?: never
+  notes?: never
+  locked?: never
+  parentId?: never
+  compositionId?: never
+}
+
+/** What people change of a clip's properties, whichever of them the clip itself holds. */
+export interface PropsPatch extends Properties {
+  blendMode?: string
+  title?: string
+  notes?: string
+  locked?: boolean
+  parentId?: string | null
+  compositionId?: string
 }
 
 export interface ClipExpression {
@@ -197,7 +214,6 @@ export interface TimelineClip {
   /** All pieces of the clip that this one follows, once that was cut. */
   parentPieces?: string[]
 
-  text?: string
   captionData?: CaptionData
   /** A text that says what is spoken, made from a recording. */
   isCaption?: boolean

@@ -83,7 +83,6 @@ export const CLIP_FIELDS = {
   stabilization: { of: 'inside', changes: 'picture' },
   simpleColor: { of: 'inside', changes: 'picture' },
 
-  text: { of: 'inside', changes: 'picture' },
   captionData: { of: 'inside', changes: 'picture' },
   isCaption: { of: 'inside', changes: 'picture' },
   compositionId: { of: 'inside', names: 'composition', changes: 'both' },

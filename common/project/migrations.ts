@@ -1,4 +1,6 @@
 import { isRecord } from '@/common/basics'
+import { inOnePlace } from './clipHomes'
+import { inEachClip } from './eachClip'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -6,7 +8,7 @@ type SavedRecord = Readonly<Record<string, unknown>>
  * What this program writes. The second number counts changes that the migrations below bring to older files; the first
  * one those after which older programs would misread a project.
  */
-export const PROJECT_VERSION = '1.0.0'
+export const PROJECT_VERSION = '1.1.0'
 
 export interface Migration {
   /** Files of earlier versions are changed; it is the version that they have afterwards. */
@@ -15,7 +17,7 @@ export interface Migration {
 }
 
 /** In the order of their versions. A later one finds what the ones before it left. */
-export const MIGRATIONS: readonly Migration[] = []
+export const MIGRATIONS: readonly Migration[] = [{ to: '1.1.0', change: inEachClip(inOnePlace) }]
 
 const numbersOf = (version: unknown): number[] => {
   const numbers = typeof version === 'string' ? version.split('.').map(Number) : []

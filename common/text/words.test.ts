@@ -23,7 +23,6 @@ const OVER_TIME = [
 
 test.each<[string, Partial<TimelineClip>, time: number | undefined]>([
   ['a title', { props: { text: 'Am See' } }, undefined],
-  ['a title that an older version wrote', { text: 'Am See' }, undefined],
   ['a caption from a file', { captionData: { text: 'Am See' } }, undefined],
   ['the beginning of a title that changes', { sourceTextKeyframes: OVER_TIME }, undefined],
   ['a later moment of one', { sourceTextKeyframes: OVER_TIME }, 3],

@@ -3,9 +3,7 @@ import { timedWords } from '../captions/timed'
 import { captionTitle } from '../captions/title'
 import { timesForText } from './wordTimes'
 
-type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'> & {
-  text?: string
-}
+type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'>
 type Moment = Pick<Keyframe<unknown>, 'time' | 'value'>
 
 /** Texts that follow each other in one title. */
@@ -17,13 +15,13 @@ const reachedAt = (moments: readonly Moment[], time: number) =>
 
 /** What a clip says in the picture, at a time after its start. */
 export function textOf(clip: Said, time = 0): string {
-  const { captionData, props, text, title } = clip
+  const { captionData, props, title } = clip
   if (captionData) return captionData.text ?? ''
   const moments = momentsOf(clip)
   const reached = reachedAt(moments, time)
   const said = String(moments[reached]?.value ?? '')
   // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
-  return reached > 0 ? said : said || String(props?.text || text || title || '')
+  return reached > 0 ? said : said || String(props?.text || title || '')
 }
 
 /** All that a clip says, each text with the time after its start from which it stands. */
@@ -58,9 +56,8 @@ function withCaption(clip: TimelineClip, text: string): TimelineClip {
 }
 
 function withOwnText(clip: TimelineClip, text: string): TimelineClip {
-  const { text: _, ...rest } = clip
-  const before = String(clip.props?.text ?? clip.text ?? '')
-  return { ...rest, props: { ...clip.props, text, ...retimed(clip, before, text) } }
+  const before = String(clip.props?.text ?? '')
+  return { ...clip, props: { ...clip.props, text, ...retimed(clip, before, text) } }
 }
 
 function withMoments(clip: TimelineClip, change: (moment: Moment, index: number) => unknown): TimelineClip {
@@ -89,7 +86,7 @@ export function withTexts(clip: TimelineClip, change: (text: string) => string):
     const text = captionData.text && change(captionData.text)
     return text === captionData.text ? clip : withCaption(clip, text ?? '')
   }
-  const own = props?.text ?? clip.text
+  const own = props?.text
   const next = typeof own === 'string' && change(own) !== own ? withOwnText(clip, change(own)) : clip
   const moments = momentsOf(clip)
   const isSaid = ({ value }: Moment) => typeof value === 'string' && change(value) !== value

@@ -7,9 +7,8 @@ const factorsOf = ({ props = {} }: Pick<ScaledClip, 'props'>): [number, number] 
   Number(props.scaleY ?? props.scale ?? 100) / 100,
 ]
 
-/** The clip that this one follows. Older projects keep it among the properties. */
-export const parentIdOf = ({ props, parentClipId }: Pick<ScaledClip, 'props' | 'parentClipId'>) =>
-  parentClipId || (props?.parentId as string | undefined) || undefined
+/** The clip that this one follows. */
+export const parentIdOf = ({ parentClipId }: Pick<ScaledClip, 'parentClipId'>) => parentClipId || undefined
 
 /** Which of these clips another one follows: of the pieces of a cut one, that which is there. */
 export function parentAmong<Clip extends Pick<TimelineClip, 'id'>>(
@@ -23,9 +22,9 @@ export function parentAmong<Clip extends Pick<TimelineClip, 'id'>>(
 
 /** Whether a clip follows another one, also by way of those between them. */
 export function follows(
-  clip: Pick<ScaledClip, 'props' | 'parentClipId'>,
+  clip: Pick<ScaledClip, 'parentClipId'>,
   leaderId: string,
-  find: (id: string) => Pick<ScaledClip, 'props' | 'parentClipId'> | undefined,
+  find: (id: string) => Pick<ScaledClip, 'parentClipId'> | undefined,
 ): boolean {
   const seen = new Set<string>()
   let id = parentIdOf(clip)

@@ -5,7 +5,7 @@ const NAMING: readonly ClipFieldName[] = clipFieldsWhere('names', 'clips')
 const LEADERS = clipFieldsWhere('changes', 'picture', 'both').filter((name) => NAMING.includes(name))
 
 const REACHES_FAR = new RegExp(
-  `"(${[...LEADERS, 'parentId', 'contentExpression'].join('|')})":\\[?"|"expressions":\\{"|"effectId":"audio(Waveform|Spectrum)"`,
+  `"(${[...LEADERS, 'contentExpression'].join('|')})":\\[?"|"expressions":\\{"|"effectId":"audio(Waveform|Spectrum)"`,
 )
 
 /** Whether clips, written as JSON, look as they do because of others, wherever these lie, or of the sound. */

@@ -11,7 +11,7 @@ const EDGES: readonly ClipFieldName[] = clipFieldsWhere('of', 'start', 'end')
 const CHANGES = clipFieldsWhere('changes', 'picture', 'both').filter(
   (name) => name !== 'props' && !EDGES.includes(name),
 )
-const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable', 'title', 'locked'])
+const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable'])
 const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
   ...clipPropertiesOf('place', 'opacity'),
   'scaleX',

@@ -3,13 +3,14 @@ import {
   clipKind,
   type EditorState,
   emptyTrack,
+  inOnePlace,
   type MediaItem,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
   type ToneParams,
-  trackEnd,
   TRACK_KINDS,
+  trackEnd,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
@@ -37,7 +38,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
     const free = withFreeSoundTrack(state, clip.start, clip.duration)
     return addClip(free.state, { clip, trackId: free.trackId })
   }
-  const added = updateTrack(state, trackId!, (track) => placeClip(track, clip))
+  const added = updateTrack(state, trackId!, (track) => placeClip(track, inOnePlace(clip)))
   // Shapes and the like get tracks of their own, where no film is looked for.
   const isPlaceForMore = kindOf(clip) !== 'video' || Boolean(clip.mediaId)
   return coverClips(

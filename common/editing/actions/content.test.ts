@@ -155,11 +155,11 @@ test('a clip goes on following another that is cut, and what is left of it', () 
   expect(parentIdOf(clipOf(gone, 'A'))).toBeUndefined()
 })
 
-test.each(['C', null])('a clip that follows another by an old name can be led by %s', (parentClipId) => {
-  const old = clip('A', 0, 2, { props: { parentId: 'B' } })
-  const state = project([track('v', [old, clip('B', 2, 2), clip('C', 4, 2)])])
-  const led = run(state, { type: 'SET_PARENT_CLIP', payload: { clipId: 'A', parentClipId } })
-  expect(parentIdOf(clipOf(led, 'A')) ?? null).toBe(parentClipId)
+test.each(['C', null])('a clip that follows another can be led by %s', (parentClipId) => {
+  const led = clip('A', 0, 2, { parentClipId: 'B' })
+  const state = project([track('v', [led, clip('B', 2, 2), clip('C', 4, 2)])])
+  const now = run(state, { type: 'SET_PARENT_CLIP', payload: { clipId: 'A', parentClipId } })
+  expect(parentIdOf(clipOf(now, 'A')) ?? null).toBe(parentClipId)
   const circle = run(state, { type: 'SET_PARENT_CLIP', payload: { clipId: 'B', parentClipId: 'A' } })
   expect(circle).toBe(state)
 })

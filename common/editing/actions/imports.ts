@@ -3,6 +3,7 @@ import {
   type EditorState,
   type EssentialGraphic,
   emptyTrack,
+  inOnePlace,
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
@@ -18,7 +19,7 @@ function addLayers(state: EditorState, layers: { name: string; clip: TimelineCli
   if (!layers.length) return state
   const withTracks = layers.toReversed().reduce((next, { name, clip }) => {
     const track = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
-    return addTrack(next, { track: { ...track, clips: [clip] } })
+    return addTrack(next, { track: { ...track, clips: [inOnePlace(clip)] } })
   }, state)
   return coverClips(
     selectIds(

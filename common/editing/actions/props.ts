@@ -1,6 +1,7 @@
 import { savedPictureAt, throughMatrix } from '@/common/layout'
 import {
   type ClipProps,
+  clipPropertiesOf,
   type EditorState,
   hasPlace,
   isOwnField,
@@ -70,7 +71,7 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
 }
 
 /** What auto-keyframe also keys when it is changed on the canvas. */
-const PLACEMENT = new Set(['posX', 'posY', 'scale', 'rotation'])
+const PLACEMENT = new Set<string>(clipPropertiesOf('place', 'stretch', 'space'))
 
 /** A drag on the canvas: what is animated gets a keyframe at that time, or the drag would not show. */
 function changeOnCanvas(

@@ -23,7 +23,7 @@ interface Render {
 const OUTER = clipFieldsWhere('of', 'between', 'start', 'end', 'note')
 
 /** How it is mixed with other pictures, and which sounds give way to which. */
-const MIXED: readonly string[] = ['blendMode', 'parentId', ...GIVING_WAY]
+const MIXED: readonly string[] = GIVING_WAY
 
 function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: EditorState): TimelineClip {
   const medium = state.media.find(({ id }) => id === mediaId)

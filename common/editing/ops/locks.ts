@@ -10,7 +10,7 @@ import { shallowEqual } from '@/common/store'
 import { areSameButNames } from './mattes'
 import { isSameButNamesInCode } from './namesInCode'
 
-export const isClipLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
+export const isClipLocked = (clip: TimelineClip) => clip.locked === true
 
 /** Whether nothing may change this clip, by its own lock or its track's. */
 export const isHeld = (track: TimelineTrack, clip: TimelineClip) =>

@@ -54,7 +54,7 @@ function clipOf(
     originalDuration: duration,
     inPoint: 0,
     outPoint: duration,
-    props: { ...look, ...props, blendMode },
+    props: { ...look, ...props },
     keyframes,
     ...(blendMode !== 'normal' && { blendMode }),
   }
@@ -92,7 +92,6 @@ function asGraphicClip(layer: GraphicLayer, { doc, compId, comp, span }: Context
     name: layer.name,
     start: ticksToSeconds(span.start),
     canvas: comp,
-    props: { blendMode },
   })
   return { clips: clip ? [{ ...clip, ...(blendMode !== 'normal' && { blendMode }) }] : [], lost: [] }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mendTimeline } from '@/common/project'
+import { mendTimeline, PROJECT_VERSION } from '@/common/project'
 import {
   asGraphicDocument,
   buildRenderFrame,
@@ -34,7 +34,11 @@ const graphic = () =>
     .run('effect.add', { layerIds: ['text'], effectId: 'blur' })
     .run('layer.precompose', { layerIds: ['area'] })
 
-const saved = (doc: unknown) => ({ tracks: [], editorExtensions: { graphicDocument: doc } })
+const saved = (doc: unknown) => ({
+  version: PROJECT_VERSION,
+  tracks: [],
+  editorExtensions: { graphicDocument: doc },
+})
 
 test('a sound graphic stays as it is, whatever is in it', () => {
   const work = graphic()

@@ -9,7 +9,6 @@ import {
 } from '@/common/project'
 import { textOf } from '@/common/text'
 import { secondsToTicks } from '@/common/time'
-import { LAYER_KIND_LABELS } from '../layers/create'
 import { BLEND_MODES, type BlendMode } from '../model/blendModes'
 import { createGraphicDocument } from '../model/document'
 import type { FrameRate, GraphicComp, GraphicDocument, GraphicLayer } from '../model/types'
@@ -29,7 +28,6 @@ const LAYERS: Partial<Record<ClipType, LayerOf>> = {
 
 const isConvertible = (clip: TimelineClip) => clipIs(clip, 'layer')
 
-const NOT_DRAWN = ['audio', 'overlay', 'effect']
 const drawnTracks = (tracks: readonly TimelineTrack[] | null | undefined) =>
   (tracks ?? []).filter((track) => track && isDrawn(track))
 
@@ -59,10 +57,8 @@ export const graphicConversionWarnings = (tracks: readonly TimelineTrack[] | nul
       return named(clip.title || clip.name || text || CLIP_KINDS[clip.type].name, clipWarnings(clip))
     })
 
-function blendModeOf({ props, blendMode }: TimelineClip): BlendMode {
-  const id = String(props?.blendMode || blendMode || 'normal').replace(/-(\w)/g, (_, letter) =>
-    letter.toUpperCase(),
-  )
+function blendModeOf({ blendMode }: TimelineClip): BlendMode {
+  const id = (blendMode || 'normal').replace(/-(\w)/g, (_, letter) => letter.toUpperCase())
   return BLEND_MODES.find((mode) => mode.id === id)?.id ?? 'normal'
 }
 

@@ -93,10 +93,9 @@ describe('a timeline as a graphic', () => {
   })
 
   test('keeps places, sizes and how much a track lets through', () => {
-    const props = { opacity: 80, colorOpacity: 50, posX: 10, blendMode: 'color-dodge' }
-    const { layers } = convert([clip('text', { props }), clip('solid', { id: 'd', start: 1, props })], {
-      gauge: 50,
-    })
+    const props = { opacity: 80, colorOpacity: 50, posX: 10 }
+    const text = clip('text', { props, blendMode: 'color-dodge' })
+    const { layers } = convert([text, clip('solid', { id: 'd', start: 1, props })], { gauge: 50 })
     expect(sample(layers[1]!, 'transform/opacity')).toBe(20)
     expect(sample(layers[0]!, 'transform/opacity')).toBe(80)
     expect(sample(layers[1]!, 'transform/position')).toEqual([970, 540])

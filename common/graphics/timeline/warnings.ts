@@ -31,7 +31,7 @@ const COMMON: Rows = [
       ['hue', 'blur'].some((key) => isNumber(props[key]) && props[key] !== 0),
   ],
   ['Expressions', (_, { expressions }) => Object.keys(expressions ?? {}).length > 0],
-  ['Übergeordnete Ebenen', (clip, props) => clip.parentClipId || props.parentId],
+  ['Übergeordnete Ebenen', (clip) => clip.parentClipId],
   ['Masken', (clip, props) => filled(clip.bezierMasks) || isOn(props.mask)],
   ['Spurmatten', (clip) => clip.trackMatteType],
   ['3D-Eigenschaften', (clip) => clip.enable3D],

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { editorInitialState, syncedReducer } from '@/common/editing'
 import { planSounds, timelineEnd, visibleClipsAt } from '@/common/timeline'
 import { loadProjectPayload } from '../load'
+import { PROJECT_VERSION } from '../migrations'
 import { timelineStateOf } from '../save'
 import { clip, track } from '../testing'
 import { mendTimeline } from '.'
@@ -29,7 +30,7 @@ const rich = clip('A', 0, 4, {
 })
 const nested = clip('N', 4, 2, { type: 'precomp', compositionId: 'c' })
 const file = {
-  version: '1.0.0',
+  version: PROJECT_VERSION,
   saved_at: '2026-01-01T00:00:00.000Z',
   duration: 6,
   tracks: [track('t1', [rich, nested]), track('a1', [clip('S', 0, 4, { type: 'audio' })])],

@@ -86,7 +86,7 @@ const audio = record({
 
 const props = record({
   ...numbers(...clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound'), 'fontSize'),
-  ...texts('blendMode', 'text', 'title', 'color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
+  ...texts('text', 'color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
   expressions: mapOf(record({ type: text }, ['type'])),
   stabilizationKeyframes: keyframes,
   enhancedAudioSpan: orNothing(record(numbers('from', 'to'), ['from', 'to'])),
@@ -113,7 +113,7 @@ const clip = record(
       'reversedSourceOut',
     ),
     ...numbers('freezeSourceTime'),
-    ...texts('title', 'name', 'blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId', 'text'),
+    ...texts('title', 'name', 'blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId'),
     ...texts('compositionId', 'effectId', 'frameBlending', 'meshDensity', 'rating', 'trackMatteType'),
     ...all(orNothing(text), 'mediaId', 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath', 'labelColor'),
     ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),

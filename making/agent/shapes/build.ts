@@ -54,7 +54,6 @@ function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineC
       opacity,
       skew: 0,
       skewAxis: 0,
-      blendMode,
       ...(stroke && { stroke: { lineCap: 'round', ...stroke } }),
       ...(keyframes['trimPaths.end'] && { trimPaths: NO_TRIM }),
     },

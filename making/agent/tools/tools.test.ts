@@ -24,7 +24,7 @@ const film = (more: Partial<EditorState> = {}) =>
     [
       track('t1', [
         clip('a', 0, 8, { effectInstances: [blur], markers: [{ id: 'cm', time: 1, label: 'Kuss' }] }),
-        clip('title', 20, 2, { type: 'text', text: 'Ende' }),
+        clip('title', 20, 2, { type: 'text', props: { text: 'Ende' } }),
       ]),
       track('a1', [clip('voice', 2, 2, { type: 'audio' })]),
       track('a2', [clip('music', 0, 10, { type: 'audio' })]),

@@ -13,7 +13,7 @@ interface Owner {
 /** Captions of the film that stay, and those that new ones replace: what the same run has made before. */
 export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, { runId, mayReplace }: Owner) {
   const isOld = (track: TimelineTrack, clip: TimelineClip) =>
-    !track.locked && !clip.locked && !clip.props?.locked && (clip.runId === runId || Boolean(mayReplace))
+    !track.locked && !clip.locked && (clip.runId === runId || Boolean(mayReplace))
   const there = tracks
     .filter(isCaptionTrack)
     .flatMap((track) => track.clips.map((clip) => ({ clip, isOld: isOld(track, clip) })))

@@ -1,4 +1,4 @@
-import type { ClipProps, TimelineClip } from '@/common/project'
+import type { ClipProps, PropsPatch, TimelineClip } from '@/common/project'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
@@ -69,7 +69,7 @@ export function writtenTitle(
   text: string,
   width: number,
   measure?: TextMeasure,
-): ClipProps {
+): PropsPatch {
   return {
     text,
     title: text,

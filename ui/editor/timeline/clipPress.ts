@@ -12,8 +12,7 @@ import type { Stage } from './stage'
 const NO_SLIP_ROOM =
   'Kein Quellenspielraum zum Slippen. Trimme zuerst eine Clipkante, um Spielraum zu schaffen.'
 
-const isLocked = (clip: TimelineClip, track: TimelineTrack) =>
-  track.locked || clip.locked || clip.props?.locked === true
+const isLocked = (clip: TimelineClip, track: TimelineTrack) => track.locked || clip.locked === true
 
 const EDGE_PX = 8
 

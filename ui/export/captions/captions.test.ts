@@ -20,7 +20,7 @@ const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
 test('subtitles list the texts by time, whatever field holds them', () => {
   const tracks = timeline(
     { start: 1.001, duration: 360_000, title: 'zwei', props: { text: '' } },
-    { start: 0, duration: 2.5, text: 'eins', title: 'Titel 1' },
+    { start: 0, duration: 2.5, props: { text: 'eins' }, title: 'Titel 1' },
     { start: 5, duration: 1, title: '' },
     { start: 6, duration: 1, title: 'nur beim Schneiden', guideLayer: true },
   )
@@ -36,8 +36,8 @@ test('subtitles list the texts by time, whatever field holds them', () => {
 })
 
 test('a title whose words come one by one is no caption, and a caption stays one without that', () => {
-  const title = { id: 't', start: 0, duration: 2, text: 'Titel', props: { wordTimes: [0, 0.3] } }
-  const said = { id: 'x', start: 3, duration: 2, text: 'Gesagt', isCaption: true, props: { wordTimes: null } }
+  const title = { id: 't', start: 0, duration: 2, props: { text: 'Titel', wordTimes: [0, 0.3] } }
+  const said = { id: 'x', start: 3, duration: 2, isCaption: true, props: { text: 'Gesagt', wordTimes: null } }
   expect(hasCaptions(timeline(title))).toBe(false)
   expect(captionCues(timeline(title, said)).map(({ text }) => text)).toEqual(['Gesagt'])
   expect(withoutCaptions(timeline(title, said))[0]!.clips.map(({ disabled }) => disabled)).toEqual([
@@ -48,12 +48,12 @@ test('a title whose words come one by one is no caption, and a caption stays one
 
 test('a text is whole in a caption file, whatever was typed', () => {
   const text = 'Ich <3 dich\n\n& du?\n'
-  const file = captionFileText('vtt', timeline({ start: 0, duration: 2, text }))!
+  const file = captionFileText('vtt', timeline({ start: 0, duration: 2, props: { text } }))!
   expect(readCaptions(file)).toEqual([{ start: 0, end: 2, text: 'Ich <3 dich\n& du?' }])
 })
 
 test('a word in angle brackets is there when viewers switch the captions of a film on', () => {
-  const input = subtitleText(timeline({ start: 0, duration: 2, text: '<lacht> Na <3!' }))!
+  const input = subtitleText(timeline({ start: 0, duration: 2, props: { text: '<lacht> Na <3!' } }))!
   const packed = execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:s', 'mov_text', '-f', 'ismv', '-'], {
     input,
   })
@@ -94,7 +94,7 @@ test.each([
     ['mcc', 'mcc', fps] as const,
   ]),
 ] as const)('another program finds each caption of a %s file at its time', (format, name, fps) => {
-  const clips = spoken.map(([start, end, text]) => ({ start, duration: end - start, text }))
+  const clips = spoken.map(([start, end, text]) => ({ start, duration: end - start, props: { text } }))
   const seen = seenByFfmpeg(name, captionFileText(format, timeline(...clips), fps)!)
   expect(seen.map(([, , text]) => text)).toEqual(spoken.map(([, , text]) => text))
   for (const [i, [start, end]] of seen.entries()) {
@@ -109,9 +109,9 @@ test('line 21 writes likenesses of what it lacks, in up to four rows, and says w
   const rows = ['Am Abend zieht der Fischer sein', 'Netz aus dem Wasser, und es ist', 'leer.']
   expect(sccRows(said)).toEqual({ rows, left: '' })
   expect(sccRows(`${said} ${said}`).left).toContain('ist leer.')
-  expect(captionFileWarnings('scc', timeline({ start: 0, duration: 2, text: 'Łódź 你好' }))).toEqual([
-    'Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: Ł 你 好',
-  ])
+  expect(
+    captionFileWarnings('scc', timeline({ start: 0, duration: 2, props: { text: 'Łódź 你好' } })),
+  ).toEqual(['Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: Ł 你 好'])
 })
 
 test('digital captions travel in packets whose sums are right', () => {

@@ -33,8 +33,7 @@ const NEEDS_WHITE = new Set([
   ...['stencil-luma', 'silhouette-luma'],
 ])
 
-const isMixedInWhite = ({ blendMode, props }: TimelineClip) =>
-  NEEDS_WHITE.has(blendModeOf(blendMode ?? props?.blendMode))
+const isMixedInWhite = ({ blendMode }: TimelineClip) => NEEDS_WHITE.has(blendModeOf(blendMode))
 
 /** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */
 export function createPaper({ paperShades, media, tracks, editorState }: ExportTimelinePayload) {

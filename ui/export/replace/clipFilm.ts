@@ -20,8 +20,6 @@ export const RENDER_REPLACE_FORMATS = [
 
 export type RenderFormat = (typeof RENDER_REPLACE_FORMATS)[number]['value']
 
-const SOUNDS = new Set<TimelineTrack['type']>(['audio', 'submix'])
-
 const trackOf = ({ tracks }: EditorState, clip: TimelineClip) =>
   tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))
 
@@ -37,11 +35,7 @@ const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: un
 
 /** The clip alone, as it looks and sounds now; what lies between it and its neighbours stays outside. */
 function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
-  const { props: { blendMode: _, parentId: __, ...props } = {} } = clip
-  const bare: TimelineClip = {
-    ...dropFields(clip, clipFieldsWhere('of', 'between', 'start', 'end')),
-    props,
-  }
+  const bare = dropFields(clip, clipFieldsWhere('of', 'between', 'start', 'end'))
   return { ...track, ...UNMIXED, clips: [bare], hidden: false }
 }
 

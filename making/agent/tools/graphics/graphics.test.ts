@@ -165,7 +165,7 @@ describe('in a film', () => {
   const film = () =>
     project([
       track('t1', [clip('a', 0, 4)]),
-      { ...track('t', [clip('w', 0, 4, { type: 'text', text: 'Hi' })]), type: 'text' },
+      { ...track('t', [clip('w', 0, 4, { type: 'text', props: { text: 'Hi' } })]), type: 'text' },
     ])
 
   test('a shape is a clip that goes with its track', async () => {

@@ -88,8 +88,14 @@ test('a cut is told in words', () => {
   const half = { props: { clipRect: { x: 0, y: 50, w: 100, h: 50 } } }
   const main = [2, 4, 6, 8].map((length, at) => clip(`m${at}`, at * 10, length, at === 0 ? half : {}))
   const state = project([
-    track('s', [clip('u', 0, 2, { type: 'text', text: 'Hallo' })], { type: 'text', name: 'Untertitel' }),
-    track('x', [clip('t', 0, 2, { type: 'text', text: 'Titel' })], { type: 'text', name: 'Titel' }),
+    track('s', [clip('u', 0, 2, { type: 'text', props: { text: 'Hallo' } })], {
+      type: 'text',
+      name: 'Untertitel',
+    }),
+    track('x', [clip('t', 0, 2, { type: 'text', props: { text: 'Titel' } })], {
+      type: 'text',
+      name: 'Titel',
+    }),
     track('i', [clip('p', 4, 3, { type: 'image' })], { name: 'Inserts' }),
     track('m', main, { name: 'Main Track' }),
   ])

@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
+import type { ClipExpression, ClipProps, PropsPatch, TimelineClip } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { planKeyframeToggle, planPropertyEdit } from './propertyEdit'
 
@@ -14,7 +14,7 @@ interface ClipServices {
   /** Several edits that are one step of undo. */
   editClipProperties(values: ClipProps): void
   /** Sets properties that can't be keyed. */
-  changeProps(values: ClipProps): void
+  changeProps(values: PropsPatch): void
   openExpressionEditor(property: string, expression: ClipExpression | null): void
   /** Seeks to a time inside of the clip. */
   goToClipTime(time: number): void

@@ -1,5 +1,5 @@
 import { isHeld } from '@/common/editing'
-import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
@@ -24,7 +24,7 @@ export function useChosenClips(types: readonly TimelineClip['type'][]) {
   return {
     clips,
     count: clips.length,
-    changeProps: (props: ClipProps) =>
+    changeProps: (props: PropsPatch) =>
       apply(
         clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
         { merge: `props|${clips.map(({ id }) => id)}|${Object.keys(props)}` },

@@ -7,7 +7,7 @@ import { MatteRow } from './MatteRow'
 
 export function BlendSection() {
   const { clip, changeProps } = useClip()
-  const mode = blendModeOf(clip.blendMode ?? clip.props?.blendMode)
+  const mode = blendModeOf(clip.blendMode)
   return (
     <FixedSection
       title="Mischen"

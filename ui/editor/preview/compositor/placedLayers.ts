@@ -11,7 +11,7 @@ import { matteIdsOf } from '../panel/cutters'
 const MOST_CLIPS = 7
 
 const blendModeOf = (clip: ActiveClip) => {
-  const mode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  const mode = clip.blendMode ?? 'normal'
   return mode === 'soft-light' ? 'softLight' : mode
 }
 

@@ -68,7 +68,6 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
         Grafik fehlt
       </div>
     )
-  const blendMode = clip.props?.blendMode
   return (
     <div
       ref={box}
@@ -79,7 +78,6 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
         ...style,
         width: found.comp.width,
         height: found.comp.height,
-        ...(blendMode && blendMode !== 'normal' && { mixBlendMode: blendMode as 'multiply' }),
       }}
     >
       <GraphicCompView

@@ -69,7 +69,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
 }
 
 const compositionOf = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
-  compositions.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))
+  compositions.find(({ id }) => id === clip.compositionId)
 
 function PrecompLayer({ clip, style, scene }: LayerProps) {
   const composition = compositionOf(clip, scene)

@@ -25,7 +25,7 @@ import { matteIdsOf } from './cutters'
 import { CutOut, type Matte } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
-const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
+const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode)
 
 /** Nobody sees it, but its picture is on the way to the screen, which takes long on a busy machine. */
 const FAINT = 0.004

@@ -12,7 +12,7 @@ const CUTS: Readonly<Record<string, Matte['type']>> = {
   'silhouette-luma': 'luma-inverted',
 }
 
-const modeOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
+const modeOf = (clip: ActiveClip) => blendModeOf(clip.blendMode)
 const fills = (mode: string) =>
   BLEND_MODES[mode]!.passes.some(({ ground, inNegative }) => ground || inNegative)
 

@@ -90,7 +90,7 @@ export function spaceRooms(clips: readonly ActiveClip[], scene: Scene): ActiveCl
   let isOpen = false
   for (const clip of clips.toSorted((one, other) => one.zIndex - other.zIndex)) {
     const isOurs = clipIs(clip, 'inSpace') && isInSpace(clip) && !isAlone(clip, scene)
-    if (isOurs && isOpen) rooms.at(-1)!.push(clip)
+    if (isOurs && isOpen && !scene.drawsApart) rooms.at(-1)!.push(clip)
     else if (isOurs) rooms.push([clip])
     isOpen = isOurs
   }

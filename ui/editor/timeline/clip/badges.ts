@@ -86,7 +86,7 @@ const RULES: BadgeRule[] = [
   { side: 'left', show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Track-Matte-Quelle' } },
   {
     side: 'left',
-    show: ({ clip }) => Boolean(clip.props?.parentId) && { text: '↑', title: 'Folgt einem Clip' },
+    show: ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },
   },
   { side: 'left', show: ({ clip }) => clip.shy && { text: 'SHY' } },
   {
@@ -96,8 +96,7 @@ const RULES: BadgeRule[] = [
   { side: 'left', show: ({ clip }) => clip.notes && { icon: 'sticky_note_2', title: clip.notes } },
   {
     side: 'left',
-    show: ({ clip }) =>
-      (clip.locked || clip.props?.locked) && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
+    show: ({ clip }) => clip.locked && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
   },
   { side: 'right', show: ({ clip }) => hasMotionBlur(clip) && { text: 'MB', title: 'Bewegungsunschärfe' } },
   {

@@ -47,7 +47,7 @@ const remove =
     },
   })
 
-const isLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
+const isLocked = (clip: TimelineClip) => clip.locked === true
 
 function parentEntries({ stage, clip }: Context): MenuEntry[] {
   const setParent = (parentClipId: string | null) =>
@@ -77,7 +77,6 @@ function parentEntries({ stage, clip }: Context): MenuEntry[] {
   ]
 }
 
-const canReplace = ({ type }: TimelineClip) => type === 'video' || type === 'image' || type === 'audio'
 const isPrecomp = ({ type, compositionId }: TimelineClip) => type === 'precomp' && Boolean(compositionId)
 
 /** Always there, but a sound has nothing that it could change. */

@@ -54,7 +54,7 @@ function verticalTarget(
   }
 }
 
-const isLocked = (clip: TimelineClip) => clip.locked || clip.props?.locked === true
+const isLocked = (clip: TimelineClip) => clip.locked === true
 
 const movable = (tracks: TimelineTrack[], ids: ReadonlySet<string>) =>
   tracks

@@ -13,7 +13,6 @@ export const PLACED = {
   opacity: 100,
   skew: 0,
   skewAxis: 0,
-  blendMode: 'normal',
 }
 
 const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
