@@ -44,7 +44,6 @@ const full: Required<TimelineClip> = {
   freezeSourceTime: 1,
   frameBlending: 'off',
   meshDensity: 'low',
-  text: 'w',
   isCaption: true,
   compositionId: 'none',
   preserveFrameRate: true,
