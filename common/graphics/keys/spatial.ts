@@ -22,7 +22,7 @@ function spatialOf(keys: readonly GraphicKey[], index: number): KeySpatial | und
   }
 }
 
-interface Way {
+export interface Way {
   from: readonly number[]
   to: readonly number[]
   outTangent: readonly number[]

@@ -1,4 +1,6 @@
 import { getGraphicExportMeta } from '../clip/timing'
+import { fallbackTextMeasurer } from '../layout/cache'
+import type { TextMeasurer } from '../layout/types'
 import { isFiniteThroughout } from '../model/checks'
 import { findComp, makeComp } from '../model/document'
 import type { GraphicComp, GraphicDocument } from '../model/types'
@@ -29,13 +31,19 @@ function compsWithin(doc: GraphicDocument, compId: string, found = new Set<strin
   return found
 }
 
-export function documentToLottie(doc: GraphicDocument, name: string): WrittenLottie {
+/** Texts stand exactly where they are here only with the letters of a page. */
+export function documentToLottie(
+  doc: GraphicDocument,
+  name: string,
+  measurer: TextMeasurer = fallbackTextMeasurer,
+): WrittenLottie {
   const meta = getGraphicExportMeta(doc)
   const comp = findComp(doc, meta?.compId)
   if (!meta || !comp) throw new Error('Die Grafik hat keine Komposition.')
   const fonts = new Map<string, LottieFont>()
   const lost = new Set<string>()
-  const write = (id: string) => writeLayers({ doc, comp: findComp(doc, id)!, fps: meta.fps, fonts, lost })
+  const write = (id: string) =>
+    writeLayers({ doc, comp: findComp(doc, id)!, fps: meta.fps, fonts, measurer, lost })
   const assets = [...compsWithin(doc, meta.compId)].map((id): LottieAsset => {
     const { width: w, height: h } = findComp(doc, id)!
     return { id, nm: doc.items.find((item) => item.id === id)!.name, w, h, layers: write(id) }
@@ -70,11 +78,14 @@ export const isLottie = (value: unknown): value is LottieAnimation =>
   Number((value as LottieAnimation).h) > 0
 
 /** An animation as a graphic. Its parts stay what they are: layers, groups, paths, keys. */
-export function lottieToDocument(animation: LottieAnimation): ReadLottie {
+export function lottieToDocument(
+  animation: LottieAnimation,
+  measurer: TextMeasurer = fallbackTextMeasurer,
+): ReadLottie {
   if (isTooLarge(animation)) throw new Error('Die Animation ist zu lang und lässt sich nicht lesen.')
   let read: ReadLottie | undefined
   try {
-    read = readDocument(animation)
+    read = readDocument(animation, measurer)
   } catch (error) {
     console.warn('[Lottie]', error)
   }
@@ -83,7 +94,7 @@ export function lottieToDocument(animation: LottieAnimation): ReadLottie {
   return read
 }
 
-function readDocument(animation: LottieAnimation): ReadLottie {
+function readDocument(animation: LottieAnimation, measurer: TextMeasurer): ReadLottie {
   const { w = 1920, h = 1080, fr = 30, ip = 0, op = 0, nm = 'Animation' } = animation
   const fps = fpsToRational(fr)
   const duration = Math.max(ticksOf(op, fps), ticksOf(1, fps))
@@ -109,7 +120,8 @@ function readDocument(animation: LottieAnimation): ReadLottie {
     ]),
   )
   const filled = (item: GraphicComp, layers: LottieAnimation['layers']): GraphicComp => {
-    const reading = { comp: item.comp, assets: stored, comps, fonts: animation.fonts?.list ?? [], lost }
+    const fonts = animation.fonts?.list ?? []
+    const reading = { comp: item.comp, assets: stored, comps, fonts, measurer, lost }
     return { ...item, comp: { ...item.comp, layers: readLayers(layers ?? [], reading) } }
   }
   const shown = filled(main, animation.layers)

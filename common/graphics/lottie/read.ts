@@ -1,13 +1,16 @@
+import { simplifyKeyframeIndices } from '@/common/keyframes'
 import type { Keyframe } from '@/common/project'
 import { TICKS_PER_SECOND } from '@/common/time'
-import { framesBetween } from '../keys/between'
+import { framesBetween, MOST_BETWEEN } from '../keys/between'
 import { solveEasing } from '../keys/easing'
 import { makeKey } from '../keys/key'
 import { morphPath } from '../keys/morph'
+import type { Way } from '../keys/spatial'
 import type { BezierPath, FrameRate, GraphicKey, GraphicValue } from '../model/types'
 import { type AnimatedValue, type Channel, channelsToGraphicKeys, constant } from '../timeline/channels'
 import { type Codec, number } from './codecs'
 import type { LottieHandle, LottieKeyframe, LottieValue } from './types'
+import { evenTangents, isEvenlyPaced, isStraight, placesAlong, UNSEEN } from './ways'
 
 export const ticksOf = (frames: number, { num, den }: FrameRate) =>
   Math.round((frames * den * TICKS_PER_SECOND) / num)
@@ -49,7 +52,41 @@ const channelsIn = (keyframes: readonly LottieKeyframe[], codec: Codec, fps: Fra
   })
 }
 
-function numericValue(keyframes: readonly LottieKeyframe[], codec: Codec, fps: FrameRate): AnimatedValue {
+const wayFrom = (keyframe: LottieKeyframe, next: LottieKeyframe, codec: Codec): Way => {
+  const [from, to] = [codec.read(keyframe.s), codec.read(next.s)] as [number[], number[]]
+  const part = (handle: number[] = []) => from.map((_, at) => handle[at] ?? 0)
+  return { from, to, outTangent: part(keyframe.to), inTangent: part(keyframe.ti) }
+}
+
+/** Bent ways are gone along evenly there. Where handles would change the pace here, places on the way take over. */
+function evened(keyframes: readonly LottieKeyframe[], codec: Codec): LottieKeyframe[] {
+  if (!Array.isArray(codec.read(keyframes[0]?.s))) return [...keyframes]
+  return keyframes.flatMap((keyframe, index) => {
+    const next = keyframes[index + 1]
+    if (!next || keyframe.h || !(keyframe.to || keyframe.ti)) return [keyframe]
+    const way = wayFrom(keyframe, next, codec)
+    if (isStraight(way) || isEvenlyPaced(way)) return [keyframe]
+    const placeAt = placesAlong(way)
+    const curve = curveOf(keyframe, 0)
+    const span = next.t - keyframe.t
+    const count = Math.min(MOST_BETWEEN, Math.ceil(span))
+    const places = Array.from({ length: count + 1 }, (_, i) => placeAt(solveEasing(curve, i / count)))
+    const kept = way.from.flatMap((_, part) =>
+      simplifyKeyframeIndices(
+        // Only how far a place lies beside the line counts, not how early.
+        places.map((place, i) => ({ time: i * 1e6, value: place[part]! })),
+        UNSEEN / 2,
+      ),
+    )
+    return [...new Set(kept)]
+      .toSorted((a, b) => a - b)
+      .slice(0, -1)
+      .map((i) => ({ t: keyframe.t + (span * i) / count, s: places[i]! }))
+  })
+}
+
+function numericValue(stored: readonly LottieKeyframe[], codec: Codec, fps: FrameRate): AnimatedValue {
+  const keyframes = evened(stored, codec)
   const result = channelsToGraphicKeys(channelsIn(keyframes, codec, fps), 0, fps)
   return { ...result, keys: bent(result.keys, keyframes) }
 }
@@ -68,16 +105,22 @@ export const readPlace = (
   fps: FrameRate,
 ): AnimatedValue => channelsToGraphicKeys([channelIn(x, fps), channelIn(y, fps)], 0, fps)
 
-/** The handles of a bent way belong to the keys at its ends. */
+/** The handles of a bent way belong to the keys at its ends; on straight ones they would only change the pace. */
 function bent(keys: GraphicKey[], keyframes: readonly LottieKeyframe[]): GraphicKey[] {
-  const isBent = ({ to, ti }: LottieKeyframe) => [...(to ?? []), ...(ti ?? [])].some((part) => part !== 0)
-  if (!keyframes.some(isBent) || keys.length !== keyframes.length) return keys
+  if (keys.length !== keyframes.length || !Array.isArray(keys[0]?.v)) return keys
+  const ways = keys.slice(1).map((next, index): Way => {
+    const [from, to] = [keys[index]!.v, next.v] as [number[], number[]]
+    const { to: out = [], ti = [] } = keyframes[index]!
+    const part = (handle: number[]) => from.map((_, at) => handle[at] ?? 0)
+    return { from, to, outTangent: part(out), inTangent: part(ti) }
+  })
+  if (ways.every(isStraight)) return keys
+  const tangents = ways.map((way) => (isStraight(way) ? evenTangents(way) : way))
+  const none = (keys[0].v as readonly number[]).map(() => 0)
   return keys.map((key, index) => {
-    const zero = (key.v as readonly number[]).map(() => 0)
-    const { to } = keyframes[index]!
-    const { ti } = keyframes[index - 1] ?? {}
-    const part = (handle: number[] | undefined) => zero.map((_, at) => handle?.[at] ?? 0)
-    return { ...key, spatial: { outTangent: part(to), inTangent: part(ti) } }
+    const { outTangent = none } = tangents[index] ?? {}
+    const { inTangent = none } = tangents[index - 1] ?? {}
+    return { ...key, spatial: { outTangent, inTangent } }
   })
 }
 

@@ -2,6 +2,7 @@ import type { MaskMode } from '../evaluate/masks'
 import { makeGraphicLayer } from '../layers/create'
 import { makeMaskGroup } from '../layers/mask'
 import { TIME_REMAP } from '../layers/time'
+import type { TextMeasurer } from '../layout/types'
 import {
   findGroup,
   makeProperty,
@@ -12,12 +13,14 @@ import {
 } from '../model/tree'
 import type { BezierPath, FrameRate, GraphicCompBody, GraphicLayer, GraphicLeaf, Vec2 } from '../model/types'
 import { withContents } from '../shapes/legacy'
+import { textStyleAt } from '../text/style'
 import { number, path } from './codecs'
+import { withEnds } from './ends'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
 import { readValue, ticksOf } from './read'
 import { readShapes, withStored } from './readShapes'
-import { baselineOf, readText } from './text'
+import { middleOf, readText } from './text'
 import type { LottieAsset, LottieFont, LottieLayer, LottieMask } from './types'
 
 export interface Reading {
@@ -26,6 +29,7 @@ export interface Reading {
   /** The compositions made of assets, by the assets' ids. */
   comps: ReadonlyMap<string, { id: string; width: number; height: number }>
   fonts: readonly LottieFont[]
+  measurer: TextMeasurer
   lost: Set<string>
 }
 
@@ -58,20 +62,22 @@ function solidOf({ nm, sw, sh, sc }: LottieLayer, { comp }: Reading): Content {
   }
 }
 
-function textOf({ nm, t }: LottieLayer, { comp, fonts, lost }: Reading): Content {
+function textOf({ nm, t }: LottieLayer, { comp, fonts, measurer, lost }: Reading): Content {
   const versions = t?.d?.k ?? []
-  const text = readText(versions[0]?.s ?? {}, fonts)
+  const stored = versions[0]?.s ?? {}
+  const text = readText(stored, fonts)
   if (t?.a?.length) lost.add('Textanimatoren')
   const layer = makeGraphicLayer('text', { comp, name: nm, source: { text } })
-  const [x, y] = baselineOf({ leading: 'auto', ...text } as Parameters<typeof baselineOf>[0])
-  if (versions.length < 2) return { layer, origin: [-x, -y] }
+  const { ascent } = fonts.find(({ fName }) => fName === stored.f) ?? {}
+  const origin = middleOf(textStyleAt(layer, 0), measurer, stored.ps, ascent)
+  if (versions.length < 2) return { layer, origin }
   const keys = versions.map(({ s = {}, t: frame = 0 }, index) => ({
     id: `${layer.id}_${index}`,
     t: ticksOf(frame, comp.fps),
     v: readText(s, fonts).content!,
   }))
   const content = updatePropertyAt(layer, 'text/content', (leaf) => ({ ...leaf, keys: keys.map(steppedKey) }))
-  return { layer: content, origin: [-x, -y] }
+  return { layer: content, origin }
 }
 
 const EASE = { speed: 0, influence: 16.67 }
@@ -134,7 +140,7 @@ function movedLeaf(leaf: GraphicLeaf, shift: Vec2): GraphicLeaf {
 function maskOf(stored: LottieMask, index: number, fps: FrameRate, origin: Vec2) {
   const modes = Object.entries(MASK_LETTERS) as [MaskMode, string][]
   const mode = modes.find(([, letter]) => letter === stored.mode)?.[0] ?? 'add'
-  const outline = readValue(stored.pt, path, fps)
+  const outline = readValue(withEnds(stored.pt, stored.cl), path, fps)
   const none: BezierPath = { vertices: [], inTangents: [], outTangents: [], closed: true }
   let mask = makeMaskGroup(stored.nm || `Maske ${index + 1}`, outline?.value ?? none, mode)
   if (outline)

@@ -4,7 +4,9 @@ import { makeShapeItem } from '../shapes/item'
 import type { ShapeItemKind } from '../shapes/kinds'
 import type { AnimatedValue } from '../timeline/channels'
 import { type Codec, readStops } from './codecs'
+import { withEnds } from './ends'
 import { COPY_VALUES, ITEM_FORMS, TRANSFORM_VALUES } from './items'
+import { readOutline, showStarts } from './outlines'
 import { readPlace, readValue } from './read'
 import type { LottieShape, LottieValue } from './types'
 
@@ -70,10 +72,17 @@ function paramsOf(shape: LottieShape, kind: ShapeItemKind, lost: Set<string>): R
   return params
 }
 
-function readItem(shape: LottieShape, fps: FrameRate, lost: Set<string>): GraphicGroup[] {
+function readItem(
+  stored: LottieShape,
+  fps: FrameRate,
+  lost: Set<string>,
+  showsStart: boolean,
+): GraphicGroup[] {
+  const shape =
+    'closed' in stored ? { ...stored, ks: withEnds(stored.ks as LottieValue, stored.closed) } : stored
   const name = shape.nm || undefined
   if (shape.ty === 'gr') {
-    const items = readShapes(shape.it ?? [], fps, lost)
+    const items = readShapes(shape.it ?? [], fps, lost, showsStart)
     const transform = shape.it?.find(({ ty }) => ty === 'tr') ?? {}
     return [
       withStored(makeShapeItem('group', { name, items }), 'transform/', transform, TRANSFORM_VALUES, fps),
@@ -96,11 +105,12 @@ function readItem(shape: LottieShape, fps: FrameRate, lost: Set<string>): Graphi
   if (offset)
     item = withStored(item, '', { v: offset.v }, { dashOffset: ['v', COPY_VALUES.rotation[1]] }, fps)
   if (kind === 'repeater') item = withStored(item, 'transform/', (shape.tr ?? {}) as Stored, COPY_VALUES, fps)
-  return [item]
+  return [showsStart ? readOutline(item, kind, shape) : item]
 }
 
 export const readShapes = (
   shapes: readonly LottieShape[],
   fps: FrameRate,
   lost: Set<string>,
-): GraphicGroup[] => shapes.filter(({ hd }) => !hd).flatMap((shape) => readItem(shape, fps, lost))
+  showsStart = showStarts(shapes),
+): GraphicGroup[] => shapes.filter(({ hd }) => !hd).flatMap((shape) => readItem(shape, fps, lost, showsStart))

@@ -1,4 +1,6 @@
 import { isAnimated } from '../keys/value'
+import { cssFontString } from '../layout/font'
+import type { TextMeasurer } from '../layout/types'
 import { findGroup, leavesOf } from '../model/tree'
 import type { FrameRate, GraphicLayer, TextSource, Vec2 } from '../model/types'
 import { TEXT_LINE_HEIGHT } from '../text/fields'
@@ -8,23 +10,40 @@ import { ALIGN_ORDER } from './modes'
 import type { LottieFont, LottieLayer, LottieTextStyle } from './types'
 import { framesOf } from './write'
 
-/** How far a line's middle lies above its baseline, as a share of the size. */
-const MIDDLE = 0.3
-
 const lineHeightOf = ({ size, leading }: Pick<TextStyle, 'size' | 'leading'>) =>
   leading === 'auto' || !(leading > 0) ? size * TEXT_LINE_HEIGHT : leading
 
-/** Texts stand on the baseline of their first line there, and around their middle here. */
-export function baselineOf(style: Pick<TextStyle, 'size' | 'leading' | 'content' | 'box'>): Vec2 {
-  if (style.box) return [0, 0]
-  const lines = style.content.split('\n').length
-  return [0, ((lines - 1) / 2) * lineHeightOf(style) - MIDDLE * style.size]
+type Placed = Pick<TextStyle, 'font' | 'weight' | 'italic' | 'size' | 'leading' | 'content' | 'box'>
+
+/** From the middle of a line down to its baseline, and how high the letters of a font reach above that. */
+function lettersOf(style: Placed, measurer: TextMeasurer): { middle: number; ascent: number } {
+  const { ascent, descent, middle = (ascent - descent) / 2 } = measurer.metrics(cssFontString(style))
+  return { middle, ascent }
+}
+
+/**
+ * Where the middle of a text lies, seen from its place there: the baseline of its first line. Texts in a frame begin at
+ * its corner, from which their first baseline lies as far as the letters of the font reach.
+ */
+export function middleOf(
+  style: Placed,
+  measurer: TextMeasurer,
+  corner?: readonly number[],
+  ascent?: number,
+): Vec2 {
+  const { middle } = lettersOf(style, measurer)
+  const { box, size, content } = style
+  const lineHeight = lineHeightOf(style)
+  if (!box) return [0, ((content.split('\n').length - 1) / 2) * lineHeight - middle]
+  const [x = -box.w / 2, y = -box.h / 2] = corner ?? []
+  const below = ascent === undefined ? 0 : (ascent * size) / 100 - lineHeight / 2 - middle
+  return [x + box.w / 2, y + box.h / 2 + below]
 }
 
 const fontName = ({ font, weight, italic }: TextStyle) =>
   `${font.split(',')[0]!.replaceAll(/["']/g, '').trim()}-${weight}${italic ? 'Italic' : ''}`
 
-function writeStyle(style: TextStyle): LottieTextStyle {
+function writeStyle(style: TextStyle, measurer: TextMeasurer): LottieTextStyle {
   const { size, box, strokeWidth } = style
   return {
     t: style.content.replaceAll('\n', '\r'),
@@ -37,15 +56,26 @@ function writeStyle(style: TextStyle): LottieTextStyle {
     ls: style.baselineShift,
     ca: { normal: 0, allCaps: 1, smallCaps: 2 }[style.caps],
     ...(strokeWidth > 0 && { sc: channelsOf(style.strokeColor), sw: strokeWidth, of: style.strokeOverFill }),
-    ...(box && { sz: [box.w, box.h], ps: [-box.w / 2, -box.h / 2] }),
+    ...(box && { sz: [box.w, box.h], ps: [...cornerOf(style, measurer)] }),
   }
 }
+
+/** The corner of a frame that has the first line where it is here. */
+function cornerOf(style: TextStyle, measurer: TextMeasurer): Vec2 {
+  const [x, y] = middleOf(style, measurer, undefined, ascentOf(style, measurer))
+  return [-style.box!.w / 2 - x, -style.box!.h / 2 - y]
+}
+
+/** As fonts are described there: in hundredths of their size. */
+const ascentOf = (style: TextStyle, measurer: TextMeasurer) =>
+  (lettersOf(style, measurer).ascent / style.size) * 100
 
 /** The text of a layer, with a new version of it wherever something in it changes. */
 export function writeText(
   layer: GraphicLayer,
   fps: FrameRate,
   fonts: Map<string, LottieFont>,
+  measurer: TextMeasurer,
 ): LottieLayer['t'] {
   const group = findGroup(layer.root, 'text')
   const keyed = group ? leavesOf(group).filter(isAnimated) : []
@@ -57,10 +87,17 @@ export function writeText(
       const { font, weight, italic } = style
       const fName = fontName(style)
       const fFamily = font.split(',')[0]!.trim()
-      fonts.set(fName, { fName, fFamily, fWeight: String(weight), fStyle: italic ? 'Italic' : 'Regular' })
-      return { s: writeStyle(style), t: keyed.length > 0 ? framesOf(t, fps) : 0 }
+      fonts.set(fName, {
+        fName,
+        fFamily,
+        fWeight: String(weight),
+        fStyle: italic ? 'Italic' : 'Regular',
+        ascent: ascentOf(style, measurer),
+      })
+      return { s: writeStyle(style, measurer), t: keyed.length > 0 ? framesOf(t, fps) : 0 }
     })
-  return { d: { k }, a: [] }
+  // Players stop at a text that says nothing of how its letters are grouped and what path they follow.
+  return { d: { k }, a: [], p: {}, m: { g: 1, a: { a: 0, k: [0, 0] } } }
 }
 
 const WEIGHTS: readonly [RegExp, number][] = [

@@ -46,6 +46,8 @@ export interface LottieMask {
   nm?: string
   mode?: string
   inv?: boolean
+  /** Whether it is closed, in the oldest files. */
+  cl?: boolean
   pt?: LottieValue
   o?: LottieValue
   x?: LottieValue
@@ -95,7 +97,7 @@ export interface LottieLayer {
   sh?: number
   sc?: string
   shapes?: LottieShape[]
-  t?: { d?: { k?: { s?: LottieTextStyle; t?: number }[] }; a?: unknown[] }
+  t?: { d?: { k?: { s?: LottieTextStyle; t?: number }[] }; a?: unknown[]; p?: object; m?: object }
   ef?: unknown[]
   sy?: unknown[]
   ddd?: number
@@ -118,6 +120,8 @@ export interface LottieFont {
   fFamily?: string
   fStyle?: string
   fWeight?: string
+  /** In hundredths of the size. */
+  ascent?: number
 }
 
 export interface LottieAnimation {

@@ -4,6 +4,7 @@ import { groupReader } from '../evaluate/transform'
 import { isPathValue } from '../keys/morph'
 import { isChanging } from '../keys/value'
 import { findTimeRemap } from '../layers/time'
+import type { TextMeasurer } from '../layout/types'
 import { findComp } from '../model/document'
 import { childGroups, findGroup, findLeafProperty, leavesOf } from '../model/tree'
 import type {
@@ -21,7 +22,7 @@ import { hasIndents, textStyleAt } from '../text/style'
 import { number, path } from './codecs'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
-import { baselineOf, writeText } from './text'
+import { middleOf, writeText } from './text'
 import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './types'
 import { framesOf, writeValue } from './write'
 import { writeShapes } from './writeShapes'
@@ -32,6 +33,7 @@ interface Writing {
   /** Of the whole animation, also where a composition in it has its own. */
   fps: FrameRate
   fonts: Map<string, LottieFont>
+  measurer: TextMeasurer
   /** What the format can't hold, in words for the user. */
   lost: Set<string>
 }
@@ -41,7 +43,7 @@ function solidSize(layer: GraphicLayer, comp: GraphicCompBody): Vec2 {
 }
 
 /** Where the middle of a layer lies in its own space there: areas and compositions begin at their corner. */
-function originOf(layer: GraphicLayer | undefined, { doc, comp }: Writing): Vec2 {
+function originOf(layer: GraphicLayer | undefined, { doc, comp, measurer }: Writing): Vec2 {
   switch (layer?.kind) {
     case 'solid': {
       const [w, h] = solidSize(layer, comp)
@@ -52,8 +54,8 @@ function originOf(layer: GraphicLayer | undefined, { doc, comp }: Writing): Vec2
       return [(inner?.width ?? 0) / 2, (inner?.height ?? 0) / 2]
     }
     case 'text': {
-      const [x, y] = baselineOf(textStyleAt(layer, layer.inPoint))
-      return [-x, -y]
+      const style = textStyleAt(layer, layer.inPoint)
+      return style.box ? [0, 0] : middleOf(style, measurer)
     }
   }
   return [0, 0]
@@ -117,7 +119,7 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
     case 'text':
       if (textAnimatorGroups(layer).length > 0) lost.add('Textanimatoren')
       if (hasIndents(textStyleAt(layer, layer.inPoint))) lost.add('Einzüge und Absatzabstände')
-      return { ty: 5, t: writeText(layer, writing.fps, fonts) }
+      return { ty: 5, t: writeText(layer, writing.fps, fonts, writing.measurer) }
     case 'solid': {
       if (layer.source?.image) {
         lost.add('Bilder')

@@ -3,8 +3,9 @@ import type { FrameRate, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
 import { isActiveItem, itemChildren, itemKind, itemName } from '../shapes/item'
 import type { ShapeItemKind } from '../shapes/kinds'
-import { writeStops } from './codecs'
+import { path, writeStops } from './codecs'
 import { COPY_VALUES, ITEM_FORMS, TRANSFORM_VALUES } from './items'
+import { showsStarts, writtenOutline } from './outlines'
 import type { LottieShape } from './types'
 import { still, writeValue } from './write'
 
@@ -36,9 +37,11 @@ function dashesOf(item: GraphicGroup, fps: FrameRate) {
     // An odd list goes on with strokes and gaps exchanged.
     ...(dashes.length % 2 ? [...dashes, ...dashes] : dashes).map((length, at) => ({
       n: at % 2 ? 'g' : 'd',
+      // Players list them by their names.
+      nm: `${at % 2 ? 'gap' : 'dash'}${at >> 1 || ''}`,
       v: still(length),
     })),
-    { n: 'o', v: writeValue(offset, ITEM_FORMS.pucker!.values.amount![1], fps) },
+    { n: 'o', nm: 'offset', v: writeValue(offset, ITEM_FORMS.pucker!.values.amount![1], fps) },
   ]
 }
 
@@ -49,18 +52,27 @@ function shownKind(item: GraphicGroup): ShapeItemKind | null {
   return type === 'star' || type === 'polygon' ? type : kind
 }
 
-function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>): LottieShape[] {
+function writeItem(
+  item: GraphicGroup,
+  fps: FrameRate,
+  lost: Set<string>,
+  showsStart: boolean,
+): LottieShape[] {
   const kind = shownKind(item)
   const nm = itemName(item)
   if (kind === 'group') {
     const transform = writeValues(findGroup(item, 'transform'), TRANSFORM_VALUES, fps)
-    return [{ ty: 'gr', nm, it: [...writeShapes(item, false, fps, lost), { ty: 'tr', ...transform }] }]
+    return [
+      { ty: 'gr', nm, it: [...writeShapes(item, false, fps, lost, showsStart), { ty: 'tr', ...transform }] },
+    ]
   }
   const form = kind && ITEM_FORMS[kind]
   if (!form) {
     lost.add('mit „Pfade bewegen“ bewegte Formen')
     return []
   }
+  const outline = showsStart && writtenOutline(item, kind)
+  if (outline) return [{ ty: 'sh', nm, ks: still(path.write(outline)) }]
   const shape: LottieShape = {
     ty: form.ty,
     nm,
@@ -94,7 +106,8 @@ export const writeShapes = (
   top: boolean,
   fps: FrameRate,
   lost: Set<string>,
+  showsStart = showsStarts(container),
 ): LottieShape[] =>
   itemChildren(container, top)
     .filter(isActiveItem)
-    .flatMap((item) => writeItem(item, fps, lost))
+    .flatMap((item) => writeItem(item, fps, lost, showsStart))

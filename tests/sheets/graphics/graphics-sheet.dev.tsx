@@ -5,6 +5,7 @@ import { compareBlur } from './blur'
 import { compareCompositors, compareSharpness } from './compare'
 import { compareFarLetters } from './farLetters'
 import { compareParts } from './parts'
+import { playForeign, playWritten } from './player'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
@@ -15,6 +16,8 @@ Object.assign(globalThis, {
   compareParts,
   compareSharpness,
   compareWithLottie,
+  playForeign,
+  playWritten,
 })
 
 /** What graphics can look like, side by side. */

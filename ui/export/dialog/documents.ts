@@ -22,7 +22,7 @@ function lengthOf(state: FilmOrder['state']) {
   return endSec - startSec || undefined
 }
 
-const drawingOf = ({ state, settings, canvas, baseName }: FilmOrder) => ({
+const drawingOf = async ({ state, settings, canvas, baseName }: FilmOrder) => ({
   name: state.projectName || baseName,
   tracks: shownTracks(state),
   compositions: state.compositions,
@@ -30,6 +30,7 @@ const drawingOf = ({ state, settings, canvas, baseName }: FilmOrder) => ({
   resolution: canvas,
   fps: settings.fps,
   duration: lengthOf(state),
+  measurer: (await import('@/ui/render/graphics')).pageTextMeasurer(),
 })
 
 const projectOf = ({ state, settings, size }: FilmOrder) => ({
@@ -66,14 +67,14 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   },
   async lottie(order) {
     const { exportCompositionToLottie } = await import('@/common/graphics/lottie')
-    const { json, warnings } = exportCompositionToLottie(drawingOf(order))
+    const { json, warnings } = exportCompositionToLottie(await drawingOf(order))
     return { content: JSON.stringify(json, null, 2), warnings }
   },
   async mogrt(order) {
     const { exportLottieBasedMogrt } = await import('@/ui/graphics/export')
     const { essentialGraphics } = order.state
     return exportLottieBasedMogrt({
-      ...drawingOf(order),
+      ...(await drawingOf(order)),
       projectName: order.state.projectName,
       essentialGraphics,
     })

@@ -19,8 +19,8 @@ const THUMBNAIL = { width: 320, height: 180 }
 
 const json = (value: unknown) => strToU8(JSON.stringify(value, null, 2))
 
-async function thumbnailOf(animation: Parameters<typeof lottieToDocument>[0]): Promise<Uint8Array | null> {
-  const { doc } = lottieToDocument(animation)
+async function thumbnailOf(...animation: Parameters<typeof lottieToDocument>): Promise<Uint8Array | null> {
+  const { doc } = lottieToDocument(...animation)
   const { workArea } = doc.items[0]!.comp
   const canvas = await drawGraphicPicture(doc, (workArea[0] + workArea[1]) / 2, THUMBNAIL)
   const blob = await (canvas as OffscreenCanvas | null)?.convertToBlob({ type: 'image/jpeg', quality: 0.7 })
@@ -29,7 +29,7 @@ async function thumbnailOf(animation: Parameters<typeof lottieToDocument>[0]): P
 
 /** A template for other projects and programs: the animation, what may be changed in it, and a picture of it. */
 export async function exportLottieBasedMogrt(order: MogrtOrder): Promise<WrittenMogrt> {
-  const { projectName, essentialGraphics = [], compositions, activeCompositionId } = order
+  const { projectName, essentialGraphics = [], compositions, activeCompositionId, measurer } = order
   const name = projectName || 'Untitled Template'
   const active = compositions?.find(({ id }) => id === activeCompositionId)
   const tracks = active?.tracks ?? order.tracks ?? []
@@ -45,6 +45,7 @@ export async function exportLottieBasedMogrt(order: MogrtOrder): Promise<Written
     resolution,
     fps,
     duration,
+    measurer,
   })
   const properties = essentialGraphics.map((property) => ({
     ...property,
@@ -56,7 +57,7 @@ export async function exportLottieBasedMogrt(order: MogrtOrder): Promise<Written
     'animation.json': json(animation),
     'essential_properties.json': json(properties),
   }
-  const thumbnail = await thumbnailOf(animation).catch((error) => {
+  const thumbnail = await thumbnailOf(animation, measurer).catch((error) => {
     console.warn('[MOGRT] No thumbnail:', error)
     return null
   })

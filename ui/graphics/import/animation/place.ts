@@ -1,6 +1,7 @@
 import { resizedClip } from '@/common/editing'
 import { isLottie, type LottieAnimation, lottieToClips } from '@/common/graphics/lottie'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { pageTextMeasurer } from '@/ui/render/graphics'
 import { globalToast } from '@/ui/shell/toast'
 import { type Mogrt, parseMogrt } from './mogrt'
 
@@ -9,7 +10,7 @@ type Template = Pick<Mogrt, 'manifest' | 'animation' | 'properties'>
 function place({ manifest, animation, properties }: Template, editor: EditorContextValue, label: string) {
   const { tracks, canvasSettings } = editor.getState()
   const startTime = editor.playhead.getEditTime()
-  const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime)
+  const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime, pageTextMeasurer())
   if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
   const { width = canvas.width, height = canvas.height } = canvasSettings
   const factor = Math.min(width / canvas.width, height / canvas.height)

@@ -1,0 +1,60 @@
+import { shapePrimitivePath } from '../evaluate/primitives'
+import { isAnimated } from '../keys/value'
+import { findLeafProperty, leavesOf } from '../model/tree'
+import type { BezierPath, GraphicGroup } from '../model/types'
+import { dashesFromJson } from '../path/lists'
+import { itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
+import type { ShapeItemKind } from '../shapes/kinds'
+import type { LottieShape } from './types'
+
+/** Whether it is seen where the outlines in a group begin: dashes and trims count from there. */
+export const showsStarts = (container: GraphicGroup): boolean =>
+  leavesOf(container).some(
+    ({ matchName, value }) =>
+      (matchName === KIND_LEAF && value === 'trim') ||
+      (matchName === 'dashes' && dashesFromJson(value).length > 0),
+  )
+
+/** The same for shapes as they are stored. */
+export const showStarts = (shapes: readonly LottieShape[]): boolean =>
+  shapes.some(({ ty, d, it }) => ty === 'tm' || Array.isArray(d) || showStarts(it ?? []))
+
+const isStill = (item: GraphicGroup) => !leavesOf(item).some(isAnimated)
+
+/** Rectangles begin at another corner there; as a free path they keep theirs. */
+export const writtenOutline = (item: GraphicGroup, kind: ShapeItemKind): BezierPath | null =>
+  kind === 'rect' && isStill(item) ? shapePrimitivePath(item, kind, 0) : null
+
+const startingAt = (path: BezierPath, first: number): BezierPath => {
+  const turned = <Entry>(list: readonly Entry[]) => [...list.slice(first), ...list.slice(0, first)]
+  return {
+    ...path,
+    vertices: turned(path.vertices),
+    inTangents: turned(path.inTangents),
+    outTangents: turned(path.outTangents),
+  }
+}
+
+const reversed = (path: BezierPath): BezierPath => {
+  const back = <Entry>([first, ...rest]: readonly Entry[]) => [first!, ...rest.toReversed()]
+  return {
+    ...path,
+    vertices: back(path.vertices),
+    inTangents: back(path.outTangents),
+    outTangents: back(path.inTangents),
+  }
+}
+
+const BACKWARDS = 3
+const PRIMITIVES = new Set<ShapeItemKind>(['rect', 'ellipse', 'star', 'polygon'])
+
+/** A shape that begins or runs otherwise than the same one here, as a free path that does so too. */
+export function readOutline(item: GraphicGroup, kind: ShapeItemKind, { d }: LottieShape): GraphicGroup {
+  const runsBack = d === BACKWARDS
+  if (!PRIMITIVES.has(kind) || !isStill(item) || (kind !== 'rect' && !runsBack)) return item
+  const own = shapePrimitivePath(item, kind, 0)
+  const isRound = Number(findLeafProperty(item, 'roundness')?.value) > 0
+  const started = kind === 'rect' ? startingAt(own, isRound ? 2 : 1) : own
+  const path = runsBack ? reversed(started) : started
+  return makeShapeItem('path', { name: itemName(item), params: { path } })
+}

@@ -1,0 +1,95 @@
+import { updatePropertyAt } from '@/common/graphics'
+import { updateLayer } from '@/common/graphics/commands'
+import { Desk, SECOND } from '@/common/graphics/testing'
+
+const desk = () =>
+  new Desk().run('comp.settings', {
+    width: 480,
+    height: 270,
+    background: 'transparent',
+    duration: 4 * SECOND,
+  })
+
+/** Lets a layer move along a way with these handles. */
+function move(work: Desk, layerId: string, places: number[][], tangents: number[][]) {
+  const path = 'transform/position'
+  work.run('prop.toggleAnimated', { layerId, path, t: 0 })
+  for (const [i, value] of places.entries()) work.run('prop.set', { layerId, path, value, t: i * 2 * SECOND })
+  const [outTangent, inTangent] = tangents as [number[], number[]]
+  work.doc = updateLayer(work.doc, work.compId, layerId, (layer) =>
+    updatePropertyAt(layer, path, (leaf) => ({
+      ...leaf,
+      keys: leaf.keys.map((key) => ({ ...key, spatial: { outTangent, inTangent } })),
+    })),
+  )
+  return work
+}
+
+/** What people hand out to be played elsewhere. */
+export const playedScenes: Readonly<Record<string, () => Desk>> = {
+  Bauchbinde() {
+    const work = desk()
+      .run('layer.new.shape', {
+        layerId: 'bar',
+        shape: { type: 'rect', roundness: 8 },
+        size: [300, 90],
+        position: [200, 200],
+        fill: { color: '#2563eb' },
+        stroke: { color: '#ffffff', width: 4, opacity: 100 },
+      })
+      .run('prop.set', {
+        layerId: 'bar',
+        path: 'contents/sh_bar_g/items/sh_bar_k/dashes',
+        value: JSON.stringify([14, 8, 4]),
+      })
+    for (const [content, y] of [
+      ['Käthe Groß', 185],
+      ['Sprecherin', 220],
+    ] as const)
+      work.run('layer.new.text', {
+        text: { content, size: 28, color: '#ffffff', align: 'center' },
+        position: [200, y],
+      })
+    return move(
+      work,
+      'bar',
+      [
+        [60, 200],
+        [340, 200],
+      ],
+      [
+        [46, 0],
+        [-120, 0],
+      ],
+    )
+  },
+  Zeilen() {
+    const text = { content: 'Eins\nzwei Worte\nund drei', size: 40, color: '#facc15' }
+    return desk().run('layer.new.text', { text, position: [120, 130] })
+  },
+  Absatz() {
+    const box = { w: 200, h: 140 }
+    const text = { content: 'Ein Absatz im Rahmen, der umbricht.', size: 24, color: '#ffffff', box }
+    return desk().run('layer.new.text', { text, position: [220, 130] })
+  },
+  Bogen() {
+    const work = desk().run('layer.new.shape', {
+      layerId: 'ball',
+      shape: { type: 'ellipse' },
+      size: [40, 40],
+      fill: { color: '#34d399' },
+    })
+    return move(
+      work,
+      'ball',
+      [
+        [60, 220],
+        [400, 200],
+      ],
+      [
+        [0, -260],
+        [-30, 0],
+      ],
+    )
+  },
+}
