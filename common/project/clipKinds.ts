@@ -73,14 +73,6 @@ export const CLIP_KINDS = {
     traits: ['endless', 'follower', 'layer'],
     tabs: ['text'],
   },
-  sticker: {
-    name: 'Sticker',
-    icon: 'sticker',
-    track: 'sticker',
-    picture: 'file',
-    traits: ['endless', 'graded', 'follower'],
-    tabs: ['video', 'animation'],
-  },
   shape: {
     name: 'Form',
     heading: 'Shape',
@@ -89,6 +81,14 @@ export const CLIP_KINDS = {
     picture: 'drawn',
     traits: ['endless', 'cropped', 'graded', 'follower', 'layer'],
     tabs: ['shape'],
+  },
+  sticker: {
+    name: 'Sticker',
+    icon: 'sticker',
+    track: 'sticker',
+    picture: 'file',
+    traits: ['endless', 'graded', 'follower'],
+    tabs: ['video', 'animation'],
   },
   solid: {
     name: 'Farbfläche',

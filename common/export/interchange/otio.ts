@@ -1,4 +1,4 @@
-import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { clipIs, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
 import { exactFrameRate, frameNumber } from '@/common/time'
 import { placedClips } from './placed'
@@ -12,8 +12,6 @@ import {
   sourceNameOf,
   sourceOf,
 } from './source'
-
-const GENERATED = new Set(['text', 'shape', 'solid'])
 
 type OtioRecord = Record<string, unknown>
 
@@ -33,7 +31,7 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
       available_range: duration ? range(0, frameNumber(duration, rate), rate) : null,
     }
   }
-  if (!GENERATED.has(clip.type)) return { OTIO_SCHEMA: 'MissingReference.1' }
+  if (!clipIs(clip, 'layer')) return { OTIO_SCHEMA: 'MissingReference.1' }
   return {
     OTIO_SCHEMA: 'GeneratorReference.1',
     generator_kind: clip.type,

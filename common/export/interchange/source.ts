@@ -1,6 +1,7 @@
 import { filePathOf } from '@/common/media/address'
 import {
   type Composition,
+  isDrawn,
   isMainTrack,
   type MediaItem,
   type TimelineClip,
@@ -90,11 +91,9 @@ export const clipName = (clip: TimelineClip): string =>
 
 export const byStart = (clips: readonly TimelineClip[]) => clips.toSorted((a, b) => a.start - b.start)
 
-const PICTURES = new Set(['video', 'text', 'sticker', 'shape', 'overlay', 'caption'])
-
 /** The tracks with pictures: the one that carries the film first, then what lies over it, from below. */
 export function pictureTracks(tracks: readonly TimelineTrack[]): TimelineTrack[] {
-  const pictures = tracks.filter(({ type, hidden }) => PICTURES.has(type) && !hidden).toReversed()
+  const pictures = tracks.filter((track) => isDrawn(track) && !track.hidden).toReversed()
   const films = pictures.filter(({ type, clips }) => type === 'video' && clips.length > 0)
   const main = films.find(isMainTrack) ?? films[0]
   return main ? [main, ...pictures.filter((track) => track !== main)] : pictures

@@ -1,22 +1,11 @@
-import { isRemapped, type TimelineClip } from '@/common/project'
+import { clipKind, isRemapped, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { type EditedProject, sourceFileOf, textClips, videoClips } from './write'
-
-const KINDS: Readonly<Record<string, string>> = {
-  video: 'Video',
-  audio: 'Ton',
-  image: 'Bild',
-  text: 'Titel',
-  graphic: 'Grafik',
-  shape: 'Form',
-  sticker: 'Sticker',
-  solid: 'Farbfläche',
-}
 
 function nameOf(clip: TimelineClip, { media }: EditedProject): string {
   const { title, name } = clip
   const medium = media.find(({ id }) => id === clip.mediaId)
-  return `${KINDS[clip.type] ?? 'Clip'} „${medium?.title || medium?.name || title || name || textOf(clip) || 'ohne Namen'}“`
+  return `${clipKind(clip)?.name ?? 'Clip'} „${medium?.title || medium?.name || title || name || textOf(clip) || 'ohne Namen'}“`
 }
 
 const changesSpeed = (clip: TimelineClip) =>

@@ -105,6 +105,6 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
     { id: 'song', name: 'Lied.mp3', type: 'audio' as const },
   ]
   expect(leftOutOf(open())).toEqual([])
-  expect(leftOutOf({ ...project, media })).toEqual(['Video „Hund.mp4“', 'Ton „Lied.mp3“'])
+  expect(leftOutOf({ ...project, media })).toEqual(['Video „Hund.mp4“', 'Audio „Lied.mp3“'])
   expect(serializeRecipe(project).segments!.map(({ id }) => id)).toEqual(['g1', 'g2'])
 })

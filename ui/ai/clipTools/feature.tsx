@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { ClipType } from '@/common/project'
+import { type ClipType, clipTypesThatAre } from '@/common/project'
 import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
 import { MediaToolSection } from './MediaTool'
 import { RunningJobs } from './RunningJobs'
@@ -17,7 +17,7 @@ import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
 
 const VIDEO: readonly ClipType[] = ['video']
-const SOUND: readonly ClipType[] = ['video', 'audio']
+const SOUND: readonly ClipType[] = clipTypesThatAre('medium', 'heard')
 
 const picture = (id: string, Section: ComponentType, clipTypes = VIDEO): InspectorSection => ({
   id,

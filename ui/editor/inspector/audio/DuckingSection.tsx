@@ -1,3 +1,4 @@
+import { clipTypesThatAre } from '@/common/project'
 import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -10,7 +11,7 @@ const DUCKING_ROLES = [
 ]
 const DEFAULTS = { isSpeech: false, isDuckable: false, duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
 
-const SOUNDS = ['audio', 'video'] as const
+const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 /** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {

@@ -1,15 +1,9 @@
-import type { ClipType } from '@/common/project'
+import { clipKind } from '@/common/project'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
-
-const LOOKS: Partial<Record<ClipType, [icon: string, colour: string]>> = {
-  video: ['movie', 'var(--color-clip-video)'],
-  image: ['image', 'var(--color-clip-image)'],
-  text: ['title', 'var(--color-clip-text)'],
-}
 
 /** Stands for a clip without a picture, such as one whose file is missing. Never part of a film. */
 export function FallbackCard({ clip, style }: LayerProps) {
@@ -20,8 +14,8 @@ export function FallbackCard({ clip, style }: LayerProps) {
     throw new UndrawnClipError(clip.id, `Kein Bild für ${clip.title ?? clip.id}`)
   })
   if (exportMode) return null
-  const [icon, kindColour] = LOOKS[clip.type] ?? ['draft', 'var(--color-muted)']
-  const colour = clip.mediaItem?.color ?? kindColour
+  const icon = clipKind(clip)?.icon ?? 'draft'
+  const colour = clip.mediaItem?.color ?? `var(--color-clip-${clip.type}, var(--color-muted))`
   const effects = (clip.effects ?? []).map(({ name, type }) => name ?? type)
   return (
     <div

@@ -1,4 +1,10 @@
-import type { ClipType, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  CLIP_KINDS,
+  type ClipType,
+  clipTypesWhere,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
 interface TimelineSearchResult {
   clipId: string
@@ -11,14 +17,9 @@ interface TimelineSearchResult {
 
 export type SearchType = 'all' | ClipType
 
-export const SEARCH_TYPES: { value: SearchType; label: string }[] = [
+export const SEARCH_TYPES: readonly { value: SearchType; label: string }[] = [
   { value: 'all', label: 'Alle' },
-  { value: 'video', label: 'Video' },
-  { value: 'audio', label: 'Audio' },
-  { value: 'image', label: 'Bild' },
-  { value: 'text', label: 'Text' },
-  { value: 'shape', label: 'Form' },
-  { value: 'sticker', label: 'Sticker' },
+  ...clipTypesWhere(() => true).map((value) => ({ value, label: CLIP_KINDS[value].name })),
 ]
 
 const nameOf = (clip: TimelineClip) => clip.title || clip.name || clip.id

@@ -1,22 +1,32 @@
-import type { AudioTrackType, TimelineTrack } from '@/common/project'
+import { type AudioTrackType, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 
 interface KindLook {
-  icon: string
   /** A colour role of the style sheet. */
   color: string
   /** Label colour of a track that has none of its own, as a colour field takes it. */
   label: string
 }
 
-const VIDEO: KindLook = { icon: 'video', color: 'var(--color-clip-video)', label: '#3b82f6' }
+const PICTURES: KindLook = { color: 'var(--color-clip-video)', label: '#3b82f6' }
+const WORDS: KindLook = { color: 'var(--color-clip-text)', label: '#eab308' }
+const SOUNDS: KindLook = { color: 'var(--color-clip-audio)', label: '#22c55e' }
+const LOOKS: KindLook = { color: 'var(--color-clip-graphic)', label: '#14b8a6' }
 
-const LOOKS: Partial<Record<TimelineTrack['type'], KindLook>> = {
-  audio: { icon: 'audio', color: 'var(--color-clip-audio)', label: '#22c55e' },
-  text: { icon: 'text', color: 'var(--color-clip-text)', label: '#eab308' },
-  sticker: { icon: 'sticker', color: 'var(--color-clip-sticker)', label: '#ec4899' },
-}
+const COLOURS = {
+  video: PICTURES,
+  sticker: { color: 'var(--color-clip-sticker)', label: '#ec4899' },
+  text: WORDS,
+  caption: WORDS,
+  overlay: LOOKS,
+  effect: LOOKS,
+  audio: SOUNDS,
+  submix: SOUNDS,
+} satisfies Record<TrackType, KindLook>
 
-export const trackLook = (track: Pick<TimelineTrack, 'type'>) => LOOKS[track.type] ?? VIDEO
+export const trackLook = (track: Pick<TimelineTrack, 'type'>) => ({
+  icon: trackKind(track).icon,
+  ...(COLOURS[track.type] ?? PICTURES),
+})
 
 export const AUDIO_LAYOUTS: { value: AudioTrackType; label: string; glyph: string }[] = [
   { value: 'mono', label: 'Mono', glyph: '𝟏' },
