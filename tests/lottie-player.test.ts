@@ -176,15 +176,13 @@ const FOREIGN: Record<string, object> = {
         },
         { ty: 'tm', nm: 'Teil', s: still(10), e: still(80), o: still(0), m: 1 },
         {
-          ...{
-            ty: 'st',
-            nm: 'Linie',
-            c: still([0.2, 0.9, 0.6, 1]),
-            o: still(100),
-            w: still(10),
-            lc: 2,
-            lj: 2,
-          },
+          ty: 'st',
+          nm: 'Linie',
+          c: still([0.2, 0.9, 0.6, 1]),
+          o: still(100),
+          w: still(10),
+          lc: 2,
+          lj: 2,
           d: [
             { n: 'd', nm: 'dash', v: still(20) },
             { n: 'g', nm: 'gap', v: still(14) },
