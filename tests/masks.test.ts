@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media/address'
 import type { BezierMask, Composition, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, testFolder } from './helpers'
@@ -43,7 +44,6 @@ async function show(
     canvasHeight: SIDE,
     tracks: [...further, track('upper', upper), track('lower')],
     compositions,
-    ...settings,
     media: ['upper', 'lower'].map((id) => ({
       id,
       name: id,
@@ -51,6 +51,7 @@ async function show(
       url: ramp(id === 'upper'),
       ...size,
     })),
+    ...settings,
   }
   await app.page.evaluate(
     async (state, isExport) => {
@@ -147,6 +148,33 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip>]>([
       const light = x / 255
       expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.08)
     }
+})
+
+test('a film that cuts out two clips shows each of them its picture of now', async () => {
+  const file = join(folder, 'brighter.mp4')
+  const light = `color=black:s=${SIDE}x${SIDE}:r=30:d=2,geq=lum='min(235,16+T*150)':cb=128:cr=128`
+  ffmpeg('-f', 'lavfi', '-i', light, '-pix_fmt', 'yuv420p', file)
+  const film = { id: 'film', name: 'film', type: 'video', url: toLocalMediaUrl(file), duration: 2, fps: 30 }
+  const white = { type: 'solid' as const, start: 0, duration: 2, trackMatteSource: 'matte' }
+  const half = (id: string, posX: number): TimelineTrack => ({
+    id,
+    name: id,
+    type: 'video',
+    clips: [{ ...white, id, trackMatteType: 'luma', props: { solidColor: '#ffffff', posX: posX * SIDE } }],
+  })
+  const matte: TimelineClip = { id: 'matte', type: 'video', mediaId: 'film', start: 0, duration: 2 }
+  const tracks = [
+    { id: 'm', name: 'm', type: 'video' as const, clips: [matte] },
+    half('left', -0.5),
+    half('right', 0.5),
+  ]
+  const at = await show({}, false, [], [], {
+    tracks,
+    media: [{ ...film, width: SIDE, height: SIDE }],
+    backgroundColor: '#000000',
+  } as Partial<EditorState>)
+  expect(at(60, 128)).toBeGreaterThan(0.4)
+  expect(Math.abs(at(60, 128) - at(190, 128))).toBeLessThan(0.02)
 })
 
 test('a film is not loaded again when a title begins to cut it out', async () => {

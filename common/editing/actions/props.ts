@@ -10,7 +10,7 @@ import {
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { playedPiece, sourceRangeOf } from '@/common/speed'
 import { withText } from '@/common/text'
 import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
@@ -201,8 +201,9 @@ const setParent = (state: EditorState, clipId: string, parentClipId: string | nu
 function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
   const { isReversed, reversedMediaPath, reversedSourceIn: from, reversedSourceOut: to } = clip
   if (!isReversed || !reversedMediaPath || from === undefined || to === undefined) return {}
-  const range = sourceRangeOf(clip)
-  return sourceRange(from + to - range.out, from + to - range.in)
+  const [range, piece] = [sourceRangeOf(clip), playedPiece(clip)]
+  const by = from + to - piece.out - piece.in
+  return sourceRange(range.in + by, range.out + by)
 }
 
 export const propsActions = {

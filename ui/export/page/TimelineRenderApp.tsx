@@ -115,6 +115,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         >
           <PreviewPanel
             exportMode
+            drawsApart={Boolean(payload.renderPass)}
             playing={false}
             currentTime={time}
             tracks={payload.tracks}

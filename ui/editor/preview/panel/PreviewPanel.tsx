@@ -193,6 +193,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     playing,
     motion,
     exportMode,
+    drawsApart: props.drawsApart,
     width,
     height,
     seen: scale * devicePixelRatio,

@@ -4,6 +4,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
 import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
+import { matteIdsOf } from './cutters'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope, useRegistered } from './previewScope'
 
 type MatteType = NonNullable<TimelineClip['trackMatteType']>
@@ -27,8 +28,23 @@ const Full = (props: ComponentProps<'div'>) => (
   <div {...props} className="absolute inset-0 flex items-center justify-center" />
 )
 
+/** Whether a matte's clips are drawn elsewhere already: what cuts out several clips is played for the first of them. */
+const isPlayedFor = (name: string, { clips }: Matte, scene: Scene) =>
+  clips.every(({ id }) => {
+    const first = scene.clips.find((clip) => matteIdsOf(clip).includes(id))
+    return !first || first.layerKey === name
+  })
+
+interface CuttersProps {
+  name: string
+  matte: Matte
+  scene: Scene
+}
+
 /** The clips of a matte, in a place of their own. */
-function Cutters({ matte: { clips, isSeen }, scene }: { matte: Matte; scene: Scene }) {
+function Cutters({ name, matte, scene }: CuttersProps) {
+  const { clips } = matte
+  const isSeen = matte.isSeen || !isPlayedFor(name, matte, scene)
   const scope = usePreviewScope()
   const copies: PreviewScope = { ...scope, isCopy: true }
   const isCopy = isSeen || scope.isCopy
@@ -112,7 +128,7 @@ export function CutOut({ name, mattes, scene, children }: CutOutProps) {
             className={cx('absolute inset-y-0 overflow-hidden', matte.type.startsWith('luma') && 'bg-black')}
             style={place(i + 1)}
           >
-            <Cutters matte={matte} scene={scene} />
+            <Cutters name={name} matte={matte} scene={scene} />
           </div>
         ))}
       </div>

@@ -33,4 +33,6 @@ export interface PreviewPanelProps {
   registerExportApi?: (api: PreviewExportApi) => void
   /** Draws for a film: originals, exact frames, and no marks of the editor. */
   exportMode?: boolean
+  /** Has every clip drawn by itself, also in space, for whoever paints them anew. */
+  drawsApart?: boolean
 }

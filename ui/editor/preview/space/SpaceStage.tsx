@@ -82,6 +82,7 @@ export function SpaceStage({ clips, scene }: SpaceStageProps) {
       <canvas
         ref={canvas}
         data-testid="space"
+        data-clip-id={scene.drawsApart ? clips[0]!.id : undefined}
         className="pointer-events-none absolute inset-0 size-full"
         style={{ zIndex: clips.at(-1)!.zIndex }}
       />

@@ -27,7 +27,8 @@ export interface SpacePiece {
 
 /** Width, height and depth of what a clip shows, before it is placed. */
 function measureOf(clip: ActiveClip, { width, height }: Size): Vec3 {
-  if (clip.type === '3dModel') return [height * MODEL_SHARE, height * MODEL_SHARE, height * MODEL_SHARE]
+  const side = Math.min(width, height) * MODEL_SHARE
+  if (clip.type === '3dModel') return [side, side, side]
   const shape = clip.type === 'shape' ? shapePropsOf(clip) : null
   return [Number(shape?.width) || width, Number(shape?.height) || height, 0]
 }
