@@ -67,8 +67,8 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
         reframed
           ? { clipPath: reframed.clipPath, transform: reframed.transform }
           : record
-          ? { clipPath: `inset(${edge(drawn.height, scene.height)} ${edge(drawn.width, scene.width)})` }
-          : undefined
+            ? { clipPath: `inset(${edge(drawn.height, scene.height)} ${edge(drawn.width, scene.width)})` }
+            : undefined
       }
     >
       <div
