@@ -1,62 +1,71 @@
 // `npm test`: sets up what is missing, then checks and tests the whole tree and sums the results.
-import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+// `npm test -- --keep-times` also writes down how long each file takes, which says what starts first.
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, relative, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setUp } from './setup.mjs'
+import { countPassed, failuresOf, readResults, remarksOn, secondsOf } from './testResults.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 if (!(await setUp({ forTests: true }))) process.exit(1)
 
 const bin = (name) => join(root, 'node_modules', '.bin', name)
-const run = (title, command, args, env = {}) => {
+
+/** What runs beside something else shows its output when it has ended. */
+async function run(title, command, args, { isBeside = false } = {}) {
   const started = Date.now()
-  console.log(`\n=== ${title}`)
-  const { status } = spawnSync(command, args, {
+  if (!isBeside) console.log(`\n=== ${title}`)
+  const child = spawn(command, args, {
     cwd: root,
-    stdio: 'inherit',
-    env: { ...process.env, ...env },
+    stdio: ['ignore', ...Array(2).fill(isBeside ? 'pipe' : 'inherit')],
   })
-  console.log(
-    `=== ${title}: ${status === 0 ? 'ok' : 'FAILED'} after ${Math.round((Date.now() - started) / 1000)} s`,
-  )
+  const output = []
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (chunk) => output.push(chunk))
+  const status = await new Promise((end) => child.once('error', end).once('close', end))
+  if (isBeside) console.log(`\n=== ${title}\n${Buffer.concat(output)}`)
+  const seconds = Math.round((Date.now() - started) / 1000)
+  console.log(`=== ${title}: ${status === 0 ? 'ok' : 'FAILED'} after ${seconds} s`)
   return status === 0
 }
 
 let passed = 0
 const failures = []
-const check = (title, command, args) => (run(title, command, args) ? passed++ : failures.push(title))
+const files = []
 
-check('Format and lint', bin('biome'), ['ci', '.'])
-check('Imports', process.execPath, ['scripts/check-imports.mjs'])
-check('Types', bin('tsc'), ['-p', '.'])
+async function check(title, command, args) {
+  if (await run(title, command, args)) passed++
+  else failures.push(title)
+}
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-results-'))
-for (const project of ['unit', 'app', 'live']) {
-  const report = join(folder, `${project}.json`)
-  const ok = run(`Tests (${project})`, bin('vitest'), [
-    'run',
-    '--project',
-    project,
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${report}`,
-  ])
-  const result = JSON.parse(readFileSync(report, 'utf8'))
-  passed += result.numPassedTests
-  const broken = result.testResults.flatMap(({ name, message, assertionResults }) => {
-    const tests = assertionResults.filter(({ status }) => status === 'failed')
-    // A file that could not be loaded fails without a failed test.
-    if (!tests.length && message) return [`${relative(root, name)}\n${message}`]
-    return tests.map(
-      (test) => `${relative(root, name)}: ${test.fullName}\n${test.failureMessages.join('\n')}`,
-    )
-  })
+async function test(title, args, options) {
+  const report = join(folder, `${title}.json`)
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const ok = await run(`Tests (${title})`, bin('vitest'), ['run', ...args, ...reporters], options)
+  const tested = readResults(report, root)
+  files.push(...tested)
+  const broken = failuresOf(tested)
   failures.push(...broken)
-  if (!ok && !broken.length) failures.push(`Tests (${project})`)
+  if (!ok && !broken.length) failures.push(`Tests (${title})`)
 }
-rmSync(folder, { recursive: true, force: true })
 
+await check('Format and lint', bin('biome'), ['ci', '.'])
+await check('Imports', process.execPath, ['scripts/check-imports.mjs'])
+await check('Types', bin('tsc'), ['-p', '.'])
+await test('unit', ['--project', 'unit'])
+await test('app', ['--project', 'app'])
+await test('live', ['--project', 'live'])
+rmSync(folder, { recursive: true, force: true })
+passed += countPassed(files)
+
+if (process.argv.includes('--keep-times')) {
+  const times = join(root, 'tests/seconds.json')
+  const known = JSON.parse(readFileSync(times, 'utf8'))
+  writeFileSync(times, `${JSON.stringify(secondsOf(files, known), null, 2)}\n`)
+}
+
+console.log(`\n${remarksOn(files)}`)
 // Once more, so that the end of a long log tells what to mend.
 for (const failure of failures) console.log(`\nFAILED ${failure.slice(0, 3000)}`)
 console.log(`\n${passed} passed, ${failures.length} failed`)
