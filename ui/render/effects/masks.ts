@@ -211,14 +211,19 @@ export function movedMasks(masks: readonly BezierMask[], place: DOMMatrix, frame
     const to = place.transformPoint(from)
     return { x: 50 + (to.x / to.w / frame.width) * 100, y: 50 + (to.y / to.w / frame.height) * 100 }
   }
+  // A soft edge is as wide beside its clip as before.
+  const zoom = Math.sqrt(Math.abs(place.a * place.d - place.b * place.c))
+  const wider = <Key extends string>(of: Partial<Record<Key, number>>, ...keys: Key[]) =>
+    Object.fromEntries(keys.flatMap((key) => (of[key] ? [[key, of[key] * zoom]] : [])))
   return masks.map((mask) => ({
     ...mask,
+    ...wider(mask, 'feather', 'expansion'),
     vertices: mask.vertices.map((vertex) => {
       const at = moved(vertex.x, vertex.y)
       const into = moved(vertex.x + (vertex.inX ?? 0), vertex.y + (vertex.inY ?? 0))
       const out = moved(vertex.x + (vertex.outX ?? 0), vertex.y + (vertex.outY ?? 0))
       const handles = { inX: into.x - at.x, inY: into.y - at.y, outX: out.x - at.x, outY: out.y - at.y }
-      return { ...vertex, ...at, ...handles }
+      return { ...vertex, ...at, ...handles, ...wider(vertex, 'feather') }
     }),
   }))
 }

@@ -61,7 +61,7 @@ const radialBlur = glEffect(
 void main() {
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
-  vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.1;
+  vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.02;
   if (u_direction == 1) {
     fragColor = filled(arc / 16.0);
     return;
