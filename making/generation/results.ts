@@ -31,13 +31,17 @@ const readVideo = (address: string) =>
     timeoutMs: WAIT_MS,
   })
 
-type Facts = Pick<MediaItem, 'thumbnail' | 'duration'>
+type Facts = Pick<MediaItem, 'thumbnail' | 'duration' | 'width' | 'height'>
 
 const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>> = {
   image: async (_address, url) => ({ thumbnail: url }),
   async video(address) {
     const facts = await readVideo(address)
-    return { thumbnail: facts?.thumbnail ?? null, duration: facts?.duration || undefined }
+    return {
+      thumbnail: facts?.thumbnail ?? null,
+      duration: facts?.duration || undefined,
+      ...(facts?.width && { width: facts.width, height: facts.height }),
+    }
   },
   async audio(address) {
     const facts = await world.media.read(address, 'audio', { timeoutMs: WAIT_MS })

@@ -128,13 +128,15 @@ export async function upscaleTimeline(
       ...progress,
     })
     if (!made) return
+    // Noted first: a clip that can't take it now needn't be calculated again.
+    const film = origin && made.saved.path ? await deps.identify(origin.file) : null
+    if (origin && film) {
+      const { width, height } = made.need
+      const { key, a, b } = origin
+      entries.push({ key, ...film, geo, a, b, path: made.saved.path, width, height })
+    }
     change(made.actions)
     result.done.push({ clip, need: made.need })
-    const film = origin && made.saved.path ? await deps.identify(origin.file) : null
-    if (!origin || !film) return
-    const { width, height } = made.need
-    const { key, a, b } = origin
-    entries.push({ key, ...film, geo, a, b, path: made.saved.path, width, height })
   }
 
   try {
