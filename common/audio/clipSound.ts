@@ -1,6 +1,6 @@
 import { filePathOf } from '@/common/media/address'
 import { clipIs, type MediaItem, type TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime, type SpeedTimeMap, sourceRangeOf } from '@/common/speed'
+import { playedBetween, playedPiece, type SpeedTimeMap } from '@/common/speed'
 
 /** Whether a clip is heard at all; asked by the preview and by every export. */
 export function clipCarriesAudio(
@@ -38,7 +38,7 @@ function enhancedSoundOf(clip: TimelineClip): { address: string; begins: number 
   const { enhancedAudioSrc: address, enhancedAudioSpan: span } = clip.props ?? {}
   if (typeof address !== 'string' || !address) return null
   if (!span) return { address, begins: 0 }
-  const played = sourceRangeOf(clip)
+  const played = playedPiece(clip)
   const isCovered = played.in > span.from - ROUNDING_S && played.out < span.to + ROUNDING_S
   return isCovered ? { address, begins: span.from } : null
 }
@@ -90,9 +90,8 @@ export function clipAudioSourceSpan(
   const skip = Math.max(0, rangeStart - clipStart)
   const lead = Math.max(0, clipStart - rangeStart)
   const played = Math.max(0, Math.min(length - skip, rangeEnd - rangeStart - lead))
-  const sourceAt = (time: number) => clipTimeToSourceTime(clip, time, srcDuration, speedMap ?? undefined)
-  const ends = [sourceAt(skip), sourceAt(skip + played)]
-  return { start: Math.min(...ends), end: Math.max(...ends), srcDuration, played }
+  const piece = playedBetween(clip, skip, skip + played, srcDuration, speedMap ?? undefined)
+  return { start: piece.in, end: piece.out, srcDuration, played }
 }
 
 /** Names a decoded stretch of a medium, so that clips using the same one share it. */

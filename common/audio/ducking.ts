@@ -6,7 +6,7 @@ import {
   type TimelineTrack,
   type TrackControls,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { playedPiece } from '@/common/speed'
 import { anyTrackSolo, isTrackAudible } from './trackMix'
 
 /** A stretch of the timeline in which somebody speaks. */
@@ -40,7 +40,7 @@ function speechIn(
   if (clip.props?.isSpeech) return [{ from: clip.start, to: clipEnd(clip) }]
   const nested = clip.compositionId && compositions.find(({ id }) => id === clip.compositionId)
   if (!nested) return []
-  const range = sourceRangeOf(clip)
+  const range = playedPiece(clip)
   const pace = (range.out - range.in) / clip.duration || 1
   const placeOf = (time: number) =>
     clip.start + (Math.min(range.out, Math.max(range.in, time)) - range.in) / pace

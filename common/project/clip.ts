@@ -111,6 +111,7 @@ export interface ClipAnimation {
 }
 
 export interface TimeRemap {
+  /** While it is on, the clip's in and out points mean the range that may be played; `playedPiece` tells what is. */
   enabled: boolean
   /** Values are seconds of the clip before its speed is applied. */
   keyframes: Keyframe<number>[]

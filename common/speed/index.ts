@@ -1,4 +1,5 @@
 export { speedCurveOf, speedCurveValueAt, speedEffectCurve } from './curve'
+export * from './playedPiece'
 export * from './speed'
 export {
   buildSpeedTimeMap,

@@ -12,7 +12,6 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { withSourceRange } from '@/common/speed'
 import { onFrame } from '@/common/time'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { updateClipById } from '../ops/find'
@@ -25,6 +24,7 @@ import {
   setKeyframeAt,
   withKeyframes,
 } from '../ops/keyframes'
+import { withRemap } from '../ops/remapSwitch'
 import { merging, silent, step } from '../reducer/definition'
 import { withProps } from './props'
 
@@ -208,11 +208,7 @@ export const keyframeActions = {
     (
       state,
       { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
-    ) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...withSourceRange(clip),
-        timeRemap: { ...clip.timeRemap, enabled, keyframes },
-      })),
+    ) => updateClipById(state, clipId, (clip) => withRemap(clip, enabled, keyframes)),
   ),
   SET_EXPRESSION: step(
     (state, payload: { clipId: string; propertyName: string; expression: ClipExpression | null }) =>

@@ -7,6 +7,7 @@ import {
   TIED_FIELDS,
   type TimelineClip,
 } from '@/common/project'
+import { playedPiece } from '@/common/speed'
 import { pieceOf } from '../ops/cut'
 import { findClip } from '../ops/find'
 import { replaceClips } from '../ops/replace'
@@ -61,11 +62,11 @@ function replaceWithRender(state: EditorState, render: Render): EditorState {
 
 /** The original where its film lies now; of a film that was cut, the same part. */
 function originalOf(clip: TimelineClip): TimelineClip | null {
-  const { renderedFrom: original, id, start, duration, inPoint = 0 } = clip
+  const { renderedFrom: original, id, start, duration } = clip
   if (!original) return null
   // Its film may have been drawn out; there is no more than the original.
   const length = Math.min(duration, original.duration)
-  const from = Math.min(inPoint, original.duration - length)
+  const from = Math.min(playedPiece(clip).in, original.duration - length)
   const isWhole = from < 1e-6 && original.duration - length < 1e-6
   const shown = isWhole ? original : pieceOf(original, from, from + length, id)
   // Its links are those of today, also where there is none any more.

@@ -47,7 +47,8 @@ const isTurned = (old: TimelineClip, now: TimelineClip) =>
 
 /** Whether a clip shows its pictures at other times, while its edges and its speed stay. */
 const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
-  old.timeRemap !== now.timeRemap && (isRemapped(old) || isRemapped(now)) && !isTrimmed(old, now)
+  isRemapped(old) !== isRemapped(now) ||
+  (old.timeRemap !== now.timeRemap && isRemapped(now) && !isTrimmed(old, now))
 
 const leadsElsewhere = (old: TimelineClip, now: TimelineClip) =>
   isTrimmed(old, now) || isTurned(old, now) || isRemappedAnew(old, now)

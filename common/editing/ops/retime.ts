@@ -26,10 +26,23 @@ function placesAt(clip: TimelineClip, old: number, speed: SpeedSettings | undefi
 const isAsLong = (clip: TimelineClip, speed: SpeedSettings | undefined, duration: number) =>
   clip.duration === duration && !speedCurveOf(clip.speed) && !speedCurveOf(speed)
 
+/** A time remap, also one that is switched off, leads to times of the clip, which move with all others. */
+function placeRemapped(clip: TimelineClip, place: (time: number) => number): TimelineClip {
+  const moved = placeTimed(clip, place)
+  if (!moved.timeRemap) return moved
+  const { curveLength, keyframes } = moved.timeRemap
+  const timeRemap = {
+    ...moved.timeRemap,
+    keyframes: keyframes.map((entry) => ({ ...entry, value: place(entry.value) })),
+    ...(curveLength !== undefined && { curveLength: place(curveLength) }),
+  }
+  return { ...moved, timeRemap }
+}
+
 export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, duration: number): TimelineClip {
   const old = clip.duration
   if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
-  const moved = placeTimed(clip, placesAt(clip, old, speed, duration))
+  const moved = placeRemapped(clip, placesAt(clip, old, speed, duration))
   const run = clip.props?.titleRun
   if (!run) return moved
   // A piece of a title shows the same part of its way.

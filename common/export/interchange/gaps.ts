@@ -1,7 +1,18 @@
+import { isRemapped, type TimelineClip } from '@/common/project'
+import { timeRemapAt } from '@/common/timeline'
 import { listedSounds } from './edl'
 import { clipName, type InterchangeProject, pictureTracks, shownClips } from './source'
 
 const list = (names: readonly string[]) => [...new Set(names)].join(', ')
+
+const ROUNDING_S = 0.02
+
+/** Whether a time remap does more than to play a piece of the source at one pace. */
+function hasDrawnPace(clip: TimelineClip): boolean {
+  if (!isRemapped(clip)) return false
+  const [first, middle, last] = [0, 0.37, 1].map((part) => timeRemapAt(clip.timeRemap, part * clip.duration))
+  return Math.abs(first! + 0.37 * (last! - first!) - middle!) > ROUNDING_S
+}
 
 /** What other programs will miss of a project, in the user's words. */
 export function documentGaps(format: string, project: InterchangeProject): string[] {
@@ -10,12 +21,15 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const written = format === 'edl' ? pictures.slice(0, 1) : pictures
   const left = pictures.filter((track) => !written.includes(track) && shownClips(track).length > 0)
   const nested = written.flatMap(shownClips).filter(({ type }) => type === 'precomp')
+  const paced = written.flatMap(shownClips).filter(hasDrawnPace)
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
     left.length > 0 &&
       `Eine EDL-Liste hat nur eine Bildspur. Es fehlen: ${list(left.map(({ name }) => name))}.`,
     unheard.length > 0 &&
       `Eine EDL-Liste hat nur vier Tonspuren. Es fehlen: ${list(unheard.map(({ name }) => name))}.`,
+    paced.length > 0 &&
+      `Gezeichnete Zeitverläufe fehlen in der Datei, dort laufen gleichmäßig: ${list(paced.map(clipName))}.`,
     nested.length > 0 && `Was in Kompositionen liegt, fehlt in der Datei: ${list(nested.map(clipName))}.`,
   ].filter((gap) => gap !== false)
 }

@@ -291,3 +291,31 @@ test('a track that the mixer has switched off, or another one alone is heard, is
   expect(states({ a1: { muted: true } })).toEqual(['t1', 'a1 mute', 'a2'])
   expect(states({ a1: { solo: true } })).toEqual(['t1 unseen mute', 'a1', 'a2 unseen mute'])
 })
+
+test('pieces of a clip that was cut with a time remap name their own part of the source', () => {
+  const remapped = (id: string, start: number, length: number, head: number, turns: number[][]) => {
+    const keyframes = turns.map(([time, value]) => ({ time: time! - head, value: value! }))
+    return clip(id, start, length, { inPoint: 12, outPoint: 20, timeRemap: { enabled: true, keyframes } })
+  }
+  const whole = [
+    [0, 0],
+    [8, 8],
+  ]
+  const pieces = [remapped('A', 0, 4, 0, whole), remapped('B', 4, 4, 4, whole)]
+  const project = { ...projectOf(), tracks: [track('t1', 'video', pieces)] }
+  const played = exportEDL(project).match(/00:00:\d\d:00 00:00:\d\d:00(?= 00:00:0)/g)
+  expect(played).toEqual(['00:00:12:00 00:00:16:00', '00:00:16:00 00:00:20:00'])
+  const ranges = JSON.stringify(exportOTIO(project)).match(/"start_time":\{[^}]*"value":(300|400)\b/g)
+  expect(ranges).toHaveLength(2)
+  expect(exportFCPXML(project).match(/<asset-clip[^>]* start="(300000|400000)\/25000s"/g)).toHaveLength(2)
+  expect(documentGaps('fcpxml', project)).toEqual([])
+
+  const slowed = remapped('C', 0, 8, 0, [
+    [0, 0],
+    [2, 6],
+    [8, 8],
+  ])
+  expect(documentGaps('fcpxml', { ...project, tracks: [track('t1', 'video', [slowed])] })).toEqual([
+    'Gezeichnete Zeitverläufe fehlen in der Datei, dort laufen gleichmäßig: C.',
+  ])
+})

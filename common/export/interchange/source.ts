@@ -3,11 +3,12 @@ import {
   type Composition,
   isDrawn,
   isMainTrack,
+  isRemapped,
   type MediaItem,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { playedSourceLength, sourceRangeOf } from '@/common/speed'
+import { playedPiece } from '@/common/speed'
 import { textOf } from '@/common/text'
 import { mediumTime } from '@/common/timeline'
 
@@ -66,10 +67,10 @@ const runsBackwards = ({ isReversed, reversedMediaPath }: TimelineClip) =>
 
 /** Where the stretch that a clip plays begins in its source. */
 export function inPointOf(clip: TimelineClip): number {
-  const { inPoint, sourceIn, isFreezeFrame, freezeSourceTime } = clip
+  const { isFreezeFrame, freezeSourceTime } = clip
   if (isFreezeFrame && freezeSourceTime !== undefined) return mediumTime(clip, freezeSourceTime)
-  if (runsBackwards(clip)) return mediumTime(clip, sourceRangeOf(clip).out)
-  return inPoint ?? sourceIn ?? 0
+  if (runsBackwards(clip)) return mediumTime(clip, playedPiece(clip).out)
+  return playedPiece(clip).in
 }
 
 /** How many source seconds pass in one of the timeline, on average; below 0 they run backwards. */
@@ -80,9 +81,10 @@ export function rateOf(clip: TimelineClip): number {
 
 function paceOf(clip: TimelineClip): number {
   const { speed, duration } = clip
-  if (!speed || !(duration > 0)) return 1
-  if (!speed.mode || speed.mode === 'standard') return speed.rate || 1
-  return playedSourceLength(clip) / duration
+  if (!(duration > 0)) return 1
+  if (!isRemapped(clip) && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
+  const piece = playedPiece(clip)
+  return (piece.out - piece.in) / duration
 }
 
 /** Titles and captions are called by all that they say; their own names are cut short. */

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { filePathOf } from '@/common/media/address'
 import type { TimelineClip } from '@/common/project'
-import { playedSourceLength } from '@/common/speed'
+import { playedPiece } from '@/common/speed'
 import { CheckRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
@@ -54,8 +54,8 @@ export function ReverseRow() {
     const started = performance.now()
     followed.current = id
     setJob({ id, progress: 0 })
-    const inSec = clip.inPoint ?? clip.sourceIn ?? 0
-    const range = { inSec, outSec: inSec + playedSourceLength(clip) }
+    const piece = playedPiece(clip)
+    const range = { inSec: piece.in, outSec: piece.out }
     const kinds = { hasVideo: media.type === 'video', hasAudio: media.hasAudio !== false }
     try {
       const { outputPath } = await api.process(id, source, { ...range, ...kinds }, folder)
