@@ -14,6 +14,7 @@ import { type PlanKind, planKind } from './kinds'
 import { isOver } from './lay'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
+import { removing } from './old'
 import { footageOf, usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
@@ -109,6 +110,30 @@ function unboxed(draft: Draft): Effect {
   }
 }
 
+const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
+  kind === 'Clip' || (kind === 'Insert' && draft.track(placeOf(draft, rest).track) === mainOf(draft.state))
+
+/** New pictures follow the film itself, not its old ending, and are seen and heard. */
+function openedMain(draft: Draft, lines: readonly PlanLine[]): Effect {
+  const endings = draft
+    .partsOf('ending')
+    .filter(({ clip, track }) => clip.runId !== undefined && !track.locked)
+  const main = mainOf(draft.state)
+  const isSpoken = draft.narration !== null || draft.partsOf('voice').length > 0
+  const isSet = lines.some(({ kind, names }) => kind === 'Spur' && draft.track(names[0] ?? '') === main)
+  const isTalk = lines.some(({ kind }) => kind === 'Clip') && !isSpoken && !isSet
+  const updates = { ...(main?.hidden && { hidden: false }), ...(main?.muted && isTalk && { muted: false }) }
+  const isClosed = main && Object.keys(updates).length > 0
+  if (isClosed)
+    draft.filmNotes.push(`„${main.name}“ war ausgeschaltet und ist für den neuen Schnitt wieder an`)
+  return {
+    actions: [
+      ...removing(endings),
+      ...(isClosed ? [actionWith('UPDATE_TRACK', { trackId: main.id, updates })] : []),
+    ],
+  }
+}
+
 const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)
 
 /** Turns a plan into edits of the film, and into what a run has to find or make for it. */
@@ -153,6 +178,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const isCleared = known.some(
     ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
   )
+  if (known.some((line) => bringsPictures(line, draft))) attempt(() => openedMain(draft, known), 'Main Track')
   const main = mainOf(draft.state)
   if (isCleared && main) draft.clock.begin(trackEnd(main))
   run((kind) => kind === 'Format')
@@ -177,10 +203,11 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     const { mayShorten } = options
     const look = lookAtFilm(draft.state, { isOfRun, mayShorten, plannedEnd: draft.clock.end })
     draft.take({ actions: look.actions }, '')
-    if (look.notes.length > 0) film.filmNotes = look.notes
+    draft.filmNotes.push(...look.notes)
     if (look.longer.length > 0) film.longerTracks = look.longer
   }
 
+  if (draft.filmNotes.length > 0) film.filmNotes = draft.filmNotes
   const isHeld = doubtful.length > 0 && !options.withoutUnread
   const requests = withinFilm(draft, Math.max(filmEnd(draft.state), draft.clock.end))
   return {

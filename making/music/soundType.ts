@@ -1,4 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
+import { allNamed, readPlan } from '@/common/plan'
 import type { TimelineClip } from '@/common/project'
 
 const firstClipOf = (actions: readonly EditorAction[]): TimelineClip | undefined => {
@@ -12,8 +13,12 @@ export function musicTypeActions(
   clipName: string | undefined,
   unapplied: readonly string[],
 ): { actions: EditorAction[]; unapplied: string[] } {
-  const line = `Clip-Typ [${clipName?.trim() || 'Music 1'}]`
-  const others = unapplied.filter((one) => !one.startsWith(line))
+  const others = unapplied.filter((line) => {
+    const [read] = readPlan(line)
+    return (
+      read?.kind !== 'Clip-Typ' || allNamed(read.names, (name) => name, clipName || 'Music 1').length === 0
+    )
+  })
   const clipId = firstClipOf(actions)?.id
   if (!clipId || others.length === unapplied.length) return { actions: [], unapplied: [...unapplied] }
   return {

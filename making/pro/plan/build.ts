@@ -1,10 +1,11 @@
 import type { EditorAction } from '@/common/editing'
-import { lowerPlan, type PlanLowering } from '@/common/plan'
-import type { EditorState, MediaItem } from '@/common/project'
+import { lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
+import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import type { DrawnGraphics } from './assets'
+import { earlierEnding } from './ending'
 import { frameActions } from './frame'
 import { listed, reduced } from './project'
-import { effectActions, type FoundSounds, musicActions } from './sounds'
+import { effectActions, type FoundSounds, musicActions, musicToTheEnd } from './sounds'
 
 /** All that a plan needs to become a film, in the project's folder already. */
 export interface Prepared {
@@ -15,7 +16,13 @@ export interface Prepared {
   narration: MediaItem | null
   /** Clips of the user's may go. */
   mayReplace: boolean
+  /** They may end with the film. */
+  mayShorten: boolean
+  /** Lines that can't be read are left out. */
+  withoutUnread: boolean
 }
+
+export type Lowered = ReturnType<typeof lowered>
 
 interface Extras {
   sounds: FoundSounds
@@ -23,15 +30,26 @@ interface Extras {
 }
 
 /** What the plan alone makes of a film. */
-export function lowered(state: EditorState, { text, media, sources, narration, mayReplace }: Prepared) {
+export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
   const listing = [...listed(state, media), ...frameActions(state, sources)]
   const withMedia = reduced(state, listing)
   const lowering = lowerPlan(withMedia, text, {
     sources: sources.map(({ id }) => id),
     narration: narration?.id,
-    mayReplace,
+    ...agreed,
   })
   return { listing, lowering, state: reduced(withMedia, lowering.actions) }
+}
+
+const hasEnding = ({ tracks }: EditorState) =>
+  tracks.some(({ clips }) => clips.some(({ isEnding }) => isEnding))
+
+/** Clips that are added to a film come before its ending. */
+function endingAgain(before: EditorState, now: EditorState) {
+  const [old = [], clips = []] = [before, now].map(({ tracks }) => tracks.find(isMainTrack)?.clips)
+  const ids = new Set(clips.map(({ id }) => id))
+  const isSameFilm = old.every(({ id, isEnding }) => isEnding || ids.has(id))
+  return isSameFilm && !hasEnding(now) ? earlierEnding(before) : null
 }
 
 interface Build {
@@ -45,11 +63,13 @@ interface Build {
 export function buildFilm(before: EditorState, prepared: Prepared, { sounds, graphics }: Extras): Build {
   const { listing, lowering, state: cut } = lowered(before, prepared)
   const actions = [...lowering.actions]
+  const old = new Set(before.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
   let state = cut
   const add = (more: readonly EditorAction[]) => {
     state = reduced(state, more)
     actions.push(...more)
   }
+  const filmNotes = [...(lowering.filmNotes ?? [])]
   let unapplied = lowering.recognizedUnapplied
   if (sounds.music && lowering.musicRequest) {
     const music = musicActions(state, sounds.music, lowering)
@@ -58,9 +78,23 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   }
   add(effectActions(state, lowering.sfxRequests, sounds.effects))
   if (graphics) add(graphics.actionsFor(state))
+  add(musicToTheEnd(before, state))
+  const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
+  const look = lookAtFilm(state, { isOfRun, mayShorten: prepared.mayShorten })
+  add(look.actions)
+  filmNotes.push(...look.notes)
+  if (look.longer.length > 0)
+    filmNotes.push(
+      `hinter dem letzten Bild gehen eigene Clips auf „${look.longer.join('“ und „')}“ weiter, dort ist es schwarz`,
+    )
   return {
     actions: [...listing, ...actions],
-    lowering: { ...lowering, recognizedUnapplied: unapplied },
+    lowering: {
+      ...lowering,
+      recognizedUnapplied: unapplied,
+      filmNotes,
+      endingRequest: lowering.endingRequest ?? endingAgain(before, state),
+    },
     count: actions.length,
   }
 }

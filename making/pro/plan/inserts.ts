@@ -1,12 +1,20 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { allNamed, readPlan, shapeIn } from '@/common/plan'
 import type { EditorState, MediaItem } from '@/common/project'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
 import { listed, reduced } from './project'
 import type { OutsideSlot, PlanReady, WantedSticker } from './types'
 
+/** Lines that say nothing without their picture. */
+const OF_PICTURES = new Set<string>(['Insert', 'Sticker', 'Auf Box begrenzen'])
 const NOT_HERE = 'die Suche nach Bildern und Clips ist nicht eingerichtet'
+
+function isUprightShape(ratio: string | null): boolean {
+  const [width = 1, height = 1] = (ratio ?? '1:1').split(':').map(Number)
+  return height > width
+}
 
 type Missed = OutsideSlot & { error: string }
 
@@ -35,9 +43,9 @@ interface Wish {
 const isDrawn = ({ kind }: OutsideSlot) => kind === 'graphic'
 
 /** What is to be drawn, and what is to be found. */
-export function slotsOf({ outside_clips = [], reference_picture_text_share: share }: PlanReady) {
-  const slots = outside_clips.map((slot) =>
-    share === undefined ? slot : { reference_picture_text_share: share, ...slot },
+export function slotsOf({ outside_clips, reference_picture_text_share: share }: PlanReady) {
+  const slots = (outside_clips ?? []).map((slot) =>
+    typeof share === 'number' ? { reference_picture_text_share: share, ...slot } : slot,
   )
   return { graphics: slots.filter(isDrawn), inserts: slots.filter((slot) => !isDrawn(slot)) }
 }
@@ -79,12 +87,13 @@ function boxLine(found: readonly (OutsideSlot & { source?: string })[]): string[
 
 async function findClips(
   clips: readonly OutsideSlot[],
-  { assets: { resolveOutsideClips }, plan, isUpright, onStatus }: Wish,
+  { assets: { resolveOutsideClips }, text, isUpright, onStatus }: Wish,
   search: AssetSearch,
 ): Promise<FoundMedia<OutsideSlot>> {
   if (clips.length === 0) return nothing([], '')
   if (!resolveOutsideClips) return nothing(clips, NOT_HERE)
-  const portrait = isUpright || /9\s*:\s*16/.test(plan.instruction ?? '')
+  const shape = readPlan(text).find(({ kind }) => kind === 'Format')
+  const portrait = shape ? isUprightShape(shapeIn(shape)) : isUpright
   try {
     const found = await resolveOutsideClips({ ...search, clips, portrait })
     if (found.found.length > 0) onStatus?.(`${found.found.length} Außenclip(s) geladen`)
@@ -155,10 +164,12 @@ export async function findInserts(wish: Wish): Promise<FoundInserts> {
 
 /** Says why a picture is missing, in place of the plan's own line for it. */
 export function withReasons(lines: readonly string[], missed: readonly Missed[]): string[] {
-  const names = missed.map(({ name }) => `[${name}]`.toLowerCase())
-  const isOfMissed = (line: string) =>
-    /^(?:[-*•]\s*)?(?:Insert|Sticker|Auf Box begrenzen)\s*\[/i.test(line) &&
-    names.some((name) => line.toLowerCase().includes(name))
+  const isOfMissed = (line: string) => {
+    const [read] = readPlan(line)
+    return (
+      OF_PICTURES.has(read?.kind ?? '') && allNamed(missed, ({ name }) => name, read?.names[0]).length > 0
+    )
+  }
   return [
     ...lines.filter((line) => !isOfMissed(line)),
     ...missed.map(({ name, query, error }) => `Insert [${name}]${query ? ` ("${query}")` : ''} — ${error}`),

@@ -1,5 +1,6 @@
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { takenNames } from '@/common/names'
+import { partOf } from '@/common/plan'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import {
@@ -37,20 +38,35 @@ export function listed({ media }: Pick<EditorState, 'media'>, actions: readonly 
 }
 
 interface Adding {
+  trackId?: string
   clip?: TimelineClip
   track?: TimelineTrack
 }
 
-/** Later plans change only what carries such a mark. */
-export const marked = (actions: readonly EditorAction[], runId: string) =>
-  actions.map((action) => {
-    const { clip, track } = (action.payload ?? {}) as Adding
-    if (action.type === 'ADD_CLIP_TO_TRACK' && clip)
-      return { ...action, payload: { ...action.payload, clip: { ...clip, runId } } } as EditorAction
+/** Later plans change only what carries such a mark, and know by it what each clip is for. */
+export function marked(
+  actions: readonly EditorAction[],
+  runId: string,
+  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
+): EditorAction[] {
+  const allTracks = [...tracks, ...actions.flatMap(({ payload }) => (payload as Adding)?.track ?? [])]
+  const added = actions.flatMap(({ type, payload }) => (type === 'ADD_MEDIA' ? [payload as MediaItem] : []))
+  const mark = (clip: TimelineClip, track: TimelineTrack | undefined): TimelineClip => {
+    const medium = [...added, ...media].find(({ id }) => id === clip.mediaId)
+    const runPart = track && partOf(clip, track, medium)
+    return { ...clip, runId, ...(runPart && { runPart }), ...(clip.title && { planName: clip.title }) }
+  }
+  return actions.map((action) => {
+    const { clip, track, trackId } = (action.payload ?? {}) as Adding
+    if (action.type === 'ADD_CLIP_TO_TRACK' && clip) {
+      const home = allTracks.find(({ id }) => id === trackId)
+      return { ...action, payload: { ...action.payload, clip: mark(clip, home) } } as EditorAction
+    }
     if (action.type !== 'ADD_TRACK' || !track?.clips.length) return action
-    const clips = track.clips.map((one) => ({ ...one, runId }))
+    const clips = track.clips.map((one) => mark(one, track))
     return { ...action, payload: { ...action.payload, track: { ...track, clips } } } as EditorAction
   })
+}
 
 export const reduced = (state: EditorState, actions: readonly EditorAction[]): EditorState =>
   actions.reduce(syncedReducer, state)
@@ -73,7 +89,7 @@ export function runProject(place: ProjectPlace, runId: string): RunProject {
         by: 'run',
         partOf: `run ${runId}`,
         actions(state) {
-          const actions = marked(listed(state, actionsFor(state)), runId)
+          const actions = marked(listed(state, actionsFor(state)), runId, state)
           if (actions.length === 0) return null
           before = state
           changes.push(...actions)

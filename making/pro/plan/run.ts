@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
 import { type PlanLowering, readPlan } from '@/common/plan'
 import { type Finished, finishingPasses, writeThumbnail } from '@/making/pro/finish'
 import { initKeyStatus } from '@/making/world/proxy'
+import { agreedCut, PlanFault } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, lowered, type Prepared } from './build'
 import { findInserts, slotsOf, withReasons } from './inserts'
@@ -15,8 +15,6 @@ import type { RunPlanInput, RunPlanResult } from './types'
 
 const NO_LINES =
   'Das Gateway hat kein Plan-Dokument geschickt, sondern einen v3-Direktiven-Kopf. Daraus lassen sich keine Schnitte ableiten.'
-const NO_FOOTAGE =
-  'Der Plan legt kein einziges Stück der Videos auf die Timeline. Das Projekt bleibt, wie es war.'
 
 async function spokenWords(
   { loadSourceWords, captionRequestFallback }: RunPlanInput,
@@ -60,8 +58,8 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const given = sourcesOf(input)
   if (given.length === 0 && !voice?.wav?.path) throw new Error('runPlanIntoProject: kein Quellvideo.')
   const { text: written, restored: planRestored } = planLines(planReady)
-  let text = written
-  if (readPlan(written).every(({ kind }) => kind === null)) throw new Error(NO_LINES)
+  if (readPlan(written).every(({ kind, isDoubtful }) => kind === null && !isDoubtful))
+    throw new PlanFault(NO_LINES)
   await initKeyStatus()
   const project = await openProject(input)
   const { projectPath } = project
@@ -72,23 +70,16 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     ...around,
     state: started,
   })
-  const prepared = (media: readonly EditorAction[], mayReplace: boolean): Prepared => ({
-    text,
-    media,
-    sources,
-    narration,
-    mayReplace,
-  })
-
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
-  const first = lowered(started, prepared(material.actions, false))
-  if (first.lowering.imports === 0 && sources.length > 0) throw new Error(NO_FOOTAGE)
-  const { keptTracks } = first.lowering
-  const mayReplace = keptTracks.length > 0 && Boolean(await input.askReplace?.(keptTracks))
-  const cut = mayReplace ? lowered(started, prepared(material.actions, true)) : first
+  const parts = { sources, narration }
+  const { cut, agreed } = await agreedCut(
+    started,
+    { ...parts, text: written, media: material.actions },
+    input,
+  )
   try {
-    const cuts = marked(cut.lowering.actions, input.runId)
+    const cuts = marked(cut.lowering.actions, input.runId, reduced(started, cut.listing))
     await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
   } catch (error) {
     console.warn('[runPlanIntoProject] cuts:', messageOf(error))
@@ -104,9 +95,9 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     ...around,
   })
   report.push(...inserts.report)
-  text = inserts.text
   const media = [...material.actions, ...inserts.actions]
-  const whole = lowered(started, prepared(media, mayReplace))
+  const prepared: Prepared = { ...parts, ...agreed, text: inserts.text, media }
+  const whole = lowered(started, prepared)
   const place = { projectPath, state: whole.state }
   const sounds = await findSounds(whole.lowering, input, place)
   const { graphics, failed } = await drawn(input, whole.lowering, place)
@@ -118,11 +109,12 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   // The user may have worked on meanwhile: the plan is laid out anew on the film as it is now.
   let built: ReturnType<typeof buildFilm> | undefined
   await project.change((state) => {
-    built = buildFilm(state, prepared(media, mayReplace), { sounds, graphics })
+    built = buildFilm(state, prepared, { sounds, graphics })
     return built.actions
   })
   input.onCutMade?.()
   const { lowering, count } = built!
+  report.push(...(lowering.filmNotes ?? []).map((note) => `Film: ${note}`))
   const unapplied = [
     ...withReasons(lowering.recognizedUnapplied, inserts.missed),
     ...sounds.failed,
@@ -135,7 +127,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     sources,
     narration,
     spoken,
-    mayReplace,
+    mayReplace: agreed.mayReplace,
     report,
     unapplied,
     captionRequest: null,

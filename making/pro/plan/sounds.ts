@@ -1,7 +1,7 @@
-import { messageOf, withComma } from '@/common/basics'
+import { generateId, messageOf, withComma } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import type { PlanLowering, PlanMusic } from '@/common/plan'
-import { clipEnd, type EditorState, type MediaItem } from '@/common/project'
+import { type PlanLowering, type PlanMusic, partOf } from '@/common/plan'
+import { clipEnd, type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { buildSfxClipActions, findSfxMedia, getSfxById, type SfxRequest } from '@/common/sfx'
 import { continuedMusic, type FoundMusic, findMusic, layMusic, musicTypeActions } from '@/making/music'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
@@ -107,6 +107,38 @@ export function musicActions(
   const adding = later.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: bed.trackId, clip }))
   const typed = musicTypeActions(bed.actions, request?.clipName, recognizedUnapplied)
   return { actions: [...bed.actions, ...adding, ...typed.actions], unapplied: typed.unapplied }
+}
+
+const endOf = (clips: readonly TimelineClip[]) => Math.max(0, ...clips.map(clipEnd))
+const filmEnd = ({ tracks }: EditorState) => endOf(tracks.find(isMainTrack)?.clips ?? [])
+/** How near its end music must end to belong to all of a film. */
+const MUSIC_NEAR_S = 0.75
+
+/** Music that lay under the whole film goes on under what a later plan adds. */
+export function musicToTheEnd(before: EditorState, now: EditorState): EditorAction[] {
+  const [old, end] = [filmEnd(before), filmEnd(now)]
+  if (old === 0 || end <= old + MUSIC_NEAR_S) return []
+  return now.tracks.flatMap((track) => {
+    if (track.locked) return []
+    const bed = track.clips.filter(
+      (clip) =>
+        clip.runId !== undefined &&
+        partOf(
+          clip,
+          track,
+          now.media.find(({ id }) => id === clip.mediaId),
+        ) === 'music' &&
+        before.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)),
+    )
+    if (bed.length === 0 || Math.abs(endOf(bed) - old) > MUSIC_NEAR_S) return []
+    const ordered = bed.toSorted((a, b) => a.start - b.start)
+    const rest = [{ startS: endOf(bed), endS: end, clipName: `${ordered[0]!.title} · ${ordered.length + 1}` }]
+    const names = new Set(track.clips.map(({ id }) => id))
+    return continuedMusic(ordered, rest).map((clip) => {
+      const id = names.has(clip.id) ? generateId('clip_music') : clip.id
+      return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: { ...clip, id } })
+    })
+  })
 }
 
 export const effectActions = (

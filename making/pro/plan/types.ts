@@ -32,11 +32,11 @@ export interface PlanReady {
   instruction_truncated?: boolean
   app_editing_plan?: Record<string, unknown>
   /** What to do with the cut that is there. */
-  step0?: string[]
-  outside_clips?: OutsideSlot[]
+  step0?: string[] | null
+  outside_clips?: OutsideSlot[] | null
   /** 0 to 1. */
   reference_picture_text_share?: number
-  stickers?: WantedSticker[]
+  stickers?: WantedSticker[] | null
   /** What the gateway has decided by itself. */
   decisions?: Record<string, unknown>
   voice_lufs?: number
@@ -87,8 +87,15 @@ export interface RunPlanInput {
   craft?: CraftChoices | null
   /** What finds, draws and plays what a plan only names. */
   assets?: PlanAssets
-  /** Asks whether clips of the user's on these tracks may go; without it they stay. */
-  askReplace?: (tracks: readonly string[]) => Promise<boolean>
+  /** Asks how to go on when lines of clips, pictures or the voice can't be read; without it, the plan fails. */
+  askUnread?: (lines: readonly string[]) => Promise<'again' | 'without' | 'stop'>
+  /**
+   * Asks whether clips of the user's on these tracks may go; without it they stay. `isSilent`: the film's own voice has no
+   * place then.
+   */
+  askReplace?: (tracks: readonly string[], about: { isSilent: boolean }) => Promise<boolean>
+  /** Asks whether clips of the user's on these tracks may end with the film; without it they go on over black. */
+  askShorten?: (tracks: readonly string[]) => Promise<boolean>
   onStatus?: (text: string) => void
   onProject?: (project: ProjectPlace & { existing?: true }) => void
   /** Hears of the cuts before anything else is looked for, so that their sharp pieces can be loaded meanwhile. */

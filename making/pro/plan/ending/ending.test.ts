@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clip, layout, project, run, track } from '@/common/editing/testing'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { endingActions, strobeLoop } from '.'
+import { earlierEnding, endingActions, strobeLoop } from '.'
 
 const media = [
   { id: 'm', name: 'talk.mp4', type: 'video' as const, duration: 10.2 },
@@ -94,6 +94,7 @@ test('a second ending takes the place of the first, and music plays it out', () 
   expect(text.animation?.loop).toEqual(strobeLoop(4, 0.25))
   expect(strobeLoop(4, 0.25)).toMatchObject({ durationMs: 250, intensity: 75 })
 
+  expect(endingActions(film(last(2, 3)), earlierEnding(after)!).report).toEqual(first.report.slice(0, 4))
   const again = run(after, ...endingActions(after, { holdS: 3 }).actions)
   expect(clipsOf(again).filter(({ isEnding }) => isEnding)).toMatchObject([{ start: 7, duration: 3 }])
 })

@@ -56,6 +56,12 @@ export function heldClip(
 ): TimelineClip {
   const { from, to } = heldStretch(clip, length)
   const isStill = clip.type === 'image'
+  // Backwards, the last picture is the first of the source.
+  const frozenAt = clip.isFreezeFrame
+    ? (clip.freezeSourceTime ?? sourceRangeOf(clip).in)
+    : clip.isReversed
+      ? sourceRangeOf(clip).in
+      : undefined
   const source = isStill ? holdS : to - from
   const range = isStill ? { in: 0, out: holdS } : { in: from, out: to }
   return {
@@ -73,6 +79,7 @@ export function heldClip(
     outPoint: range.out,
     sourceOut: range.out,
     originalDuration: source,
+    ...(frozenAt !== undefined && { isFreezeFrame: true, freezeSourceTime: frozenAt }),
     ...(!isStill && { speed: { mode: 'standard', rate: source / holdS } }),
     props: { ...clip.props, ...lastLook(clip), volume: 0 },
     audio: { ...clip.audio, volume: 0, muted: true },

@@ -1,11 +1,13 @@
 import { withComma } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { actionWith, type EditorAction, syncedReducer } from '@/common/editing'
+import { lookAtFilm, partOf } from '@/common/plan'
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
-import { type EndingPlace, sparksLayer, stickerLayer, textLayer } from './layers'
+import { type EndingPlace, isEndingTrack, sparksLayer, stickerLayer, textLayer } from './layers'
 import { endingWish, strobeLoop } from './request'
 
+export { earlierEnding } from './earlier'
 export { strobeLoop } from './request'
 
 /** How near its end music must end to go on with it. */
@@ -22,10 +24,10 @@ interface Ending {
 
 /** Music of the run that ends with the film plays out over the ending. */
 function longerMusic({ tracks, media }: EditorState, end: number, holdS: number) {
-  const isMusic = (name: string) => /music|musik/i.test(name)
+  const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
   const near = tracks
-    .filter(({ type, name, locked }) => type === 'audio' && isMusic(name) && !locked)
-    .flatMap(({ clips }) => clips)
+    .filter(({ locked }) => !locked)
+    .flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'music'))
     .filter((clip) => clip.runId !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S)
   return near.flatMap((clip) => {
     const length = media.find(({ id }) => id === clip.mediaId)?.duration
@@ -41,15 +43,30 @@ function longerMusic({ tracks, media }: EditorState, end: number, holdS: number)
   })
 }
 
+/** Edits that take an ending away with all that was made for it: its tracks, and what music played it out. */
+function withoutEnding(state: EditorState): EditorAction[] {
+  const endings = state.tracks.flatMap(({ clips }) => clips.filter(({ isEnding }) => isEnding))
+  const isLeft = ({ id, clips }: TimelineTrack) =>
+    isEndingTrack(id) && clips.every(({ isEnding }) => isEnding)
+  const removing: EditorAction[] = [
+    ...endings.map(({ id }) => actionWith('DELETE_SELECTED_CLIPS', { clipIds: [id], forceRipple: true })),
+    ...state.tracks.filter(isLeft).map(({ id }) => actionWith('DELETE_TRACK', { trackId: id })),
+  ]
+  if (endings.length === 0) return removing
+  const shorter = removing.reduce(syncedReducer, state)
+  return [...removing, ...lookAtFilm(shorter, { isOfRun: ({ runId }) => runId !== undefined }).actions]
+}
+
 /** Lets a film go out on its last picture, in place of an ending that a run has built before. */
-export function endingActions(state: EditorState, request: Readonly<Record<string, unknown>>): Ending {
+export function endingActions(before: EditorState, request: Readonly<Record<string, unknown>>): Ending {
   const wish = endingWish(request)
   const { holdS, strobePerS, sticker, text, sparks } = wish
-  const last = lastMainClip(state, { talk: true })
-  if (!(holdS > 0) || !last) return { actions: [], report: [], endsAt: null }
-  const endings = state.tracks.flatMap(({ clips }) => clips.filter(({ isEnding }) => isEnding))
-  if (endings.some(({ runId }) => runId === undefined))
+  if (!(holdS > 0) || !lastMainClip(before, { talk: true })) return { actions: [], report: [], endsAt: null }
+  if (before.tracks.some(({ clips }) => clips.some(({ isEnding, runId }) => isEnding && runId === undefined)))
     return { actions: [], report: ['Ende: es wurde von Hand geändert und bleibt, wie es ist'], endsAt: null }
+  const removing = withoutEnding(before)
+  const state = removing.reduce(syncedReducer, before)
+  const last = lastMainClip(state, { talk: true })!
 
   const mark = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('')
   const start = clipEnd(last.clip)
@@ -66,7 +83,7 @@ export function endingActions(state: EditorState, request: Readonly<Record<strin
   const flashes = loop ? `, Schleife „Stroboskop“ ${strobePerS}×/s` : ''
   return {
     actions: [
-      ...endings.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false })),
+      ...removing,
       actionWith('ADD_CLIP_TO_TRACK', { trackId: last.track.id, clip: held }),
       ...layers.flatMap(({ actions }) => actions),
       ...music.map(({ action }) => action),

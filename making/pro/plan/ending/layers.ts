@@ -13,7 +13,9 @@ import {
 import type { EndingWish } from './request'
 
 /** Share of the frame that the sparks cover when there are as many as usual. */
-const SPARKS_SHARE = 0.0045
+export const SPARKS_SHARE = 0.0045
+/** Of a line's height, its letters. */
+export const TEXT_SHARE = 0.9
 
 export interface EndingPlace {
   /** Ends all names of one ending. */
@@ -22,6 +24,9 @@ export interface EndingPlace {
   holdS: number
   animation?: ClipAnimation
 }
+
+/** Tracks that were made for an ending alone. */
+export const isEndingTrack = (id: string) => /^(?:sticker|ending_text|effect)_track_/.test(id)
 
 interface Layer {
   actions: EditorAction[]
@@ -99,7 +104,7 @@ export function textLayer(
       color: '#EDEDED',
       textAlign: 'center',
       backgroundColor: 'transparent',
-      fontSize: Math.max(8, Math.round(h * height * 0.9)),
+      fontSize: Math.max(8, Math.round(h * height * TEXT_SHARE)),
       outlineWidth: 0,
       shadowEnabled: true,
       shadowColor: '#000000',

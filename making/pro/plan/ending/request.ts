@@ -5,7 +5,8 @@ type Given = Readonly<Record<string, unknown>>
 
 /** A number of a plan, however it was written. */
 function numberOf(value: unknown, fallback = 0): number {
-  const number = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
+  const number =
+    typeof value === 'string' ? Number.parseFloat(value.replace(',', '.')) : Number(value ?? Number.NaN)
   return Number.isFinite(number) ? number : fallback
 }
 
@@ -22,6 +23,13 @@ export interface EndingWish {
   sparks: { hex: string; share: number } | null
 }
 
+const USUAL_HOLD_S = 1.5
+
+/** "hold_s" is `holdS`. */
+const givenIn = (request: Given, name: string) =>
+  request[name] ??
+  Object.entries(request).find(([key]) => key.replaceAll('_', '').toLowerCase() === name.toLowerCase())?.[1]
+
 export function endingWish(request: Given): EndingWish {
   const [sticker, text, sparks] = [request.sticker, request.text, request.sparks].map(recordOf) as [
     Given,
@@ -31,9 +39,9 @@ export function endingWish(request: Given): EndingWish {
   const [emoji, what, words] = [textIn(sticker.emoji), textIn(sticker.what), textIn(text.text)]
   const hex = textIn(sparks.hex)
   return {
-    holdS: numberOf(request.holdS),
-    strobePerS: numberOf(request.strobePerS),
-    strobeLow: clamp01(numberOf(request.strobeLow)),
+    holdS: numberOf(givenIn(request, 'holdS'), USUAL_HOLD_S),
+    strobePerS: numberOf(givenIn(request, 'strobePerS')),
+    strobeLow: clamp01(numberOf(givenIn(request, 'strobeLow'))),
     sticker:
       emoji || what
         ? {

@@ -1,4 +1,4 @@
-import { mixerRequestActions, outroLayerActions } from '@/common/editing'
+import { mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import type { Pass } from './types'
 
@@ -9,8 +9,16 @@ export const mixer: Pass = {
     if (duckingRequest.length + trackRequests.length === 0) return
     let missing: string[] = []
     await project.change((state) => {
-      const { actions, missed } = mixerRequestActions({ state, duckingRequest, trackRequests })
-      missing = missed
+      const isDrawn = ({ musicTrack }: (typeof duckingRequest)[0]) =>
+        trackByPlanName(state, musicTrack)?.clips.some(
+          ({ runId, keyframes }) => runId === undefined && (keyframes?.volume?.length ?? 0) > 0,
+        ) ?? false
+      const mayDuck = duckingRequest.filter((request) => !isDrawn(request))
+      const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck, trackRequests })
+      const kept = duckingRequest
+        .filter(isDrawn)
+        .map(({ musicTrack }) => `Auto-Ducking [${musicTrack}] — dort liegt eine eigene Lautstärkekurve`)
+      missing = [...missed, ...kept]
       return actions
     })
     unapplied.push(...missing)

@@ -54,6 +54,23 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) 
   return { next, isDecided: !given.auto }
 }
 
+/** The gateway writes its plan once more, so that it can be read. */
+const rewritten = (
+  input: ProWaveInput,
+  { lines, requestId }: { lines: readonly string[]; requestId: string | null },
+): ProWaveInput => ({
+  ...input,
+  ...ANSWERED,
+  text: [
+    'Diese Zeilen des Schnittplans sind nicht lesbar. Schick den ganzen Plan noch einmal, jede Zeile in ihrer üblichen Form:',
+    ...lines,
+  ].join('\n'),
+  parentRequestId: requestId ?? input.parentRequestId,
+  projectState: null,
+  narration: null,
+  research: '',
+})
+
 /** Asks for cuts and builds them until one is the film. */
 export async function runWaves(
   first: ProWaveInput,
@@ -121,9 +138,14 @@ export async function runWaves(
         break
       }
       case 'error':
-        // A plan that fails twice is no help.
-        if (input.replay) await keepPlan(null)
+        // A plan that fails twice, or by itself, is no help.
+        if (input.replay || result.isPlanFault) await keepPlan(null)
         return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
+      case 'unread':
+        await keepPlan(null)
+        input = rewritten(input, result)
+        unasked = 0
+        break
       case 'narration': {
         const { script } = result
         input = await chat.clock.time('Sprecher', () => narrationTurn(script, input, work))

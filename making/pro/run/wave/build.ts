@@ -5,10 +5,11 @@ import { cancelError } from '@/making/model'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { duzProjectNameFromPrompt, fetchRunPart } from '@/making/pro/gateway'
 import { type PlanReady, type RunPlanResult, runPlanIntoProject } from '@/making/pro/plan'
+import { PlanFault } from '@/making/pro/plan/agree'
 import { proCraftOverrides } from '../craft'
 import { recordOf } from '../director'
 import { isStop } from '../progress'
-import { mayReplace } from './askReplace'
+import { planQuestions } from './ask'
 import { decisionsCard, tellDropped, videoFields } from './cards'
 import { settleInProject } from './place'
 import { statusOn } from './status'
@@ -28,7 +29,11 @@ interface Build {
   planCard: { id: string; saveRef: SaveRef } | null
 }
 
-type Built = { built: ProBuiltCut; videoError: string | null } | { error: string }
+type Built =
+  | { built: ProBuiltCut; videoError: string | null }
+  /** With the plan at fault, nobody gains from carrying it out again. */
+  | { error: string; isPlanFault: boolean }
+  | { rewrite: readonly string[] }
 
 /** What is said in each target: it was found out here, or the gateway remembers. */
 const spokenWords = (input: ProWaveInput, requestId: string | null) => (count: number) =>
@@ -99,7 +104,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       exportVideo: true,
       finishLater,
       assets: work.assets,
-      askReplace: (tracks) => mayReplace(work, tracks),
+      ...planQuestions(work),
       signal,
       onStatus,
       onProject(place) {
@@ -185,7 +190,8 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     }
     const message = messageOf(error)
     chat.error('plan_into_project', message, { id, ...ids })
-    return { error: message }
+    const rewrite = error instanceof PlanFault && error.rewrite
+    return rewrite ? { rewrite } : { error: message, isPlanFault: error instanceof PlanFault }
   } finally {
     chat.label('')
   }

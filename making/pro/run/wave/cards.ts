@@ -1,5 +1,6 @@
 import { isRecord, textIn } from '@/common/basics'
 import type { PlanReady } from '@/making/pro/plan'
+import { clearedTracks } from '@/making/pro/plan/text'
 import type { RenderedVideo } from '@/making/pro/render'
 import type { Card, RunChat } from '../progress'
 
@@ -39,8 +40,9 @@ export function videoTypeLine({ label_de, length_class, type }: Data): string {
 }
 
 /** What the plan does to the cut that is there, and what the gateway has decided by itself. */
-export function decisionsCard({ step0 = [], decisions }: PlanReady): Card | null {
-  const cleared = step0.flatMap((line) => /clear track \[([^\]]+)\]/i.exec(line)?.[1] ?? [])
+export function decisionsCard(plan: PlanReady): Card | null {
+  const { decisions } = plan
+  const cleared = clearedTracks(plan)
   const decided = Object.entries(decisions ?? {}).map(([name, value]) => `${name} = ${String(value)}`)
   const lines = [
     cleared.length > 0 &&

@@ -66,4 +66,6 @@ export type ProWaveResult =
   | { outcome: 'waiting'; card: QuestionCard }
   | { outcome: 'narration'; script: Record<string, unknown> }
   | { outcome: 'clips'; wishes: Record<string, unknown> }
-  | { outcome: 'error'; error: string | null }
+  /** The user wants these lines of the plan to be written anew. */
+  | { outcome: 'unread'; lines: readonly string[]; requestId: string | null }
+  | { outcome: 'error'; error: string | null; isPlanFault?: boolean }

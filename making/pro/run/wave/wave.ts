@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord, messageOf, textIn } from '@/common/basics'
 import { type SavedPlan, type SaveRef, saveRefFor } from '@/making/chat/saved'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import type { PlanReady } from '@/making/pro/plan'
@@ -118,7 +118,10 @@ class WaveReader {
       planText: this.planText,
       planCard: this.planCard,
     })
-    this.result = 'error' in made ? { outcome: 'error', error: made.error } : { outcome: 'done', ...made }
+    if ('rewrite' in made) {
+      const requestId = textIn(plan.request_id) || null
+      this.result = { outcome: 'unread', lines: made.rewrite, requestId }
+    } else this.result = 'error' in made ? { outcome: 'error', ...made } : { outcome: 'done', ...made }
   }
 
   private showVideoType(data: Data) {
