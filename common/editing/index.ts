@@ -1,4 +1,5 @@
 export * from './cleanup'
+export { compositionOf, filmOf, filmState } from './compositionOf'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'
 export { buildInsertGraphicActions, resizedClip } from './graphicLayers'

@@ -271,6 +271,8 @@ export const EXTENSION_FIELDS = fieldsWith<ExtensionField>(({ saved }) => saved 
 export const FILM_FIELDS = fieldsWith<FilmField>(({ film }) => film === true)
 /** What a person would miss. */
 export const CONTENT_FIELDS = fieldsWith(({ kind }) => kind === 'content')
+/** What people look at and have chosen, which is no work. */
+export const LOOK_FIELDS = fieldsWith(({ kind }) => kind !== 'content')
 /** What undo leaves as it is now. */
 export const KEPT_FIELDS = fieldsWith(({ kind }) => kind === 'view' || kind === 'session')
 

@@ -1,7 +1,14 @@
 import type { EditorState } from '@/common/project'
+import { asOpen, inComposition } from '../ops/inComposition'
 import { withoutRunMarks } from '../ops/runMarks'
 import { settled } from '../ops/settled'
-import { editorInitialState, isHeldByLock, syncedReducer, withSameTracks } from '../reducer/reducer'
+import {
+  editorInitialState,
+  innermost,
+  isHeldByLock,
+  syncedReducer,
+  withSameTracks,
+} from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
@@ -73,6 +80,18 @@ export function createEditorHistory(
     if (isSameWork(before, state)) return
     state = withSameTracks(state, settled(before, state))
     if (by !== 'run') state = withoutRunMarks(before, state)
+    // The same for what was done in compositions that aren't open.
+    for (const { id, tracks } of state.compositions) {
+      if (id === state.activeCompositionId || before.activeCompositionId !== state.activeCompositionId)
+        continue
+      const earlier = before.compositions.find((composition) => composition.id === id)
+      if (!earlier || earlier.tracks === tracks) continue
+      const then = asOpen(before, id)
+      state = inComposition(state, id, (open) => {
+        const done = settled(then, open)
+        return by === 'run' ? done : withoutRunMarks(then, done)
+      })
+    }
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       state,
@@ -118,10 +137,11 @@ export function createEditorHistory(
     state = reduce(state, action)
     if (state === before && onHeld && definition.undo !== 'none' && isHeldByLock(state, action)) onHeld()
     waiting?.log.push(action)
-    if (definition.undo === 'none') return
-    latest = action.type
-    if (running) running.action = action
-    if (waiting) waiting.action = action
+    const done = innermost(action)
+    if (definitionOf(done.type)?.undo === 'none') return
+    latest = done.type
+    if (running) running.action = done
+    if (waiting) waiting.action = done
   }
 
   /** Runs a plan: whole, or not at all. */

@@ -1,6 +1,7 @@
 import { createEditorState, type EditorState } from '@/common/project'
 import { cutSoundsFollow } from '../ops/cutSounds'
 import { soundsFollow } from '../ops/follow'
+import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
 import { definitionOf, type EditorAction } from './table'
 
@@ -15,6 +16,10 @@ const REPLACING = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
  * what is locked. Sounds follow the pictures that they are linked to.
  */
 export function editorReducer(state: EditorState, action: EditorAction): EditorState {
+  if (action.type === 'IN_COMPOSITION') {
+    const { compositionId, action: inner } = action.payload
+    return inComposition(state, compositionId, (open) => syncedReducer(open, inner as EditorAction))
+  }
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
@@ -24,6 +29,10 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
 
 /** Whether an action does nothing because a lock holds it. */
 export function isHeldByLock(state: EditorState, action: EditorAction): boolean {
+  if (action.type === 'IN_COMPOSITION') {
+    const { compositionId, action: inner } = action.payload
+    return isHeldByLock(asOpen(state, compositionId), inner as EditorAction)
+  }
   const next = definitionOf(action.type)?.reduce(state, action.payload) ?? state
   return next !== state && !respectsLocks(state, next)
 }
@@ -44,3 +53,7 @@ export function withSameTracks(state: EditorState, next: EditorState): EditorSta
 /** Like `editorReducer`, with the active composition as the open tracks are. */
 export const syncedReducer = (state: EditorState, action: EditorAction): EditorState =>
   withSameTracks(state, editorReducer(state, action))
+
+/** What an action does, wherever it does it. */
+export const innermost = (action: EditorAction): EditorAction =>
+  action.type === 'IN_COMPOSITION' ? innermost(action.payload.action as EditorAction) : action

@@ -79,6 +79,11 @@ export const editorActions = {
     const isEdit = definition && definition.undo !== 'none' && !NEVER_REMOTE.has(type)
     return isEdit ? definition.reduce(state, payload) : state
   }),
+  /** An edit of one composition, whichever is open: the reducer carries it there. */
+  IN_COMPOSITION: step(
+    (state, _: { compositionId: string; action: { type: string; payload?: unknown } }) => state,
+    'Änderung in einer Komposition',
+  ),
 }
 
 export type ActionType = keyof typeof editorActions
