@@ -17,9 +17,10 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
-import { effectsFor, takesEffects, takesGrade } from '../effects/takers'
+import { takesEffects } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { coverClips, filmTrack, findClip, mapAllClips, setClips } from '../ops/find'
+import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
@@ -28,7 +29,6 @@ import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
-import { copyEffects } from './effects'
 import { withProps } from './props'
 import { selectIds } from './selection'
 import { changeSpeed } from './speed'
@@ -58,14 +58,13 @@ const ATTRIBUTES = {
     ...withProps(to, pick(from.props, clipPropertiesOf('sound'))),
     ...(from.audio && { audio: pastedAudio(from.audio) }),
   }),
-  colorGrade: (to, from) =>
-    takesGrade(to) ? withProps(to, structuredClone(pick(from.props, ['simpleColor']))) : to,
+  colorGrade: (to, from) => withGrade(to, gradeOf(from)),
   effects: (to, from) =>
     takesEffects(to)
       ? {
           ...to,
           effects: structuredClone(from.effects ?? []),
-          effectInstances: copyEffects(effectsFor(to, from.effectInstances)),
+          effectInstances: withEffects(to, effectsBesideGrade(from)).effectInstances,
         }
       : to,
   keyframes: (to, from) => ({ ...to, keyframes: structuredClone(from.keyframes ?? {}) }),

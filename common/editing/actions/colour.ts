@@ -1,19 +1,17 @@
 import { type KeptLut, lutId } from '@/common/colour'
-import { getEffectDefinition, type SimpleColor } from '@/common/effects'
 import {
   type EditorState,
-  type EffectInstance,
   type Keyframe,
   noTracking,
   type Stabilization,
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
-import { effectsFor, takesGrade } from '../effects/takers'
-import { allClips, findClip, mapAllClips, updateClipById } from '../ops/find'
+import { allClips, findClip, updateClipById } from '../ops/find'
+import { type Grade, gradeOf, withGrade } from '../ops/grade'
 import { withKeyframes } from '../ops/keyframes'
+import { mapFreeClips } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
-import { copyEffects } from './effects'
 import { withProps } from './props'
 
 type Nested = Record<string, unknown>
@@ -56,9 +54,9 @@ interface AppliedLut {
 function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
   const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
   const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
-  const grades = clips.map(({ props }) => props?.simpleColor)
-  const copied = (colorClipboard as ColourGrade | null | undefined)?.simpleColor
-  const used = new Set([...grades, copied].map((grade) => (grade as SimpleColor | undefined)?.lut?.table))
+  const grades = clips.map((clip) => gradeOf(clip).simpleColor)
+  const copied = (colorClipboard as Grade | null | undefined)?.simpleColor
+  const used = new Set([...grades, copied].map((grade) => grade?.lut?.table))
   return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))
 }
 
@@ -71,32 +69,17 @@ function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTa
   return { ...known, lutTables: usedTables(known) }
 }
 
-const isColourEffect = ({ effectId }: EffectInstance) =>
-  ['color', 'color-correction'].includes(getEffectDefinition(effectId)?.category ?? '')
-
-/** A grade: the basic adjustments and the colour effects of a clip. */
-interface ColourGrade {
-  simpleColor: unknown
-  effects: EffectInstance[]
-}
-
 function copyGrade(state: EditorState, { clipId }: { clipId: string }): EditorState {
   const clip = findClip(state.tracks, clipId)?.clip
   if (!clip) return state
-  const effects = (clip.effectInstances ?? []).filter(isColourEffect)
-  return { ...state, colorClipboard: { simpleColor: clip.props?.simpleColor, effects } satisfies ColourGrade }
+  return { ...state, colorClipboard: gradeOf(clip) }
 }
 
 function pasteGrade(state: EditorState): EditorState {
-  const grade = state.colorClipboard as ColourGrade | null | undefined
+  const grade = state.colorClipboard as Grade | null | undefined
   const ids = new Set(selectedClipIdsOf(state))
   if (!grade || !ids.size) return state
-  return mapAllClips(state, (clip) => {
-    if (!ids.has(clip.id) || !takesGrade(clip)) return clip
-    const others = (clip.effectInstances ?? []).filter((effect) => !isColourEffect(effect))
-    const graded = withProps(clip, { simpleColor: structuredClone(grade.simpleColor) })
-    return { ...graded, effectInstances: [...others, ...copyEffects(effectsFor(clip, grade.effects))] }
-  })
+  return mapFreeClips(state, (clip) => (ids.has(clip.id) ? withGrade(clip, grade) : clip))
 }
 
 const changeQualifier = (state: EditorState, clipId: string, fields: Nested) =>

@@ -7,9 +7,9 @@ import type {
   TimelineClip,
   Transition,
 } from '@/common/project'
-import { effectsFor } from '../effects/takers'
 import { clipTitle, labelled } from '../history/names'
 import { mapKeeping, updateClipById } from '../ops/find'
+import { withEffects } from '../ops/grade'
 import { isSameTime, setKeyframeAt } from '../ops/keyframes'
 import { merging, silent, step } from '../reducer/definition'
 
@@ -21,20 +21,8 @@ export const withRecentEffect = (state: EditorState, effectId: string): EditorSt
   effectRecent: [effectId, ...state.effectRecent.filter((id) => id !== effectId)].slice(0, RECENT_EFFECTS),
 })
 
-/** The same effects with ids of their own; the list's order is the order of drawing. */
-export const copyEffects = (effects: EffectInstance[] | undefined): EffectInstance[] =>
-  structuredClone(effects ?? []).map(({ headStart: _, ...effect }, order) => ({
-    ...effect,
-    instanceId: generateId(effect.effectId || 'fx'),
-    ...(effect.order !== undefined && { order }),
-  }))
-
-/** A stack from elsewhere in place of a clip's own, as far as the clip can show it. */
 const stackOnto = (state: EditorState, clipId: string, effects: EffectInstance[]) =>
-  updateClipById(state, clipId, (clip) => {
-    const taken = effectsFor(clip, effects)
-    return taken.length || !effects.length ? { ...clip, effectInstances: copyEffects(taken) } : clip
-  })
+  updateClipById(state, clipId, (clip) => withEffects(clip, effects))
 
 interface InstanceTarget {
   clipId: string

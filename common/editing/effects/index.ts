@@ -1,3 +1,4 @@
+export { effectsBesideGrade, type Grade, gradeOf, hasGrade, withGrade } from '../ops/grade'
 export * from './grading'
 export * from './instances'
 export * from './looks'

@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
 import { type EffectDefinition, type EffectParameter, getEffectDefinition } from '@/common/effects'
 import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
@@ -24,6 +25,14 @@ export function createEffectInstance(
     keyframes: {},
   }
 }
+
+/** The same effects with ids of their own; the list's order is the order of drawing. */
+export const copyEffects = (effects: readonly EffectInstance[] | undefined): EffectInstance[] =>
+  structuredClone(effects ?? []).map(({ headStart: _, ...effect }, order) => ({
+    ...effect,
+    instanceId: generateId(effect.effectId || 'fx'),
+    ...(effect.order !== undefined && { order }),
+  }))
 
 export function clipById(
   { tracks }: Pick<EditorState, 'tracks'>,

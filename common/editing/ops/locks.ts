@@ -7,6 +7,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { mapKeeping, withClips } from './find'
 import { areSameButNames } from './mattes'
 import { isSameButNamesInCode } from './namesInCode'
 
@@ -15,6 +16,20 @@ export const isClipLocked = (clip: TimelineClip) => clip.locked === true
 /** Whether nothing may change this clip, by its own lock or its track's. */
 export const isHeld = (track: TimelineTrack, clip: TimelineClip) =>
   track.locked === true || isClipLocked(clip)
+
+/** Changes clips of all tracks, but for those that are locked: one of them would hold back the whole edit. */
+export function mapFreeClips(
+  state: EditorState,
+  change: (clip: TimelineClip, track: TimelineTrack) => TimelineClip,
+): EditorState {
+  const tracks = mapKeeping(state.tracks, (track) =>
+    withClips(
+      track,
+      mapKeeping(track.clips, (clip) => (isHeld(track, clip) ? clip : change(clip, track))),
+    ),
+  )
+  return tracks === state.tracks ? state : { ...state, tracks }
+}
 
 /** Names of other clips and places of files; they follow what happens elsewhere and change nothing to see. */
 const REFERENCES = new Set<string>(clipFieldsWhere('names', 'clips', 'file'))

@@ -1,3 +1,4 @@
+import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import {
   CLIP_PROPERTIES,
   clipPropertiesOf,
@@ -14,7 +15,6 @@ export const volumePercentToDb = (percent: number) =>
 export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
 
 const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
-const settingsOf = (clip: TimelineClip) => (clip.props?.simpleColor as { adjust?: unknown })?.adjust
 
 interface PasteAttribute {
   key: string
@@ -29,7 +29,7 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     key: 'effects',
     label: 'Effects',
     description: 'Effect stack and parameters',
-    isIn: ({ effectInstances, effects }) => Boolean(effectInstances?.length || effects?.length),
+    isIn: (clip) => effectsBesideGrade(clip).length > 0 || Boolean(clip.effects?.length),
   },
   {
     key: 'opacity',
@@ -62,7 +62,7 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     key: 'colorGrade',
     label: 'Color Grading',
     description: 'Color / simpleColor adjustments',
-    isIn: (clip) => Boolean(settingsOf(clip)),
+    isIn: hasGrade,
   },
   {
     key: 'keyframes',

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
+import type { EditorAction } from '../reducer/table'
+import { clip, clipOf, project, run, track } from '../testing'
+
+const effect = (effectId: string): EffectInstance => ({
+  instanceId: `${effectId}-1`,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params: {},
+  keyframes: {},
+})
+const simpleColor = { adjust: { light: { exposure: 20 } }, lut: { filename: 'warm', intensity: 1 } }
+const film = (to: Partial<TimelineClip> = {}) =>
+  project([
+    track('v', [
+      clip('from', 0, 4, {
+        props: { simpleColor },
+        effectInstances: ['liftGammaGain', 'hueCurves', 'hslSecondary', 'gaussianBlur'].map(effect),
+      }),
+      clip('to', 4, 4, to),
+      clip('held', 8, 4, { locked: true }),
+    ]),
+  ])
+
+const pasted = (state: EditorState, ...paste: EditorAction[]) => {
+  const now = run(
+    state,
+    { type: 'SELECT_CLIPS', payload: ['from'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'COPY_COLOR_GRADE', payload: { clipId: 'from' } },
+    { type: 'SELECT_CLIPS', payload: ['to', 'held'] },
+    ...paste,
+  )
+  const { props, effectInstances = [] } = clipOf(now, 'to')
+  return [props?.simpleColor, effectInstances.map(({ effectId }) => effectId)]
+}
+const attributes = (wanted: Record<string, boolean>): EditorAction => ({
+  type: 'PASTE_ATTRIBUTES',
+  payload: { attributes: wanted },
+})
+const TOOLS = ['liftGammaGain', 'hueCurves', 'hslSecondary']
+
+test('a grade is pasted whole and leaves other effects alone; a locked clip among the chosen ones stays as it is', () => {
+  const own = { effectInstances: [effect('gaussianBlur'), effect('liftGammaGain')] }
+  expect(pasted(film(own), { type: 'PASTE_COLOR_GRADE' })).toEqual([simpleColor, ['gaussianBlur', ...TOOLS]])
+})
+
+test.each([
+  ['colours', { colorGrade: true }, [simpleColor, TOOLS]],
+  ['effects', { effects: true }, [undefined, ['gaussianBlur']]],
+  ['both', { colorGrade: true, effects: true }, [simpleColor, [...TOOLS, 'gaussianBlur']]],
+])('of the attributes, %s are just that', (_name, wanted, expected) => {
+  const state = film()
+  const open = { ...state, tracks: [{ ...state.tracks[0]!, clips: state.tracks[0]!.clips.slice(0, 2) }] }
+  expect(pasted(open, attributes(wanted))).toEqual(expected)
+})
+
+test('effects from elsewhere leave a clip the colours that they bring none of', () => {
+  const own = { effectInstances: [effect('liftGammaGain'), effect('hueCurves'), effect('sharpen')] }
+  const payload = { clipId: 'to', effectInstances: [effect('gaussianBlur'), effect('hueCurves')] }
+  const now = clipOf(run(film(own), { type: 'APPLY_EFFECT_STACK', payload }), 'to')
+  expect(now.effectInstances!.map(({ effectId }) => effectId)).toEqual([
+    'liftGammaGain',
+    'gaussianBlur',
+    'hueCurves',
+  ])
+})

@@ -1,0 +1,51 @@
+import { getEffectDefinition, type SimpleColor } from '@/common/effects'
+import type { EffectInstance, TimelineClip } from '@/common/project'
+import { copyEffects } from '../effects/instances'
+import { effectsFor, takesGrade } from '../effects/takers'
+
+/** All colours of a clip, wherever its tools keep them. */
+export interface Grade {
+  simpleColor?: SimpleColor
+  effects: readonly EffectInstance[]
+}
+
+/** Wheels, hue curves and the second correction: people know them as colours, clips hold them among the effects. */
+const TOOLS = new Set(['liftGammaGain', 'hueCurves', 'hslSecondary'])
+const isTool = ({ effectId }: Pick<EffectInstance, 'effectId'>) => TOOLS.has(effectId)
+
+const isColour = ({ effectId }: EffectInstance) =>
+  ['color', 'color-correction'].includes(getEffectDefinition(effectId)?.category ?? '')
+
+type Graded = Pick<TimelineClip, 'props' | 'effectInstances'>
+
+export const gradeOf = ({ props, effectInstances = [] }: Graded): Grade => ({
+  simpleColor: props?.simpleColor as SimpleColor | undefined,
+  effects: effectInstances.filter(isColour),
+})
+
+export const hasGrade = (clip: Graded): boolean =>
+  Object.keys(gradeOf(clip).simpleColor ?? {}).length > 0 || (clip.effectInstances ?? []).some(isTool)
+
+export const effectsBesideGrade = ({ effectInstances = [] }: Graded): EffectInstance[] =>
+  effectInstances.filter((effect) => !isTool(effect))
+
+/** The clip with these colours in place of its own, as far as it can show any. */
+export function withGrade(clip: TimelineClip, { simpleColor, effects }: Grade): TimelineClip {
+  if (!takesGrade(clip)) return clip
+  const { simpleColor: _, ...props } = clip.props ?? {}
+  const others = (clip.effectInstances ?? []).filter((effect) => !isColour(effect))
+  return {
+    ...clip,
+    props: { ...props, ...(simpleColor && { simpleColor: structuredClone(simpleColor) }) },
+    effectInstances: [...others, ...copyEffects(effectsFor(clip, effects))],
+  }
+}
+
+/** The clip with these effects in place of its own, as far as it can show them. Colours stay that none of them replaces. */
+export function withEffects(clip: TimelineClip, effects: readonly EffectInstance[]): TimelineClip {
+  const taken = effectsFor(clip, effects)
+  if (effects.length > 0 && taken.length === 0) return clip
+  const isReplaced = ({ effectId }: EffectInstance) => taken.some((effect) => effect.effectId === effectId)
+  const colours = (clip.effectInstances ?? []).filter((effect) => isTool(effect) && !isReplaced(effect))
+  return { ...clip, effectInstances: [...colours, ...copyEffects(taken)] }
+}
