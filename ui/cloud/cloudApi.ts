@@ -74,6 +74,8 @@ interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updat
 
 interface SyncRequest {
   projectId: string
+  /** Another one than that of any state before. */
+  revision: number
   projectName: string
   timelineJson: Record<string, unknown>
   assets: CloudAsset[]
@@ -145,17 +147,22 @@ const getProject = (projectId: string) =>
   withStores<{ manifest: CloudProjectManifest }>(async (stores) => {
     const refusal = await checkCloudBudget({ downloadBytes: 1 })
     if (refusal) return refused(refusal)
+    const found = await getDoc(doc(documentsOf(stores), projectId))
     const response = await fetch(await getDownloadURL(manifestOf(stores, projectId)))
     if (!response.ok) throw Object.assign(new Error(`HTTP ${response.status}`), { code: 'object-not-found' })
     const text = await response.text()
-    await recordCloudUse({ downloadBytes: text.length })
-    return { success: true, data: { manifest: JSON.parse(text) } }
+    await recordCloudUse({ downloadBytes: text.length, readOps: 1 })
+    const manifest: CloudProjectManifest = JSON.parse(text)
+    // A save that broke off has changed the file alone; everybody else goes by the document.
+    const { revision = manifest.revision } = (found.data() ?? {}) as Partial<CloudProjectDoc>
+    return { success: true, data: { manifest: { ...manifest, revision } } }
   })
 
 const syncProject = (request: SyncRequest) =>
   withStores<{ manifest: CloudProjectManifest; revision: number }>(async (stores) => {
     const {
       projectId,
+      revision,
       projectName,
       timelineJson,
       assets,
@@ -163,14 +170,13 @@ const syncProject = (request: SyncRequest) =>
       thumbnailUrl = null,
       facts = {},
     } = request
-    const revision = Date.now()
     const refusal = await checkCloudBudget({ uploadOps: 1, writeOps: 1 })
     if (refusal) return refused(refusal)
     const manifest: CloudProjectManifest = {
       projectId,
       projectName,
       revision,
-      updatedAt: revision,
+      updatedAt: Date.now(),
       appVersion,
       checksum: '',
       timelineJson,
@@ -194,20 +200,56 @@ const syncProject = (request: SyncRequest) =>
     return { success: true, data: { manifest, revision } }
   })
 
-const deleteProject = (projectId: string) =>
-  withStores<undefined>(async (stores) => {
-    const document = doc(documentsOf(stores), projectId)
-    const found = await getDoc(document)
-    await recordCloudUse({ readOps: 1 })
-    if (found.exists()) {
-      await deleteDoc(document)
-      await recordCloudUse({ deleteOps: 1 })
-    }
-    const quietly = (work: Promise<unknown>) => work.catch(() => {})
-    await quietly(deleteObject(manifestOf(stores, projectId)))
-    const media = await listAll(ref(stores.files, `${folderOf(stores, projectId)}/media`)).catch(() => null)
-    await Promise.all((media?.items ?? []).map((file) => quietly(deleteObject(file))))
+const isMissing = (error: unknown) => /object-not-found$/.test(String((error as { code?: unknown })?.code))
+
+/** Gives the room back that a file took. */
+async function removeFile(file: StorageReference): Promise<void> {
+  try {
+    const { size } = await getMetadata(file)
+    await deleteObject(file)
+    await recordCloudUse({ storedBytes: -size })
+  } catch (error) {
+    if (!isMissing(error)) throw error
+  }
+}
+
+const mediaOf = (stores: CloudStores, projectId: string) =>
+  listAll(ref(stores.files, `${folderOf(stores, projectId)}/media`)).then(({ items }) => items)
+
+/** The places of all media files that the cloud has of a project. */
+const listMedia = (projectId: string) =>
+  withStores<ReadonlySet<string>>(async (stores) => {
+    const files = await mediaOf(stores, projectId)
+    return { success: true, data: new Set(files.map(({ fullPath }) => fullPath)) }
+  })
+
+const removeMedia = (remoteKeys: readonly string[]) =>
+  withStores<undefined>(async ({ files }) => {
+    for (const key of remoteKeys) await removeFile(ref(files, key))
     return { success: true, data: undefined }
+  })
+
+/**
+ * Deletes a project as long as it is the state that was deleted; what another computer has saved since then stays. Its
+ * document goes last: by that a later try finds what is left.
+ */
+const deleteProject = (projectId: string, isDeleted: (revision: number) => boolean) =>
+  withStores<{ livesOn: boolean }>(async (stores) => {
+    const document = doc(documentsOf(stores), projectId)
+    const isOther = async () => {
+      const found = await getDoc(document)
+      await recordCloudUse({ readOps: 1 })
+      return found.exists() && !isDeleted((found.data() as Partial<CloudProjectDoc>).revision ?? 0)
+    }
+    if (await isOther()) return { success: true, data: { livesOn: true } }
+    for (const file of await mediaOf(stores, projectId)) await removeFile(file)
+    await deleteObject(manifestOf(stores, projectId)).catch((error) => {
+      if (!isMissing(error)) throw error
+    })
+    if (await isOther()) return { success: true, data: { livesOn: true } }
+    await deleteDoc(document)
+    await recordCloudUse({ deleteOps: 1 })
+    return { success: true, data: { livesOn: false } }
   })
 
 /** All files below a folder, with those of its sub-folders. */
@@ -276,6 +318,8 @@ export const cloudApi = {
   stateOf,
   getProject,
   syncProject,
+  listMedia,
+  removeMedia,
   deleteProject,
   measureCloudStorage,
   uploadAsset,

@@ -97,8 +97,15 @@ function replacementsFor(
   return texts.filter((entry): entry is [string, string] => Boolean(entry[0]))
 }
 
-/** Brings a state of the cloud into a project of this computer; answers what the cloud lacks of its media. */
-export async function fetchInto(place: Place, manifest: CloudProjectManifest): Promise<string[]> {
+/**
+ * Brings a state of the cloud into a project of this computer; answers what the cloud lacks of its media. They take their
+ * time: what the project was until then can be kept right before it is replaced.
+ */
+export async function fetchInto(
+  place: Place,
+  manifest: CloudProjectManifest,
+  keepFormer?: () => Promise<void>,
+): Promise<string[]> {
   const timeline = manifest.timelineJson as unknown as TimelineState
   const here = await mediaHere(place)
   const missing: CloudAsset[] = []
@@ -112,6 +119,7 @@ export async function fetchInto(place: Place, manifest: CloudProjectManifest): P
     const item = timeline.media?.find(({ id }) => id === asset.assetId)
     for (const [from, to] of replacementsFor(item, asset, copy)) replacements.set(from, to)
   }
+  await keepFormer?.()
   const saved = await desktop().timelineAPI.save(
     place.projectPath,
     replaceTexts(timeline, replacements),

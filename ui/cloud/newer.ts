@@ -2,31 +2,33 @@ import { loadProjectPayload } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { loadProjectMedia } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { loadProjects, setCloudCopy } from '@/ui/projects'
+import { loadProjects, rememberRevision, setCloudCopy } from '@/ui/projects'
 import { cloudApi } from './cloudApi'
 import { fetchInto } from './fetchMedia'
 import { openCloudProject } from './open'
-import { rememberRevision } from './revisions'
+import { withoutSync } from './sync'
 
 type Editor = Pick<EditorContextValue, 'dispatch' | 'saveProject' | 'view'>
 
 /** Goes on with what another computer has saved. The own state stays in the project's versions. */
-export async function takeNewer({ dispatch, saveProject, view }: Editor, projectId: string) {
-  const { currentProjectPath: projectPath, projectManifest } = view.get()
-  if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
-  if (!(await saveProject(true))) throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
-  const found = await cloudApi.getProject(projectId)
-  if (!found.success) throw new Error(found.error)
-  const { manifest } = found.data
-  await fetchInto({ projectPath, cloudId: projectId }, manifest)
-  const loaded = await desktop().timelineAPI.load(projectPath)
-  if (!loaded.success) throw new Error(loaded.error)
-  const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
-  rememberRevision(projectId, manifest.revision)
-  dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(loaded.timeline, projectManifest) })
-  if (mediaItems.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: mediaItems })
-  setCloudCopy(projectId, { kind: 'current', at: Date.now() })
-}
+export const takeNewer = ({ dispatch, saveProject, view }: Editor, projectId: string) =>
+  withoutSync(projectId, async () => {
+    const { currentProjectPath: projectPath, projectManifest } = view.get()
+    if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
+    const found = await cloudApi.getProject(projectId)
+    if (!found.success) throw new Error(found.error)
+    const { manifest } = found.data
+    await fetchInto({ projectPath, cloudId: projectId }, manifest, async () => {
+      if (!(await saveProject(true))) throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
+    })
+    const loaded = await desktop().timelineAPI.load(projectPath)
+    if (!loaded.success) throw new Error(loaded.error)
+    const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
+    rememberRevision(projectId, manifest.revision)
+    dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(loaded.timeline, projectManifest) })
+    if (mediaItems.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: mediaItems })
+    setCloudCopy(projectId, { kind: 'current', at: Date.now() })
+  })
 
 /** Makes a project of its own out of what another computer has saved; the cloud gets the state of this one. */
 export async function keepBoth({ saveProject }: Editor, projectId: string) {

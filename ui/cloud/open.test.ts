@@ -5,8 +5,9 @@ const getProject = vi.fn()
 const cloudFileUrl = vi.fn()
 const syncProject = vi.fn(async (_: unknown) => ({ success: true, data: { revision: 8 } }))
 const stateOf = async () => ({ success: true, data: { revision: 7, updatedAt: 7 } })
+const listMedia = async () => ({ success: true, data: new Set() })
 vi.mock('./cloudApi', () => ({
-  cloudApi: { getProject, syncProject, stateOf },
+  cloudApi: { getProject, syncProject, stateOf, listMedia },
   cloudFileUrl,
   isOwnFile: () => true,
 }))

@@ -3,9 +3,9 @@ import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import type { TimelineFile } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
+import { rememberRevision } from '@/ui/projects'
 import { cloudApi } from './cloudApi'
 import { fetchInto } from './fetchMedia'
-import { rememberRevision } from './revisions'
 
 type OpenAnswer = { success: true; projectPath: string; missing: string[]; revision: number } | Failure
 

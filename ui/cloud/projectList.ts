@@ -10,14 +10,15 @@ import {
   onRemoval,
   projectList,
   setCloudCopy,
-  visibleEntries,
+  unentomb,
+  wasDeleted,
 } from '@/ui/projects'
 import { authService } from '@/ui/shell/account'
 import { globalToast } from '@/ui/shell/toast'
 import { type CloudProjectSummary, cloudApi } from './cloudApi'
 import { NOT_AUTHENTICATED } from './inWords'
 import { isNewerThere } from './revisions'
-import { forgetUploaded } from './uploaded'
+import { deleteInCloud, syncSavedProject } from './sync'
 
 const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
   ...project.facts,
@@ -29,6 +30,7 @@ const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
   cloudOnly: true,
   cloudSynced: true,
   cloudUpdatedAt: project.updatedAt,
+  cloudRevision: project.revision,
   createdAt: project.updatedAt,
   modifiedAt: project.updatedAt,
   duration: project.facts?.durationSeconds ? formatDurationLabel(project.facts.durationSeconds) : undefined,
@@ -46,10 +48,12 @@ export function mergeCloudProjects(
   const marked = entries
     .filter(({ id }) => local.has(id))
     .map((entry) => {
-      const { cloudUpdatedAt } = byId.get(entry.id) ?? {}
-      if (cloudUpdatedAt) return { ...entry, cloudSynced: true, cloudUpdatedAt }
+      const { cloudUpdatedAt, cloudRevision } = byId.get(entry.id) ?? {}
+      if (cloudUpdatedAt) return { ...entry, cloudSynced: true, cloudUpdatedAt, cloudRevision }
       // Another computer has deleted it there, or somebody else is signed in.
-      return entry.cloudSynced ? { ...entry, cloudSynced: false, cloudUpdatedAt: undefined } : entry
+      return entry.cloudSynced
+        ? { ...entry, cloudSynced: false, cloudUpdatedAt: undefined, cloudRevision: undefined }
+        : entry
     })
   return [...cloud.filter(({ id }) => !local.has(id)), ...marked]
 }
@@ -71,24 +75,28 @@ async function mergeCloud(): Promise<void> {
     return
   }
   toldFailure = ''
-  const found = answer.data.projects.map(toEntry)
-  // By id only, here and below: other projects, of this and of other computers, have the same names.
-  for (const { id } of found) if (isTombstoned(id) && !isRemovalPending(id)) void cloudApi.deleteProject(id)
   const here = new Map(projectList.get().projects.map((entry) => [entry.id, entry]))
+  const shown: HomeProjectEntry[] = []
   for (const project of answer.data.projects) {
-    const entry = here.get(project.projectId)
-    if (entry && !entry.cloudOnly && isNewerThere(project, entry.lastSaved))
-      setCloudCopy(project.projectId, { kind: 'newer', at: project.updatedAt })
+    // By its id only: other projects, of this and of other computers, have the same names.
+    const { projectId: id, projectName: name, revision } = project
+    const entry = here.get(id)
+    const isHere = entry !== undefined && !entry.cloudOnly
+    if (!isHere && isRemovalPending(id)) continue
+    if (!isHere && isTombstoned(id)) {
+      if (wasDeleted(id, revision)) {
+        void deleteInCloud(id)
+        continue
+      }
+      // Another computer has gone on with it.
+      unentomb({ id, name })
+    }
+    const isNewer = isHere && isNewerThere(project, entry.lastSaved)
+    if (isNewer) setCloudCopy(id, { kind: 'newer', at: project.updatedAt })
+    // Whoever deletes the state of this computer has not seen the newer one.
+    shown.push(isNewer ? { ...toEntry(project), cloudRevision: undefined } : toEntry(project))
   }
-  const inCloud = new Set(found.map(({ id }) => id))
-  const shown = visibleEntries(found, 'id')
-  changeProjects(
-    (entries) => {
-      for (const { id } of entries) if (!inCloud.has(id)) forgetUploaded(id)
-      return mergeCloudProjects(entries, shown)
-    },
-    { cached: false },
-  )
+  changeProjects((entries) => mergeCloudProjects(entries, shown), { cached: false })
 }
 
 /** Its copy in the cloud went with it. */
@@ -96,7 +104,6 @@ async function sendReturned(projectId: string, projectName: string, projectPath:
   if (!projectPath) return
   const loaded = await globalThis.desktopApi?.timelineAPI.load(projectPath)
   if (!loaded?.success) return
-  const { syncSavedProject } = await import('./sync')
   await syncSavedProject({ projectId, projectName, projectPath, timeline: loaded.timeline })
 }
 
@@ -117,9 +124,12 @@ export function connectCloud(): void {
     mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
   )
   onProjectReturned(({ id, name, path }) => sendReturned(id, name, path))
-  onRemoval(async ({ id }) => {
-    const answer = await cloudApi.deleteProject(id)
-    if (!answer.success && answer.error !== NOT_AUTHENTICATED)
+  onRemoval(async ({ id, name }) => {
+    const answer = await deleteInCloud(id)
+    if (answer.success) {
+      if (answer.data.livesOn)
+        globalToast.info(`„${name}“ bleibt in der Cloud: Ein anderer Computer hat seitdem daran gearbeitet.`)
+    } else if (answer.error !== NOT_AUTHENTICATED)
       console.warn('[useProjects] Cloud delete skipped for', id, answer.error)
   })
 }

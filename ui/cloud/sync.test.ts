@@ -7,7 +7,16 @@ let there: { revision: number; updatedAt: number } | null = null
 const stateOf = async () => ({ success: true, data: there })
 let user = 'u'
 const isOwnFile = (key: string) => key.startsWith(`projects/${user}/`)
-vi.mock('./cloudApi', () => ({ cloudApi: { syncProject, uploadAsset, stateOf }, isOwnFile }))
+const inStore = new Set<string>()
+const listMedia = async () => ({ success: true, data: inStore })
+const removeMedia = async (keys: string[]) => {
+  for (const key of keys) inStore.delete(key)
+  return { success: true }
+}
+vi.mock('./cloudApi', () => ({
+  cloudApi: { syncProject, uploadAsset, stateOf, listMedia, removeMedia },
+  isOwnFile,
+}))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
@@ -24,8 +33,16 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async () => new Response('abc'))
   vi.stubGlobal('desktopApi', { assetAPI: { list: async () => ({ success: true, assets: { m1: FILM } }) } })
   there = null
-  syncProject.mockResolvedValue({ success: true, data: { revision: 5 } })
-  uploadAsset.mockResolvedValue({ success: true, data: { remoteKey: 'projects/u/p1/media/m1.mp4' } })
+  syncProject.mockImplementation(async ({ revision }: { revision: number }) => {
+    there = { revision, updatedAt: 5 }
+    return { success: true, data: { revision } }
+  })
+  inStore.clear()
+  uploadAsset.mockImplementation(async (assetKey: string) => {
+    const remoteKey = `projects/${user}/p1/media/${assetKey}.mp4`
+    inStore.add(remoteKey)
+    return { success: true, data: { remoteKey } }
+  })
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -79,19 +96,65 @@ test('media are sent for each person who uses this computer', async () => {
   user = 'u'
 })
 
-test('what another computer has saved since is not replaced without a word', async () => {
+test.each([1, -1])(
+  'what a computer whose clock is %i s ahead has saved since is not replaced without a word',
+  async (seconds) => {
+    const { sync, copy } = await start()
+    await sync()
+    await sync()
+    expect(copy()).toMatchObject({ kind: 'current' })
+    syncProject.mockClear()
+    there = { revision: there!.revision + seconds * 1000, updatedAt: 9 }
+    await sync()
+    expect([copy(), syncProject.mock.calls.length]).toEqual([{ kind: 'newer', at: 9 }, 0])
+    // The user has taken it, or wants both.
+    const { rememberRevision } = await import('@/ui/projects')
+    rememberRevision('p1', there.revision)
+    await sync()
+    expect(copy()).toMatchObject({ kind: 'current' })
+  },
+)
+
+test('a save whose answer is lost is no other computer, also after a new start', async () => {
   const { sync, copy } = await start()
   await sync()
-  there = { revision: 5, updatedAt: 5 }
+  syncProject.mockImplementationOnce(async ({ revision }) => {
+    there = { revision, updatedAt: 5 }
+    return AWAY
+  })
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'behind' })
+  const second = await start()
+  await second.sync()
+  expect(second.copy()).toMatchObject({ kind: 'current' })
+})
+
+test('what another computer has deleted in the cloud comes there again, with all media', async () => {
+  const { sync, copy } = await start()
+  await sync()
+  there = null
+  inStore.clear()
   await sync()
   expect(copy()).toMatchObject({ kind: 'current' })
-  syncProject.mockClear()
-  there = { revision: 9, updatedAt: 9 }
+  expect([...inStore]).toEqual(['projects/u/p1/media/m1.mp4'])
+  expect(syncProject.mock.lastCall![0].assets).toMatchObject([{ remoteKey: 'projects/u/p1/media/m1.mp4' }])
+})
+
+test('a film that was taken out of the project makes room for the next one', async () => {
+  const { sync, copy } = await start()
   await sync()
-  expect([copy(), syncProject.mock.calls.length]).toEqual([{ kind: 'newer', at: 9 }, 0])
-  // The user has taken it, or wants both.
-  const { rememberRevision } = await import('./revisions')
-  rememberRevision('p1', 9)
+  const other = { ...FILM, uuid: 'm2', filename: 'Meer.mp4' }
+  const assets = { m1: { ...FILM, removed: true }, m2: other }
+  // The store holds one film.
+  const checkFirebase = async ({ storedBytes = 0 }) => ({
+    ok: storedBytes === 0 || inStore.size === 0,
+    message: 'voll',
+  })
+  vi.stubGlobal('desktopApi', {
+    assetAPI: { list: async () => ({ success: true, assets }) },
+    usage: { checkFirebase, recordFirebase: async () => {} },
+  })
   await sync()
   expect(copy()).toMatchObject({ kind: 'current' })
+  expect([...inStore]).toEqual(['projects/u/p1/media/m2.mp4'])
 })

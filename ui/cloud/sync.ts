@@ -1,12 +1,20 @@
 import { messageOf } from '@/common/basics'
 import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
-import { type AssetRecord, computeTracksDuration } from '@/common/project'
+import { type AssetRecord, computeTracksDuration, forgottenAssets } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
-import { type CloudCopy, setCloudCopy } from '@/ui/projects'
-import { checkCloudBudget, recordCloudUse } from './budget'
+import {
+  type CloudCopy,
+  isOwnRevision,
+  isTombstoned,
+  nextRevision,
+  rememberRevision,
+  rememberSending,
+  setCloudCopy,
+  wasDeleted,
+} from '@/ui/projects'
+import { checkCloudBudget, recordCloudUse, refusalOf } from './budget'
 import { type CloudAsset, type CloudProjectFacts, cloudApi, isOwnFile } from './cloudApi'
 import { CLOUD_AWAY, cloudErrorText } from './inWords'
-import { rememberRevision, seenRevision } from './revisions'
 import { isSameContent, missingMedia, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 interface LocalFile extends CloudAsset {
@@ -33,9 +41,23 @@ async function readFile(path: string): Promise<Blob | null> {
   return response?.ok ? response.blob() : null
 }
 
+const MEASURED_EVERY_MS = 10 * 60_000
+let measuredAt = Number.NEGATIVE_INFINITY
+
+/** Why there is no room for a file; other computers give room back without this one counting it. */
+async function refusalOfRoom({ sizeBytes }: LocalFile): Promise<string | null> {
+  const use = { uploadOps: 1, storedBytes: sizeBytes }
+  if (!(await refusalOf(use))) return null
+  if (Date.now() - measuredAt > MEASURED_EVERY_MS) {
+    measuredAt = Date.now()
+    await cloudApi.measureCloudStorage()
+  }
+  return checkCloudBudget(use)
+}
+
 /** Uploads a file whose content the store doesn't have; answers its place. */
 async function uploadFile(projectId: string, file: LocalFile, former?: UploadedFile): Promise<string> {
-  const refusal = await checkCloudBudget({ uploadOps: 1, storedBytes: file.sizeBytes })
+  const refusal = await refusalOfRoom(file)
   if (refusal) throw new Error(refusal)
   const data = await readFile(file.path)
   if (!data) throw new Error('Die Datei ist nicht mehr zu lesen.')
@@ -53,10 +75,12 @@ const assetOf = (
   uploaded: Record<string, UploadedFile>,
 ): CloudAsset => ({ ...asset, ...uploaded[asset.assetId] })
 
-/** What lies in the store of whoever is signed in. */
-const uploadedByUser = (projectId: string): Record<string, UploadedFile> =>
+/** Files of the signed-in user that are known to be in the store, and are there: others delete too. */
+const uploadedTo = (projectId: string, inStore: ReadonlySet<string>): Record<string, UploadedFile> =>
   Object.fromEntries(
-    Object.entries(uploadedMedia(projectId)).filter(([, { remoteKey }]) => isOwnFile(remoteKey)),
+    Object.entries(uploadedMedia(projectId)).filter(
+      ([, { remoteKey }]) => isOwnFile(remoteKey) && inStore.has(remoteKey),
+    ),
   )
 
 /** Another computer has saved the project since this one looked. */
@@ -68,12 +92,19 @@ class NewerThereError extends Error {
   }
 }
 
-/** What is sent replaces what is there. */
-async function expectSeen(projectId: string) {
-  const there = await cloudApi.stateOf(projectId)
-  if (!there.success) throw new Error(cloudErrorText(there.error))
-  if (there.data && there.data.revision > (seenRevision(projectId) ?? 0))
-    throw new NewerThereError(there.data.updatedAt)
+/** The project was deleted while it was on its way. */
+class DeletedError extends Error {}
+
+function dataOf<Data>(answer: { success: true; data: Data } | { success: false; error: string }): Data {
+  if (!answer.success) throw new Error(cloudErrorText(answer.error))
+  return answer.data
+}
+
+/** The revision in the cloud; what is sent replaces what is there. */
+async function expectOwn(projectId: string): Promise<number | undefined> {
+  const there = dataOf(await cloudApi.stateOf(projectId))
+  if (there && !isOwnRevision(projectId, there.revision)) throw new NewerThereError(there.updatedAt)
+  return there?.revision
 }
 
 function factsOf({
@@ -93,38 +124,64 @@ function factsOf({
 
 type Saved = Omit<SavedProject, 'state' | 'takenAt'>
 
+/** What the store has of a project that nothing names any more takes room that others need. */
+async function clearStore(inStore: Set<string>, assets: readonly CloudAsset[]) {
+  const named = new Set(assets.map(({ remoteKey }) => remoteKey))
+  // Its next content comes to the same place.
+  const ids = new Set(assets.map(({ assetId }) => assetId))
+  const left = [...inStore].filter(
+    (key) => !named.has(key) && !ids.has(key.slice(key.lastIndexOf('/') + 1).replace(/\.[^.]*$/, '')),
+  )
+  if (left.length === 0) return
+  const answer = await cloudApi.removeMedia(left)
+  if (answer.success) for (const key of left) inStore.delete(key)
+}
+
 async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved): Promise<void> {
+  await deletions.get(projectId)
   const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
   // Without this the cloud's copy would lose its media.
   if (!listed.success) throw new Error(listed.error)
+  const forgotten = new Set(forgottenAssets(listed.assets, timeline))
   const files = Object.values(listed.assets)
-    .filter(({ removed }) => !removed)
+    .filter(({ uuid }) => !forgotten.has(uuid))
     .map((asset) => localFile(projectPath, asset))
   const used = new Set(timeline.media?.map(({ id }) => id))
   const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
-  await expectSeen(projectId)
-  const send = async () => {
-    const uploaded = uploadedByUser(projectId)
+  const there = await expectOwn(projectId)
+  const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
+  const goOn = () => {
+    if (isTombstoned(projectId)) throw new DeletedError()
+  }
+  const send = async (): Promise<CloudAsset[]> => {
+    goOn()
+    const uploaded = uploadedTo(projectId, inStore)
+    const assets = [...files.map((file) => assetOf(file, uploaded)), ...elsewhere]
+    const revision = nextRevision(projectId, there)
+    rememberSending(projectId, revision)
     const answer = await cloudApi.syncProject({
       projectId,
+      revision,
       projectName,
       timelineJson: timeline as unknown as Record<string, unknown>,
-      assets: [...files.map((file) => assetOf(file, uploaded)), ...elsewhere],
+      assets,
       facts: factsOf(timeline),
     })
-    if (!answer.success) throw new Error(cloudErrorText(answer.error))
-    rememberRevision(projectId, answer.data.revision)
+    rememberRevision(projectId, dataOf(answer).revision)
+    return assets
   }
-  await send()
+  await clearStore(inStore, await send())
   const failures: string[] = []
   let isNew = false
-  const known = uploadedByUser(projectId)
+  const known = uploadedTo(projectId, inStore)
   for (const file of files) {
     const former = known[file.assetId]
     if (isSameContent(former, file)) continue
+    goOn()
     try {
       const remoteKey = await uploadFile(projectId, file, former)
       rememberUploaded(projectId, file.assetId, { ...file, remoteKey })
+      inStore.add(remoteKey)
       isNew = true
     } catch (error) {
       if (messageOf(error) === CLOUD_AWAY) throw error
@@ -138,30 +195,66 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
 }
 
 let running: Promise<void> | null = null
+/** The project that is on its way, until it has arrived or failed. */
+let current: { projectId: string; done: Promise<unknown> } | null = null
 const waiting = new Map<string, Saved>()
+const deletions = new Map<string, ReturnType<typeof cloudApi.deleteProject>>()
 
 async function work() {
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
     waiting.delete(next.projectId)
     const { projectId } = next
-    const copy = await syncOnce(next).then(
+    const done = syncOnce(next).then(
       (): CloudCopy => ({ kind: 'current', at: Date.now() }),
-      (error): CloudCopy => {
+      (error): CloudCopy | null => {
+        if (error instanceof DeletedError) return null
         console.warn('[EditorLayout] Cloud sync skipped:', messageOf(error))
         if (error instanceof NewerThereError) return { kind: 'newer', at: error.at }
         return { kind: 'behind', reason: messageOf(error) }
       },
     )
+    current = { projectId, done }
+    const copy = await done
+    current = null
     // A newer state has been saved meanwhile.
     if (!waiting.has(projectId)) setCloudCopy(projectId, copy)
   }
   running = null
 }
 
+const held = new Set<string>()
+
+/** For work that replaces the project by what is in the cloud: what is saved meanwhile must not replace that. */
+export async function withoutSync<T>(projectId: string, work: () => Promise<T>): Promise<T> {
+  held.add(projectId)
+  waiting.delete(projectId)
+  try {
+    if (current?.projectId === projectId) await current.done
+    return await work()
+  } finally {
+    held.delete(projectId)
+  }
+}
+
 /** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
-export function syncSavedProject(project: Saved): Promise<void> {
+export async function syncSavedProject(project: Saved): Promise<void> {
+  if (held.has(project.projectId)) return
   waiting.set(project.projectId, project)
   setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()
   return running
+}
+
+/** Deletes a project in the cloud, after what was on its way there; what others have saved since then lives on. */
+export function deleteInCloud(projectId: string): ReturnType<typeof cloudApi.deleteProject> {
+  const known = deletions.get(projectId)
+  if (known) return known
+  waiting.delete(projectId)
+  const onItsWay = current?.projectId === projectId ? current.done : undefined
+  const deletion = (async () => {
+    await onItsWay
+    return cloudApi.deleteProject(projectId, (revision) => wasDeleted(projectId, revision))
+  })().finally(() => deletions.delete(projectId))
+  deletions.set(projectId, deletion)
+  return deletion
 }

@@ -44,8 +44,3 @@ export function rememberUploaded(projectId: string, assetId: string, file: Uploa
 /** Linked files have no checksum; their size tells most changes. */
 export const isSameContent = (a: UploadedFile | undefined, b: Omit<UploadedFile, 'remoteKey'>) =>
   a?.contentHash === b.contentHash && a.sizeBytes === b.sizeBytes
-
-/** For a project that another computer has deleted in the cloud, with its media. */
-export function forgetUploaded(projectId: string): void {
-  for (const key of [keyOf(projectId), missingKeyOf(projectId)]) localStorage.removeItem(key)
-}

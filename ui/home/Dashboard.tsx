@@ -19,6 +19,7 @@ import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
 import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
+import { CloudOnlyQuestion } from './dialogs/CloudOnlyQuestion'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
 import { ExportStatus } from './ExportStatus'
 import { focusBeside } from './focusAfterDelete'
@@ -55,6 +56,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
   const [detailsFolder, setDetailsFolder] = useState<ListedProjectFolder | null>(null)
   const [creating, setCreating] = useState(false)
+  /** Some of them lie in the cloud alone. */
+  const [doomed, setDoomed] = useState<readonly string[] | null>(null)
   useEffect(() => setSectionId(initialSidebarItem), [initialSidebarItem])
   useEffect(preloadEditor, [])
 
@@ -119,13 +122,19 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     },
     [placeholders, getById, onOpenProject, show, dismiss, reload],
   )
-  const deleteIds = useCallback(
+  const deleteForSure = useCallback(
     (ids: readonly string[]) => {
+      setDoomed(null)
       deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo, dismiss })
       setSelection([])
       focusBeside(ids)
     },
     [remove, reload, show, showUndo, dismiss],
+  )
+  const deleteIds = useCallback(
+    (ids: readonly string[]) =>
+      ids.some((id) => getById(id)?.cloudOnly) ? setDoomed(ids) : deleteForSure(ids),
+    [getById, deleteForSure],
   )
   const canMove = section.lists !== 'graphic' && folders.available
   const handlers: ProjectHandlers = useMemo(
@@ -291,6 +300,13 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
             setDetailsFolder(null)
             void folders.reload()
           }}
+        />
+      )}
+      {doomed && (
+        <CloudOnlyQuestion
+          projects={projects.projects.filter(({ id, cloudOnly }) => cloudOnly && doomed.includes(id))}
+          onCancel={() => setDoomed(null)}
+          onConfirm={() => deleteForSure(doomed)}
         />
       )}
       {creating && (

@@ -1,4 +1,4 @@
-import { isPlaceholderId, removePlaceholders, type useProjects } from '@/ui/projects'
+import { isPlaceholderId, openDeletions, removePlaceholders, type useProjects } from '@/ui/projects'
 import type { HomeToasts } from './toasts'
 
 /** How long a deletion can be taken back at once; the toast with the way back lives as long. */
@@ -6,13 +6,6 @@ const UNDO_MS = 10_000
 
 const runsText = (count: number) =>
   count === 0 ? '' : ` · ${count === 1 ? 'KI-Lauf' : `${count} KI-Läufe`} gestoppt`
-
-const open = new Set<() => Promise<void>>()
-
-/** Whoever looks into the trash wants to find there what was deleted a moment ago. */
-export const finishOpenDeletions = async (): Promise<void> => {
-  for (const finish of [...open]) await finish()
-}
 
 /** Moves projects to the trash, so that it can be undone with a click for a while. */
 export function deleteWithUndo(
@@ -24,7 +17,7 @@ export function deleteWithUndo(
   const deletion = projects.delete(ids.filter((id) => !isPlaceholderId(id)))
   const unimported = removePlaceholders(ids.filter(isPlaceholderId))
   const finish = async () => {
-    if (!open.delete(finish)) return
+    if (!openDeletions.delete(finish)) return
     clearTimeout(timer)
     toasts.dismiss(toast)
     await Promise.all([deletion.finish(), unimported.finish()])
@@ -32,14 +25,14 @@ export function deleteWithUndo(
     await projects.reload()
   }
   const undo = () => {
-    if (!open.delete(finish)) return
+    if (!openDeletions.delete(finish)) return
     clearTimeout(timer)
     deletion.undo()
     unimported.undo()
     void projects.reload()
     toasts.show('Wiederhergestellt', 'success', 2000)
   }
-  open.add(finish)
+  openDeletions.add(finish)
   const timer = setTimeout(() => void finish(), UNDO_MS)
   const text = `${ids.length} Projekt(e) gelöscht${runsText(deletion.stoppedRuns)}`
   const toast = toasts.showUndo(text, undo, UNDO_MS)

@@ -1,9 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import type { HomeProjectEntry } from './entries'
 
-const deleteProject = vi.fn(async (_: string) => ({ success: true }))
-const projects = [{ projectId: 'a', projectName: 'Reel', updatedAt: 1, thumbnailUrl: null }]
+let projects = [{ projectId: 'a', projectName: 'Reel', revision: 7, updatedAt: 1, thumbnailUrl: null }]
 const listProjects = async () => ({ success: true, data: { projects, totalCount: 1 } })
+const deleteProject = vi.fn(async (id: string, isDeleted: (revision: number) => boolean) => {
+  const left = projects.filter(({ projectId, revision }) => projectId !== id || !isDeleted(revision))
+  const livesOn = left.length === projects.length
+  projects = left
+  return { success: true, data: { livesOn } }
+})
 vi.mock('@/ui/cloud/cloudApi', () => ({ cloudApi: { listProjects, deleteProject } }))
 type Listener = (user: { id: string } | null) => void
 let signIn: Listener = () => {}
@@ -11,7 +16,8 @@ const onAuthChange = (listener: Listener) => {
   signIn = listener
 }
 vi.mock('@/ui/shell/account', () => ({ authService: { onAuthChange } }))
-vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+const info = vi.fn()
+vi.mock('@/ui/shell/toast', () => ({ globalToast: { info } }))
 
 test('the list follows the cloud: what has gone there is only on this computer', async () => {
   const { mergeCloudProjects } = await import('@/ui/cloud')
@@ -54,8 +60,17 @@ test('projects of the cloud go with their user, and stay there as long as a dele
   await load()
   expect(shown()).toEqual(['a'])
 
-  await deleteProjects([{ id: 'a', name: 'Reel', path: null }]).finish()
-  expect(deleteProject).toHaveBeenCalledWith('a')
+  const [entry] = projectList.get().projects
+  const last = deleteProjects([entry!])
+  // Another computer saves it meanwhile.
+  projects = projects.map((project) => ({ ...project, revision: 8 }))
+  await last.finish()
+  await load()
+  expect([shown(), info.mock.lastCall]).toEqual([['a'], [expect.stringContaining('„Reel“ bleibt')]])
+
+  await deleteProjects([projectList.get().projects[0]!]).finish()
+  await load()
+  expect([shown(), projects]).toEqual([[], []])
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })

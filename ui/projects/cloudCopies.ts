@@ -23,9 +23,14 @@ export function cloudCopyOf(projectId: string): CloudCopy | null {
   return reason ? { kind: 'behind', reason } : null
 }
 
-/** What did not arrive is still missing after a restart. */
-export function setCloudCopy(projectId: string, copy: CloudCopy): void {
+/** What did not arrive is still missing after a restart; nothing is known any more of a deleted project. */
+export function setCloudCopy(projectId: string, copy: CloudCopy | null): void {
   const key = keyOf(projectId)
+  if (!copy) {
+    localStorage.removeItem(key)
+    cloudCopies.set(({ [projectId]: _, ...others }) => others)
+    return
+  }
   const former = cloudCopyOf(projectId)
   if (copy.kind === 'sending' && former && 'reason' in former) copy = { ...copy, reason: former.reason }
   try {

@@ -6,6 +6,8 @@ export interface ProjectRenamed {
   name: string
 }
 
+export type Place = Pick<HomeProjectEntry, 'id' | 'path'>
+
 /** What else hangs on a project, such as its chats and runs, and has to follow what happens to it. */
 interface ProjectCompanion {
   onListed?(entries: readonly HomeProjectEntry[]): void
@@ -15,8 +17,12 @@ interface ProjectCompanion {
   onMoved?(from: string, to: string): void
   /** Something writes into a project in this folder and would lose it by a move. */
   isWorkingIn?(folder: string): boolean
-  /** Stops and removes at once; `restore` takes that back while the deletion can be undone. */
-  onDeleted?(entry: HomeProjectEntry): { stoppedRuns?: number; restore?: () => void }
+  /** Stops and hides at once, also for the second time; `onReturned` brings it back. */
+  onDeleted?(entry: Place): { stoppedRuns?: number }
+  /** Its folder is about to go to the trash: what belongs to the project goes along. */
+  onLeaving?(entry: Place): Promise<void>
+  /** It is there again, or was never removed. */
+  onReturned?(entry: Place): void | Promise<void>
 }
 
 const companions: ProjectCompanion[] = []

@@ -1,6 +1,8 @@
+import { noteDeletedRevisions } from './cloudRevisions'
 import { projectCompanions } from './companions'
 import type { HomeProjectEntry } from './entries'
-import { carryOutRemovals, dropRemovals, planRemovals } from './removal'
+import { planRemovals } from './plans'
+import { bringCompanionsBack, carryOutRemovals } from './removal'
 import { entomb, markDuzProjectDeleted, unentomb, unmarkDuzProjectDeleted } from './tombstones'
 
 type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomeProjectEntry>
@@ -8,7 +10,7 @@ type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomePr
 export interface Deletion {
   /** Runs of the projects that were stopped. */
   stoppedRuns: number
-  /** Removes folders and everything else for good. */
+  /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
   finish(): Promise<void>
   /** Brings everything back, as long as `finish` has not begun. */
   undo(): void
@@ -16,11 +18,13 @@ export interface Deletion {
 
 /** Hides projects at once; what can't be taken back waits for `finish`, at the latest for the next start. */
 export function deleteProjects(entries: readonly Deletable[], ids: readonly string[] = []): Deletion {
-  entomb(entries, ids)
+  noteDeletedRevisions(entries)
+  // First: whoever is killed from here on finds them in the trash.
   planRemovals(entries)
+  entomb(entries, ids)
   for (const { duzOrigin } of entries) markDuzProjectDeleted(duzOrigin?.duz_project_id)
   const traces = entries.flatMap((entry) =>
-    projectCompanions().map((companion) => companion.onDeleted?.(entry as HomeProjectEntry)),
+    projectCompanions().map((companion) => companion.onDeleted?.(entry)),
   )
   return {
     stoppedRuns: traces.reduce((sum, trace) => sum + (trace?.stoppedRuns ?? 0), 0),
@@ -29,12 +33,11 @@ export function deleteProjects(entries: readonly Deletable[], ids: readonly stri
         console.error('[useProjects] Background delete failed:', error),
       ),
     undo() {
-      dropRemovals(entries.map(({ id }) => id))
       for (const entry of entries) {
+        void bringCompanionsBack(entry)
         unentomb(entry)
         unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
       }
-      for (const trace of traces) trace?.restore?.()
     },
   }
 }

@@ -32,6 +32,8 @@ export interface HomeProjectEntry {
   cloudOnly?: boolean
   cloudSynced?: boolean
   cloudUpdatedAt?: number
+  /** Of the state there that the user sees here. */
+  cloudRevision?: number
 }
 
 export const PLACEHOLDER = 'placeholder'

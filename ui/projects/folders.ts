@@ -5,6 +5,7 @@ import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
 import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
+import { pastDeletions } from './openDeletions'
 
 interface FolderState {
   folders: ListedProjectFolder[]
@@ -79,7 +80,7 @@ export const projectFolders = {
     act(
       move(
         folderPath,
-        () => api()?.folders.delete(folderPath, options),
+        () => api() && pastDeletions(() => api()!.folders.delete(folderPath, options)),
         () => folderPath,
       ),
     ),

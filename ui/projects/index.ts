@@ -1,6 +1,14 @@
 export { create as enterProject } from './actions'
 export { whileAtWork } from './atWork'
 export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudCopies'
+export {
+  isOwnRevision,
+  nextRevision,
+  rememberRevision,
+  rememberSending,
+  seenRevision,
+  wasDeleted,
+} from './cloudRevisions'
 export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
@@ -16,10 +24,13 @@ export {
 export { folderName } from './names/folderName'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
-export { isRemovalPending, onRemoval } from './removal'
+export { finishOpenDeletions, openDeletions, pastDeletions } from './openDeletions'
+export { isRemovalPending } from './plans'
+export { onRemoval } from './removal'
 export {
   isTombstoned,
   markDuzProjectDeleted,
+  unentomb,
   unmarkDuzProjectDeleted,
   visibleEntries,
 } from './tombstones'

@@ -6,8 +6,9 @@ import { projectCompanions } from './companions'
 import { makeMissingCovers } from './covers'
 import { type HomeProjectEntry, hasPicture, PLACEHOLDER } from './entries'
 import { writeLocal } from './localSets'
-import { finishEarlierRemovals } from './removal'
-import { removedIds, unentombReturned, visibleEntries } from './tombstones'
+import { dropRemovals } from './plans'
+import { bringCompanionsBack, finishEarlierRemovals } from './removal'
+import { returnedEntries, settleReturns, visibleEntries } from './tombstones'
 
 interface ProjectList {
   projects: HomeProjectEntry[]
@@ -50,12 +51,13 @@ async function readProjects(): Promise<Listing> {
       `[useProjects] Loaded ${all} ${kind} from file system (${visible} visible after tombstone filter)`,
     )
   try {
-    const removed = removedIds()
     const answer = await globalThis.desktopApi?.projectAPI.listAll()
     if (answer?.success === true && Array.isArray(answer.projects)) {
-      const returned = unentombReturned<HomeProjectEntry>(answer.projects, removed)
-      for (const run of afterReturns) for (const entry of returned) void run(entry)
-      const entries = visibleEntries(answer.projects, 'id')
+      const listed: HomeProjectEntry[] = answer.projects
+      const returned = returnedEntries(listed)
+      void welcome(returned)
+      const visible = new Set([...visibleEntries(listed, 'id'), ...returned])
+      const entries = listed.filter((entry) => visible.has(entry))
       log('UUID projects', answer.projects.length, entries.length)
       return { entries, fromHost: true }
     }
@@ -109,8 +111,8 @@ function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
   const listed = new Set(entries.map(({ id }) => id))
   const cloudOnly = [...known.values()].filter((entry) => entry.cloudOnly && !listed.has(entry.id))
   const marked = entries.map((entry) => {
-    const { cloudSynced, cloudUpdatedAt } = known.get(entry.id) ?? {}
-    return cloudSynced ? { ...entry, cloudSynced, cloudUpdatedAt } : entry
+    const { cloudSynced, cloudUpdatedAt, cloudRevision } = known.get(entry.id) ?? {}
+    return cloudSynced ? { ...entry, cloudSynced, cloudUpdatedAt, cloudRevision } : entry
   })
   return [...visibleEntries(cloudOnly, 'id'), ...marked]
 }
@@ -119,6 +121,21 @@ function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
 type AfterReturn = (entry: HomeProjectEntry) => void | Promise<void>
 const afterReturns: AfterReturn[] = []
 export const onProjectReturned = (run: AfterReturn): void => void afterReturns.push(run)
+
+const arriving = new Set<string>()
+
+/** Its marks go last: a page that ends before does it once more. */
+async function welcome(returned: readonly HomeProjectEntry[]) {
+  const fresh = returned.filter(({ id }) => !arriving.has(id))
+  for (const { id } of fresh) arriving.add(id)
+  dropRemovals(fresh.map(({ id }) => id))
+  await Promise.allSettled(fresh.map(bringCompanionsBack))
+  settleReturns(fresh)
+  for (const entry of fresh) {
+    arriving.delete(entry.id)
+    for (const run of afterReturns) void run(entry)
+  }
+}
 
 let loads = 0
 

@@ -1,40 +1,9 @@
 import { messageOf } from '@/common/basics'
 import { globalToast } from '@/ui/shell/toast'
-import type { HomeProjectEntry } from './entries'
+import { type Place, projectCompanions } from './companions'
 import { forgetProjectLocalKeys } from './localKeys'
-import { writeLocal } from './localSets'
+import { dropRemovals, pendingRemovals, type Removal } from './plans'
 import { markRemoved, unentomb } from './tombstones'
-
-/** What is still to be removed of a deleted project; kept until that is done, over a restart too. */
-type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
-
-const PENDING = 'zq_pending_removals_v1'
-
-function pendingRemovals(): Removal[] {
-  try {
-    const value: unknown = JSON.parse(localStorage.getItem(PENDING) ?? '[]')
-    return Array.isArray(value) ? value : []
-  } catch {
-    return []
-  }
-}
-
-export function planRemovals(removals: readonly Removal[]): void {
-  const known = pendingRemovals()
-  const fresh = removals.filter(({ id }) => !known.some((removal) => removal.id === id))
-  writeLocal(PENDING, [...known, ...fresh.map(({ id, name, path }) => ({ id, name, path }))])
-}
-
-/** Deleted, but the deletion may still be taken back or goes on at the next start. */
-export const isRemovalPending = (id: string): boolean =>
-  pendingRemovals().some((removal) => removal.id === id)
-
-export function dropRemovals(ids: readonly string[]): void {
-  writeLocal(
-    PENDING,
-    pendingRemovals().filter(({ id }) => !ids.includes(id)),
-  )
-}
 
 /** Removes what a project has outside of this disk. */
 type RemoveElsewhere = (removal: Removal) => Promise<void>
@@ -65,29 +34,38 @@ const listed = (removals: readonly Removal[]) => {
   return { first: `"${removals[0]?.name || removals[0]?.id}"`, more }
 }
 
-/** The part of a deletion that can't be taken back. */
+/** Of a project that is there again, or stays. */
+export const bringCompanionsBack = (entry: Place) =>
+  Promise.all(projectCompanions().map((companion) => companion.onReturned?.(entry)))
+
+/** The copies elsewhere may take long, and are found again by whoever lists them. */
+function removeElsewhere(removal: Removal) {
+  for (const remove of elsewhere)
+    remove(removal).catch((error) =>
+      console.warn('[Projects] A copy elsewhere could not be removed:', messageOf(error)),
+    )
+}
+
+/** The part of a deletion that can't be taken back; resolves when the folders have gone. */
 export async function carryOutRemovals(removals: readonly Removal[]): Promise<void> {
   const results = new Map<string, Removal[]>()
   for (const removal of removals) {
+    await Promise.all(projectCompanions().map((companion) => companion.onLeaving?.(removal)))
     const result = await removeFolder(removal)
     results.set(result, [...(results.get(result) ?? []), removal])
     // Stays planned: the next start tries again.
     if (result === 'resists') continue
-    dropRemovals([removal.id])
     // Somebody works on it, maybe at another computer.
     if (result === 'open') {
+      await bringCompanionsBack(removal)
       unentomb(removal)
       continue
     }
-    await Promise.all(
-      elsewhere.map((remove) =>
-        remove(removal).catch((error) =>
-          console.warn('[Projects] A copy elsewhere could not be removed:', error),
-        ),
-      ),
-    )
+    // In this order: a page that ends in between must not hide what comes back from the trash.
     if (removal.path) markRemoved(removal.id)
+    dropRemovals([removal.id])
     forgetProjectLocalKeys(removal.id, removal.path)
+    removeElsewhere(removal)
   }
   const [open, resisting] = [results.get('open'), results.get('resists')]
   if (open) {
@@ -102,12 +80,17 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
   }
 }
 
-let finishedEarlier = false
+let earlier: Promise<void> | undefined
 
 /** Ends the deletions that an earlier page left open: nobody can undo them any more. */
-export async function finishEarlierRemovals(): Promise<void> {
-  if (finishedEarlier) return
-  finishedEarlier = true
-  const removals = pendingRemovals()
-  if (removals.length > 0) await carryOutRemovals(removals)
+export function finishEarlierRemovals(): Promise<void> {
+  earlier ??= finishRemovals(pendingRemovals())
+  return earlier
+}
+
+async function finishRemovals(removals: readonly Removal[]) {
+  if (removals.length === 0) return
+  // The earlier page may have ended before it came to that.
+  for (const removal of removals) for (const companion of projectCompanions()) companion.onDeleted?.(removal)
+  await carryOutRemovals(removals)
 }

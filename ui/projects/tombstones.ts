@@ -1,10 +1,12 @@
 import type { HomeProjectEntry } from './entries'
 import { addToLocalList, readLocalList, removeFromLocalList } from './localSets'
+import { dropRemovals, pendingRemovals } from './plans'
 
 const IDS = 'dravik_deleted_project_ids_v1'
 const NAMES = 'dravik_deleted_project_names_v1'
 const DUZ_IDS = 'dravik_deleted_duz_project_ids_v1'
 const REMOVED = 'zq_removed_project_ids_v1'
+const LOOKED_AGAIN = 'zq_returns_looked_for_v1'
 
 type Marked = Pick<HomeProjectEntry, 'id' | 'name'>
 
@@ -18,6 +20,7 @@ export function entomb(entries: readonly Marked[], ids: readonly string[] = []):
 }
 
 export function unentomb({ id, name }: Marked): void {
+  dropRemovals([id])
   removeFromLocalList(IDS, [id])
   removeFromLocalList(NAMES, [name])
 }
@@ -27,25 +30,34 @@ export function visibleEntries<Entry extends Marked>(
   entries: readonly Entry[],
   by: 'id' | 'id or name',
 ): Entry[] {
-  const ids = new Set(readLocalList(IDS))
+  const ids = new Set([...readLocalList(IDS), ...pendingRemovals().map(({ id }) => id)])
   const names = new Set(by === 'id' ? [] : readLocalList(NAMES))
   return entries.filter(({ id, name }) => !ids.has(id) && !names.has(name))
 }
 
-/** The folder is gone for good: whoever brings it back, from a backup for example, wants to see it. */
+/** The folder is in the trash or gone: whoever brings it back, also from a backup, wants to see it. */
 export const markRemoved = (id: string) => addToLocalList(REMOVED, [id])
-export const removedIds = (): string[] => readLocalList(REMOVED)
 
-export function unentombReturned<Entry extends Marked>(
-  entries: readonly Entry[],
-  removed: readonly string[],
-): Entry[] {
-  const returned = entries.filter(({ id }) => removed.includes(id))
-  for (const entry of returned) {
+/** Which of the projects on the disk have come back after their deletion. */
+export function returnedEntries<Entry extends Marked>(entries: readonly Entry[]): Entry[] {
+  const removed = new Set([...readLocalList(REMOVED), ...missedReturns()])
+  return entries.filter(({ id }) => removed.has(id))
+}
+
+/** Earlier versions could lose the mark of a removed folder, and then hid the project for ever. */
+function missedReturns(): string[] {
+  if (localStorage.getItem(LOOKED_AGAIN) === '1') return []
+  const pending = new Set(pendingRemovals().map(({ id }) => id))
+  return readLocalList(IDS).filter((id) => !pending.has(id))
+}
+
+/** Last of all that a return needs: whatever ends the page before, the next one goes on with it. */
+export function settleReturns(entries: readonly Marked[]): void {
+  for (const entry of entries) {
     unentomb(entry)
     removeFromLocalList(REMOVED, [entry.id])
   }
-  return returned
+  if (localStorage.getItem(LOOKED_AGAIN) !== '1') localStorage.setItem(LOOKED_AGAIN, '1')
 }
 
 export const isTombstoned = (id: string): boolean => readLocalList(IDS).includes(id)

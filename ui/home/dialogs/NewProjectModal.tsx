@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { asFolderName, namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
-import type { HomeProjectEntry } from '@/ui/projects'
+import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
 import { editorSettings } from '@/ui/settings'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -87,7 +87,7 @@ export function NewProjectModal({
       return { id, path: id, projectPath: id }
     }
     const { width, height } = PRESETS[resolution] ?? PRESETS['1080p']!
-    const answer = await createNamed(api, asFolderName(name), {
+    const options = {
       fps,
       resolution: { width, height },
       sampleRate: 48_000,
@@ -95,7 +95,8 @@ export function NewProjectModal({
       // The one that is open stays so until the new one is opened.
       keepCurrentProject: true,
       ...(folderPath && { folderPath }),
-    })
+    }
+    const answer = await pastDeletions(() => createNamed(api, asFolderName(name), options))
     if (answer.success)
       return { id: answer.projectId, path: answer.projectPath, projectPath: answer.projectPath }
     globalToast.error(`Fehler beim Erstellen des Projekts: ${answer.error}`)

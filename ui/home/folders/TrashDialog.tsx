@@ -2,8 +2,8 @@ import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { TrashedProject } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { finishOpenDeletions } from '@/ui/projects'
 import { Button, EmptyState, ErrorBanner, Icon, IconButton, Modal, Spinner } from '@/ui/shell/kit'
-import { finishOpenDeletions } from '../deleteWithUndo'
 
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 

@@ -1,6 +1,5 @@
 import {
   deleteChatsForProjectPath,
-  deleteProjectChat,
   finishChatMigration,
   followMovedProjects,
   isChatMigrationDone,
@@ -9,12 +8,11 @@ import {
   OPEN_TURN_KEY,
   pruneLooseChats,
   pruneProjectChats,
-  restoreProjectChat,
-  snapshotProjectChat,
   upsertProjectChatEntries,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { type HomeProjectEntry, onProjectReturned, registerProjectCompanion } from '@/ui/projects'
+import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
+import { packChat, parkChat, unpackChat } from './deleted'
 
 const chatOf = ({ id, path, name, modifiedAt, createdAt }: HomeProjectEntry) => ({
   projectId: id,
@@ -48,26 +46,6 @@ function clearFromPc() {
     .catch((error) => console.warn('[chat] files of the PC are not cleared up:', error))
 }
 
-const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
-
-/** A deleted project takes its chat to the trash. */
-function packChat(projectPath: string | null, chat: ReturnType<typeof snapshotProjectChat>) {
-  if (!projectPath || !chat) return
-  const text = new TextEncoder().encode(JSON.stringify(chat))
-  void globalThis.desktopApi?.fs.writeFile(chatFile(projectPath), text).catch(() => {})
-}
-
-async function unpackChat({ path }: HomeProjectEntry) {
-  if (!path) return
-  const file = await globalThis.desktopApi?.fs.readFile(chatFile(path))
-  if (!file?.success) return
-  try {
-    restoreProjectChat(JSON.parse(new TextDecoder().decode(file.data)))
-  } catch (error) {
-    console.warn('[chat] The chat of a project from the trash is not readable:', error)
-  }
-}
-
 let isKept = false
 
 /** A project and its chat are one: they are renamed, deleted and brought back together. */
@@ -76,7 +54,6 @@ export function keepChatsWithProjects(): void {
   isKept = true
   void takeUpInterruptedTurns()
   setTimeout(clearFromPc, CLEARS_AFTER_MS)
-  onProjectReturned(unpackChat)
   registerProjectCompanion({
     onListed(entries) {
       const local = entries.filter((entry) => !entry.cloudOnly)
@@ -94,13 +71,11 @@ export function keepChatsWithProjects(): void {
     onMoved: (from, to) =>
       void import('@/ui/ai/generate').then(({ followMovedProject }) => followMovedProject(from, to)),
     onDeleted({ id, path }) {
-      const chat = snapshotProjectChat(id)
-      packChat(path, chat)
       // What waits there must be gone before the chat is free for it.
-      deleteProjectChat(id)
-      deleteChatsForProjectPath(path)
-      const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
-      return { stoppedRuns, restore: () => void restoreProjectChat(chat) }
+      if (parkChat(id)) deleteChatsForProjectPath(path)
+      return { stoppedRuns: runRegistry.cancelForProject({ projectPath: path, projectId: id }) }
     },
+    onLeaving: packChat,
+    onReturned: unpackChat,
   })
 }

@@ -1,0 +1,51 @@
+import { deleteProjectChat, restoreProjectChat, snapshotProjectChat } from '@/making/chat/storage'
+
+interface Place {
+  id: string
+  path: string | null
+}
+
+/** Here the chat of a deleted project waits until the project's folder has it. */
+const parkedKey = (projectId: string) => `videoeditor_chat_deleted_${projectId}`
+const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
+
+/** Takes a chat out of sight; answers whether it could be kept for the project's return. */
+export function parkChat(projectId: string): boolean {
+  const chat = snapshotProjectChat(projectId)
+  try {
+    if (chat) localStorage.setItem(parkedKey(projectId), JSON.stringify(chat))
+  } catch {
+    // Without room for a second copy the only one stays where it is.
+    return false
+  }
+  deleteProjectChat(projectId)
+  return true
+}
+
+/** A deleted project takes its chat to the trash. */
+export async function packChat({ id, path }: Place): Promise<void> {
+  const text = localStorage.getItem(parkedKey(id))
+  if (text === null) return
+  const write = globalThis.desktopApi?.fs.writeFile
+  const packed =
+    path && write ? await write(chatFile(path), new TextEncoder().encode(text)).catch(() => null) : null
+  if (packed?.success || !path) localStorage.removeItem(parkedKey(id))
+}
+
+/** Brings the chat back with its project. */
+export async function unpackChat({ id, path }: Place): Promise<void> {
+  const parked = localStorage.getItem(parkedKey(id))
+  if (parked !== null) {
+    restoreProjectChat(JSON.parse(parked))
+    localStorage.removeItem(parkedKey(id))
+    return
+  }
+  if (!path) return
+  const file = await globalThis.desktopApi?.fs.readFile(chatFile(path))
+  if (!file?.success) return
+  try {
+    restoreProjectChat(JSON.parse(new TextDecoder().decode(file.data)))
+  } catch (error) {
+    console.warn('[chat] The chat of a project from the trash is not readable:', error)
+  }
+}

@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest'
+import type { SavedProject } from '@/ui/editor/features'
+
+const syncProject = vi.fn()
+const manifest = { projectId: 'p1', revision: 9, assets: [{ assetId: 'a', remoteKey: '' }], timelineJson: {} }
+let arrive = () => {}
+const download = new Promise<void>((resolve) => (arrive = resolve))
+const getProject = () => download.then(() => ({ success: true, data: { manifest } }))
+const stateOf = async () => ({ success: true, data: { revision: 9, updatedAt: 9 } })
+vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject, stateOf } }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+test('what is edited while a newer state is on its way is kept, and does not take its place', async () => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  const done: string[] = []
+  vi.stubGlobal('desktopApi', {
+    assetAPI: { list: async () => ({ success: true, assets: {} }) },
+    timelineAPI: {
+      save: async () => done.push('replaced') && { success: true },
+      load: async () => ({ success: true, timeline: {} }),
+    },
+  })
+  const { takeNewer } = await import('./newer')
+  const { syncSavedProject } = await import('./sync')
+  const { cloudCopyOf, setCloudCopy } = await import('@/ui/projects')
+  setCloudCopy('p1', { kind: 'newer', at: 9 })
+  let markers = 0
+  const editor = {
+    view: { get: () => ({ currentProjectPath: '/p', projectManifest: null }) },
+    dispatch: () => {},
+    async saveProject() {
+      done.push(`kept ${markers}`)
+      await syncSavedProject({ projectId: 'p1', projectPath: '/p' } as SavedProject)
+      return true
+    },
+  }
+  const taking = takeNewer(editor as never, 'p1')
+  markers = 2
+  // The question stays where it is.
+  expect(cloudCopyOf('p1')).toMatchObject({ kind: 'newer' })
+  arrive()
+  await taking
+  expect(done).toEqual(['kept 2', 'replaced'])
+  expect(syncProject).not.toHaveBeenCalled()
+  expect(cloudCopyOf('p1')).toMatchObject({ kind: 'current' })
+})

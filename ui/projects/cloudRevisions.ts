@@ -1,0 +1,61 @@
+import type { HomeProjectEntry } from './entries'
+import { writeLocal } from './localSets'
+
+/** Each save of a project in the cloud raises its revision there. */
+const seenKey = (projectId: string) => `zq_cloud_revision_${projectId}`
+const sendingKey = (projectId: string) => `zq_cloud_sending_${projectId}`
+const DELETED = 'zq_cloud_deleted_v1'
+
+function read(key: string): number | null {
+  const text = localStorage.getItem(key)
+  return text === null ? null : Number(text)
+}
+
+/** The last state of a project that this computer has sent to the cloud or taken from there. */
+export const seenRevision = (projectId: string): number | null => read(seenKey(projectId))
+
+export function rememberRevision(projectId: string, revision: number): void {
+  // Without room for it, the user is asked once more.
+  writeLocal(seenKey(projectId), revision)
+  localStorage.removeItem(sendingKey(projectId))
+}
+
+/** Written down first: the cloud may get a state and its answer be lost. */
+export const rememberSending = (projectId: string, revision: number) =>
+  void writeLocal(sendingKey(projectId), revision)
+
+/** States that came from this computer, or that its user knows. */
+const ownRevisions = (projectId: string): number[] =>
+  [seenRevision(projectId), read(sendingKey(projectId))].filter((revision) => revision !== null)
+
+export const isOwnRevision = (projectId: string, revision: number): boolean =>
+  ownRevisions(projectId).includes(revision)
+
+/** Two computers that go on from the same state don't choose the same number. */
+const LONGEST_STEP = 2 ** 20
+
+export const nextRevision = (projectId: string, there = 0): number =>
+  Math.max(there, ...ownRevisions(projectId)) + 1 + Math.floor(Math.random() * LONGEST_STEP)
+
+function deletedRevisions(): Record<string, number[]> {
+  try {
+    return JSON.parse(localStorage.getItem(DELETED) ?? '{}') ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** A deletion counts for the state that was deleted, whatever another computer saves afterwards. */
+export function noteDeletedRevisions(
+  entries: readonly Partial<Pick<HomeProjectEntry, 'id' | 'cloudOnly' | 'cloudRevision'>>[],
+): void {
+  const fresh = entries.flatMap(({ id, cloudOnly, cloudRevision }): [string, number[]][] => {
+    const own = id && !cloudOnly ? ownRevisions(id) : []
+    const known = own.length > 0 ? own : cloudRevision === undefined ? [] : [cloudRevision]
+    return id && known.length > 0 ? [[id, known]] : []
+  })
+  if (fresh.length > 0) writeLocal(DELETED, { ...deletedRevisions(), ...Object.fromEntries(fresh) })
+}
+
+export const wasDeleted = (projectId: string, revision: number): boolean =>
+  Boolean(deletedRevisions()[projectId]?.includes(revision))
