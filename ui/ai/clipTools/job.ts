@@ -1,4 +1,4 @@
-import type { OpenProject } from '@/common/editing'
+import { compositionOf, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
@@ -55,8 +55,11 @@ async function run<Result>(
   task: (context: TaskContext) => Promise<Result>,
   { clipId, title }: JobStart,
 ): Promise<Result | null> {
-  const path = currentProject.get()?.path
-  if (!path || running.has(tool)) return null
+  const current = currentProject.get()
+  if (!current || running.has(tool)) return null
+  const { path } = current
+  // The result belongs to the composition that the clip lies in, whichever is open by then.
+  const { activeCompositionId } = current.state()
   const stop = new AbortController()
   running.set(tool, stop)
   const { signal } = stop
@@ -66,7 +69,8 @@ async function run<Result>(
   change(tool, { ...IDLE, status: 'running', clipId, title })
   try {
     // What a service was paid for comes to its project, also when that was closed meanwhile.
-    const project = await followProject(path, { signal, label: title })
+    const followed = await followProject(path, { signal, label: title })
+    const project = compositionOf(followed, activeCompositionId)
     const result = await whileAtWork(path, async () => {
       const made = await task({
         project,
@@ -76,11 +80,11 @@ async function run<Result>(
         setPhase: (phase) => change(tool, { phase }),
       }).catch(async (failure) => {
         // What was finished before, or lies in the media now, is there also when no editor has the project open.
-        await project.commit().catch((error) => console.warn('[AI job]', error))
+        await followed.commit().catch((error) => console.warn('[AI job]', error))
         throw failure
       })
       throwIfCancelled()
-      await project.commit()
+      await followed.commit()
       return made
     })
     change(tool, { status: 'done', result, progress: 100, phase: '' })

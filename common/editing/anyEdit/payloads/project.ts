@@ -69,4 +69,12 @@ export const PROJECT: Payloads = {
     type: 'UPDATE_CLIP_PROPS',
     payload: { clipId, property: 'opacity', value: below(100) },
   }),
+  IN_COMPOSITION: ({ compositionId, clipId, one, time }) => ({
+    compositionId,
+    action: one([
+      { type: 'MOVE_CLIP', payload: { clipId: one([clipId, 'inner']), newStart: time(20) } },
+      { type: 'DELETE_CLIP', payload: { clipId: one([clipId, 'inner2']) } },
+      { type: 'SPLIT_CLIP', payload: { clipId: one([clipId, 'inner']), splitTime: time(4) } },
+    ]),
+  }),
 }
