@@ -1,4 +1,5 @@
 export type { PlanAssets } from './assets'
+export type { Laying } from './cut'
 export { keepVoice } from './keepVoice'
 export { runPlanIntoProject } from './run'
 export type * from './types'

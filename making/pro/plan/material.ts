@@ -82,7 +82,7 @@ function lengthCheck(planned: number | undefined) {
   }
 }
 
-interface Material {
+export interface Material {
   /** Add them to the project's media. */
   actions: EditorAction[]
   sources: MediaItem[]

@@ -1,5 +1,4 @@
 import type { EditorAction } from '@/common/editing'
-import type { PlanLowering } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import type { SpokenWord } from '@/making/pro/captions'
 import type { SharpEntry } from '@/making/pro/finish/sharp'
@@ -7,6 +6,7 @@ import type { RenderedVideo } from '@/making/pro/render'
 import type { CraftAnswer } from '@/making/runs'
 import type { ProjectStep, SourceVideo } from '@/making/world/projects'
 import type { PlanAssets } from './assets'
+import type { Cut, Laying } from './cut'
 
 /** A gap of a film that something from outside fills; whoever looks for it reads more of its fields. */
 export interface OutsideSlot {
@@ -100,17 +100,27 @@ export interface RunPlanInput {
   onProject?: (project: ProjectPlace & { existing?: true }) => void
   /** Hears of the cuts before anything else is looked for, so that their sharp pieces can be loaded meanwhile. */
   onCuts?: (state: EditorState, place: { projectPath: string }) => unknown
+  /** Hears what is about to be laid; whoever keeps it can have a stopped run go on behind it, by `laid`. */
+  onLaying?: (laying: Laying) => Promise<unknown>
+  laid?: Laying | null
   /** Its clips are in the project. */
   onCutMade?: () => void
+  /** Only the film is missing. */
+  onCutDone?: (cut: CutDone) => Promise<unknown>
   onRenderTarget?: (path: string) => void
   sharpReady?: readonly SharpEntry[]
   signal?: AbortSignal
 }
 
+export type CutDone = Pick<
+  RunPlanResult,
+  'projectPath' | 'projectId' | 'captionRequest' | 'shouldExport' | 'appliedCount'
+> & { thumbnailRequest: { file: string } | null }
+
 export interface RunPlanResult {
   projectPath: string
   projectId: string | null
-  lowering: PlanLowering & { musicPlaced?: string }
+  lowering: Cut['lowering']
   planRestored: { gatewayChars: number; sentChars: number } | null
   /** How many edits the plan became. */
   appliedCount: number

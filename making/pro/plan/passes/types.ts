@@ -1,6 +1,6 @@
-import type { PlanLowering } from '@/common/plan'
 import type { MediaItem } from '@/common/project'
 import type { SpokenWord } from '@/making/pro/captions'
+import type { Cut } from '../cut'
 import type { RunProject } from '../project'
 import type { RunPlanInput } from '../types'
 
@@ -14,7 +14,7 @@ export interface SpokenLists {
 export interface PassWork {
   project: RunProject
   input: RunPlanInput
-  lowering: PlanLowering
+  lowering: Cut['lowering']
   sources: readonly MediaItem[]
   narration: MediaItem | null
   spoken: SpokenLists

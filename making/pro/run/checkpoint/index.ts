@@ -1,4 +1,5 @@
 export { checkpointHash, checkpointKey } from './key'
-export { resumeNotice, resumePointOf } from './resume'
-export { isThere, markCheckpointDone, readCheckpoint, validCheckpoint, writeCheckpoint } from './store'
+export { RunNotes } from './notes'
+export { GOES_ON, inProject, resumeNotice, resumePointOf } from './resume'
+export { isThere, readCheckpoint, validCheckpoint } from './store'
 export type * from './types'

@@ -1,4 +1,5 @@
 import type { SavedPlan } from '@/making/chat/saved'
+import type { Laying } from '@/making/pro/plan'
 import type { DirectorMove, DirectorState } from '../director'
 import type { SpokenText } from '../turns/spoken'
 import type { ProBuiltCut, ProWaveInput } from '../wave'
@@ -13,7 +14,8 @@ export interface ProCheckpoint {
   v: 1
   key: string
   savedAt: number
-  phase: 'narration' | 'planned' | 'built' | 'finishing' | 'done'
+  /** What has happened last. */
+  phase: ProPhase
   /** From 1. */
   waveNo?: number
   directorState?: DirectorState | null
@@ -22,15 +24,36 @@ export interface ProCheckpoint {
   /** The videos that had been looked at: their analyses must still be there. */
   analysed?: { reference: boolean; targets: boolean[] }
   built?: ProBuiltCut | null
-  /** The next cut, which is paid for and not in the project yet. */
+  /** Only while it is read: the request is for another project now. */
+  isElsewhere?: boolean
+  /** The cut that is paid for, as the gateway sent it. */
   plan?: SavedPlan | null
   /** Of a run without a director: what its plan is cut from. */
   material?: PlanMaterial
+  /** What its plan was about to lay. */
+  laying?: Laying | null
   /** Of a film without videos of its own: what it says, and its voice. */
   narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }
 
-export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt'>
+export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt' | 'isElsewhere'>
+
+/** The steps of a run in their order, and what each of them makes out of date. */
+export const PRO_PHASES = {
+  /** The text is written, and may be spoken. */
+  narration: ['plan', 'laying', 'built'],
+  /** It is known what to cut; with a plan, the cut is paid for. */
+  planned: ['laying'],
+  /** The cut goes onto the timeline; captions and ending may be missing. */
+  laid: [],
+  /** A director has yet to judge it. */
+  built: ['laying'],
+  /** Only the film is missing. */
+  finishing: ['laying'],
+  done: [],
+} as const satisfies Record<string, readonly (keyof ProCheckpoint)[]>
+
+export type ProPhase = keyof typeof PRO_PHASES
 
 /** Where a run goes on. */
 export type ProResumePoint =
@@ -39,5 +62,13 @@ export type ProResumePoint =
   | { from: 'finish'; built: ProBuiltCut }
   /** A cut stands in the project that nobody has judged yet. */
   | { from: 'review'; wave: number; built: ProBuiltCut }
-  /** With `replan` the project has gone: what was found out stays, the cut is planned anew. */
-  | { from: 'plan'; wave: number; built: ProBuiltCut | null; replan: boolean; plan?: SavedPlan | null }
+  /** With `replan` what was found out stays, and the cut is planned anew. */
+  | {
+      from: 'plan'
+      wave: number
+      built: ProBuiltCut | null
+      replan: boolean
+      isElsewhere?: boolean
+      plan?: SavedPlan | null
+      laying?: Laying | null
+    }

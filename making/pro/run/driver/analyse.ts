@@ -6,7 +6,7 @@ import { type AnalysisStepResult, analysisStep, reuseNotice } from '../analysis'
 import { analysesForWave } from '../director'
 import { isStop, type RunChat } from '../progress'
 import { transcodeUploads, type Uploads } from '../sources'
-import { type Direction, direct, directorSource } from './directed'
+import { type Direction, direct, directorSource, type Noted } from './directed'
 import type { RunFacts } from './facts'
 import { StepFailure } from './failure'
 
@@ -48,6 +48,7 @@ export async function analyseVideos(
   facts: RunFacts,
   request: ReadRequest,
   chat: RunChat,
+  noted: Noted,
 ): Promise<Known> {
   const { isFollowUp, isParentGone, hasDirector, hasTargets, there, kept, replay, style } = facts
   const { text: prompt, engine, fullAnalysis } = turn
@@ -86,7 +87,7 @@ export async function analyseVideos(
 
   if (hasDirector)
     try {
-      const direction = await chat.clock.time('Analyse', () => direct(turn, facts, request, chat))
+      const direction = await chat.clock.time('Analyse', () => direct(turn, facts, request, chat, noted))
       const { results, move } = direction.directed
       return await finished({
         direction,

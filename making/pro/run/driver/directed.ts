@@ -8,7 +8,7 @@ import {
   checkpointKey,
   type ProCheckpoint,
   type ProResumePoint,
-  readCheckpoint,
+  type RunNotes,
   resumeNotice,
   resumePointOf,
 } from '../checkpoint'
@@ -19,10 +19,15 @@ import { noteProgress } from './noteProgress'
 
 type Videos = Pick<Parameters<typeof runDirector>[0], 'reference' | 'targets' | 'sourceUrls'>
 
+/** Where a run notes its steps, and what one that was stopped has left there. */
+export interface Noted {
+  notes: RunNotes
+  record: ProCheckpoint | null
+}
+
 /** The director's side of a run: what it knows, and where the run stands. */
 export interface Direction {
-  /** Of the request; null when nothing can be kept. */
-  key: string | null
+  notes: RunNotes
   videos: Videos
   directed: Directed
   /** Where an earlier run of the same request stopped. */
@@ -43,23 +48,8 @@ const exists = async (path: string | undefined) =>
     .then((answer) => answer.exists)
     .catch(() => false))
 
-/** The project with the cut may lie in another folder by now. */
-function inPresentPlace(
-  record: ProCheckpoint | null,
-  project: ProRunTurn['existingProject'],
-): ProCheckpoint | null {
-  if (!record?.built || !project?.projectId || record.built.projectId !== project.projectId) return record
-  return { ...record, built: { ...record.built, projectPath: project.projectPath } }
-}
-
 /** What is kept of the request, when its analyses are still there too. */
-async function earlier(
-  key: string | null,
-  { reference, targets }: Videos,
-  facts: RunFacts,
-  project: ProRunTurn['existingProject'],
-) {
-  const record = facts.isFollowUp ? null : inPresentPlace(await readCheckpoint(key), project)
+async function earlier(record: ProCheckpoint | null, { reference, targets }: Videos, facts: RunFacts) {
   const point = resumePointOf(record, await exists(record?.built?.projectPath))
   if (!record || point.from === 'start') return null
   const known = await keptRecordsFor(reference ?? targets[0]!, targets)
@@ -88,6 +78,7 @@ export async function direct(
   facts: RunFacts,
   request: ReadRequest,
   chat: RunChat,
+  { notes, record: kept }: Noted,
 ): Promise<Direction> {
   const { style, there, urls } = facts
   const videos: Videos = {
@@ -95,19 +86,20 @@ export async function direct(
     targets: there?.targets ?? facts.targets,
     sourceUrls: urls,
   }
-  const key = keyOf(turn, facts)
   const planned = (directed: Directed) =>
-    noteProgress(
-      { key, directed },
-      { phase: 'planned', waveNo: directed.state.waves?.length || 1, built: null },
-    )
+    noteProgress({ notes, directed }, 'planned', {
+      waveNo: directed.state.waves?.length || 1,
+      built: null,
+      plan: null,
+    })
 
-  const found = await earlier(key, videos, facts, turn.existingProject)
+  const found = await earlier(facts.isFollowUp ? null : kept, videos, facts)
   if (found) {
     const { record, point, known } = found
+    notes.goOnFrom(record)
     chat.notice(resumeNotice(point))
     const before = restored(record, known, facts)
-    if (point.from !== 'plan' || !point.replan) return { key, videos, directed: before, resumed: point }
+    if (point.from !== 'plan' || !point.replan) return { notes, videos, directed: before, resumed: point }
     const state: DirectorState = {
       ...before.state,
       waves: [],
@@ -118,7 +110,7 @@ export async function direct(
     )
     const whole = { ...directed, results: { ...directed.results, pictureBox: record.pictureBox } }
     await planned(whole)
-    return { key, videos, directed: whole, resumed: point }
+    return { notes, videos, directed: whole, resumed: point }
   }
 
   const { reference } = videos
@@ -140,7 +132,7 @@ export async function direct(
   const packed = style?.pack.picture_box as object | undefined
   const whole = packed ? { ...directed, results: { ...directed.results, pictureBox: packed } } : directed
   await planned(whole)
-  return { key, videos, directed: whole, resumed: { from: 'start' } }
+  return { notes, videos, directed: whole, resumed: { from: 'start' } }
 }
 
 export const directorSource = () => analysisSourceFieldFor('vdm2', { explicit: true })

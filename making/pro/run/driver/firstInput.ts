@@ -36,6 +36,7 @@ export async function firstWaveInput(
     uploadsForGoneParent:
       isFollowUp && !isParentGone && !replay ? () => makeUploads(facts, turn, chat) : null,
     replay,
+    laying: null,
     savedIds: isFollowUp ? null : savedIdsFor(saved),
     styleInfo: {
       name: ownName ?? turn.proRefFile?.name ?? null,

@@ -1,12 +1,13 @@
-import { type CheckpointFields, writeCheckpoint } from '../checkpoint'
-import type { Directed } from '../director'
+import type { CheckpointFields, ProPhase } from '../checkpoint'
+import type { Direction } from './directed'
 
-/** Keeps where a run stands, with all that its director knows. */
+/** Notes where a run stands, with all that its director knows. */
 export const noteProgress = (
-  { key, directed: { state, move, results } }: { key: string | null; directed: Directed },
-  fields: Pick<CheckpointFields, 'phase' | 'waveNo' | 'built' | 'plan'>,
+  { notes, directed: { state, move, results } }: Pick<Direction, 'notes' | 'directed'>,
+  phase: ProPhase,
+  fields: Partial<Pick<CheckpointFields, 'waveNo' | 'built' | 'plan'>>,
 ) =>
-  writeCheckpoint(key, {
+  notes.note(phase, {
     ...fields,
     directorState: state,
     move,

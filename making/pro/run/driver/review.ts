@@ -1,6 +1,5 @@
 import { refusedSources, sourcesLine } from '@/making/research'
 import { loadProjectState } from '@/making/world/projects'
-import { markCheckpointDone } from '../checkpoint'
 import { runDirector, sameCutTwice, timelineSummary } from '../director'
 import {
   finishBuiltCut,
@@ -23,13 +22,13 @@ async function summaryOf(projectPath: string): Promise<string | null> {
 }
 
 /** Makes the film of the last cut; answers why there is none, or null. */
-export async function finish(cut: ProBuiltCut, direction: Direction, work: RunWork): Promise<string | null> {
-  await noteProgress(direction, { phase: 'finishing', built: cut })
-  const { chat, runId, sharp } = work
+export async function finish(cut: ProBuiltCut, work: RunWork): Promise<string | null> {
+  const { chat, runId, sharp, notes } = work
+  await notes.note('finishing', { built: cut })
   replaceDraft(work)
   const failure = await finishBuiltCut(cut, { chat, runId, sharp })
   // A film that failed is made by the next try, without another cut.
-  if (!failure) await markCheckpointDone(direction.key)
+  if (!failure) await notes.note('done')
   return failure
 }
 
@@ -50,7 +49,7 @@ export async function reviewCut(
     at === waves.length - 1 ? { ...one, applied: true, ...(summary && { timeline: summary }) } : one,
   )
   direction.directed = { ...direction.directed, state: { ...state, waves: seen } }
-  await noteProgress(direction, { phase: 'built', waveNo: wave, built: cut })
+  await noteProgress(direction, 'built', { waveNo: wave, built: cut })
   const directed = await chat.clock.time(`Regisseur nach Welle ${wave}`, () =>
     runDirector({
       ...direction.videos,
@@ -77,6 +76,6 @@ export async function reviewCut(
     return null
   }
   const next = await nextWaveInput(input, direction.directed, cut)
-  await noteProgress(direction, { phase: 'planned', waveNo: wave + 1, built: cut })
+  await noteProgress(direction, 'planned', { waveNo: wave + 1, built: cut, plan: null })
   return next
 }

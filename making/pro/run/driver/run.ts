@@ -2,25 +2,24 @@ import { messageOf } from '@/common/basics'
 import type { CraftSession } from '@/making/craft'
 import { sharpPrefetch } from '@/making/pro/finish'
 import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
-import { resumeNotice } from '../checkpoint'
+import { inProject, RunNotes, readCheckpoint } from '../checkpoint'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
 import { createRunChat, describeSilence, isStop, type RunChat, type Stall } from '../progress'
-import { narrationBefore, narrationTurn } from '../turns'
+import { narrationTurn } from '../turns'
 import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
 import { analyseVideos, type Known, NOTHING_KNOWN } from './analyse'
 import { runAssets } from './assets'
 import { freeCard } from './card'
 import { keyOf } from './directed'
+import { earlierRun } from './earlier'
 import { factsOf } from './facts'
 import { StepFailure } from './failure'
 import { firstWaveInput } from './firstInput'
 import { createTurn } from './lane'
-import { paidPlanBefore } from './paidPlan'
+import { finish } from './review'
 import { researchTopic } from './topic'
 import { type End, runWaves } from './waves'
-
-const GOES_ON = 'Der Lauf macht dort weiter, wo er stehen geblieben ist: Der Text ist'
 
 /** Questions need a language model; a run gets along without them. */
 function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunChat): CraftSession | null {
@@ -63,7 +62,7 @@ export async function runBackgroundPro({
   const lane = createTurn(chat)
   const work: RunWork = {
     runId: job.id,
-    key: null,
+    notes: new RunNotes(null),
     chatId: job.chatId,
     turn,
     chat,
@@ -97,30 +96,32 @@ export async function runBackgroundPro({
     await lane.enter()
     const facts = await factsOf(run, request, chat)
     const isSpoken = !facts.hasTargets && !facts.replay
-    const key = facts.replay ? null : keyOf(run, facts)
-    const paid = await paidPlanBefore(key)
-    const before = isSpoken && !paid ? await narrationBefore(key) : null
-    const known = paid || before ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat)
-    // A director keeps what it knows by itself.
-    work.key = known.direction ? null : key
+    const notes = new RunNotes(facts.replay ? null : keyOf(run, facts))
+    work.notes = notes
+    const found = await readCheckpoint(notes.key)
+    const record = found && inProject(found, run.existingProject)
+    const earlier = await earlierRun(record)
+    if (earlier) notes.goOnFrom(record!)
+    const noted = { notes, record }
+    const known = earlier ? NOTHING_KNOWN : await analyseVideos(run, facts, request, chat, noted)
     if (isAllAnalysed(known, facts.style !== null)) await freeCard(chat)
     signal.throwIfAborted()
     work.assets = runAssets(work)
-    if (paid) {
-      const { replay: plan } = paid
-      chat.notice(resumeNotice({ from: 'plan', wave: 1, built: null, replan: false, plan }))
-      const input = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
-      return runWaves({ ...input, ...paid }, null, work, noteCut)
+    if (earlier) {
+      chat.notice(earlier.notice)
+      if (earlier.from === 'finish') {
+        noteCut(earlier.built)
+        const failure = await finish(earlier.built, work)
+        return { outcome: failure ? 'error' : 'done', error: failure, resumed: true }
+      }
+      const first = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
+      const input =
+        earlier.from === 'plan'
+          ? { ...first, ...earlier.input }
+          : await narrationTurn(earlier.script, first, work, earlier.spoken)
+      return runWaves(input, null, work, noteCut)
     }
-    if (before) {
-      const { script, spoken } = before
-      chat.notice(
-        `${GOES_ON} ${spoken ? 'gesprochen, der Schnitt wird geplant.' : 'geschrieben und wird gesprochen.'}`,
-      )
-      const input = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
-      return runWaves(await narrationTurn(script, input, work, spoken), null, work, noteCut)
-    }
-    const research = isSpoken ? await researchTopic(run, chat) : ''
+    const research = !facts.hasTargets && !facts.replay ? await researchTopic(run, chat) : ''
     if (work.craft) chat.label('Wartet auf deine Antwort zum Thema …')
     const topic = await work.away(() => proTopicLine(work.craft))
     chat.label('')

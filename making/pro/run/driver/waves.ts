@@ -1,7 +1,8 @@
 import type { SavedPlan } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
-import { markCheckpointDone } from '../checkpoint'
+import type { PlanMaterial } from '../checkpoint'
 import { answersFromBoard } from '../craft'
+import { isStop } from '../progress'
 import { compilationTurn, narrationTurn } from '../turns'
 import {
   ANSWERED,
@@ -15,7 +16,6 @@ import {
 import { freeCard } from './card'
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'
-import { keepPaidPlan } from './paidPlan'
 import { finish, reviewCut } from './review'
 
 /** How a run ends: without a word, or with what went wrong. */
@@ -71,6 +71,20 @@ const rewritten = (
   research: '',
 })
 
+const materialOf = ({
+  sourceFiles,
+  sourceUrls,
+  uploadNames,
+  narrationMedia,
+  captionRequestFallback,
+}: ProWaveInput): PlanMaterial => ({
+  sourceFiles,
+  sourceUrls,
+  uploadNames,
+  narrationMedia,
+  captionRequestFallback,
+})
+
 /** Asks for cuts and builds them until one is the film. */
 export async function runWaves(
   first: ProWaveInput,
@@ -87,7 +101,7 @@ export async function runWaves(
   let unasked = 0
   if (direction && point?.from === 'finish') {
     onBuilt(point.built)
-    return { ...ended(await finish(point.built, direction, work)), resumed: true }
+    return { ...ended(await finish(point.built, work)), resumed: true }
   }
   if (point?.from === 'review') {
     waiting = point.built
@@ -98,18 +112,26 @@ export async function runWaves(
     input = await nextWaveInput(input, direction.directed, point.built)
   }
   let stands = point && 'built' in point ? point.built : null
-  if (point?.from === 'plan' && point.plan) input = { ...input, replay: point.plan }
+  if (point?.from === 'plan' && point.plan)
+    input = { ...input, replay: point.plan, laying: point.laying ?? null }
   /** Whatever ends the run now, the next one goes on with this plan and pays for no other. */
   const keepPlan = (plan: SavedPlan | null) =>
     direction
-      ? noteProgress(direction, { phase: 'planned', waveNo: wave, built: stands, plan })
-      : keepPaidPlan(work.key, plan, input)
+      ? noteProgress(direction, 'planned', { waveNo: wave, built: stands, plan })
+      : work.notes.note('planned', { plan, material: materialOf(input) })
 
   for (;;) {
     wave++
     const result = waiting
       ? ({ outcome: 'done', built: waiting, videoError: null } as const)
-      : await runWave(input, work, { number: wave, finishLater: direction !== null, onPlan: keepPlan })
+      : await runWave(input, work, {
+          number: wave,
+          finishLater: direction !== null,
+          onPlan: keepPlan,
+        }).catch(async (error) => {
+          if (input.replay && !isStop(error, chat.signal)) await keepPlan(null)
+          throw error
+        })
     waiting = null
     if (result.outcome === 'done') unasked = 0
     else if (++unasked > MOST_UNASKED)
@@ -123,11 +145,11 @@ export async function runWaves(
         onBuilt(built)
         stands = built
         if (!direction) {
-          if (!videoError) await markCheckpointDone(work.key)
+          if (!videoError) await work.notes.note('done')
           return ended(videoError)
         }
         const next = await reviewCut(built, wave, input, direction, work)
-        if (!next) return ended(await finish(built, direction, work))
+        if (!next) return ended(await finish(built, work))
         input = next
         break
       }

@@ -1,3 +1,3 @@
 export { compilationTurn } from './clips'
 export { narrationTurn } from './narration'
-export { narrationBefore } from './spoken'
+export { narrationBefore, type SpokenText } from './spoken'

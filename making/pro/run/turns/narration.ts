@@ -9,7 +9,7 @@ import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
 import { analyseOwn } from './analyse'
 import { withKeptSpeech } from './paidSpeech'
 import { narrationQuestions } from './questions'
-import { keepNarration, type SpokenText } from './spoken'
+import type { SpokenText } from './spoken'
 
 const LOOK = {
   clip: 'Sprecher',
@@ -95,8 +95,9 @@ export async function narrationTurn(
 ): Promise<ProWaveInput> {
   if (before) return withVoice(input, script, before, work)
   // One without lines is to be written anew.
-  if (Array.isArray(script.lines) && script.lines.length > 0) await keepNarration(work.key, { script })
+  if (Array.isArray(script.lines) && script.lines.length > 0)
+    await work.notes.note('narration', { narration: { script } })
   const spoken = await speak(script, input, work)
-  await keepNarration(work.key, { script, spoken })
+  await work.notes.note('narration', { narration: { script, spoken } })
   return withVoice(input, script, spoken, work)
 }

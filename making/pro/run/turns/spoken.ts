@@ -1,14 +1,10 @@
 import { desktop } from '@/host/bridge'
 import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import { proRunExists } from '@/making/pro/gateway'
-import { isThere, type ProCheckpoint, readCheckpoint, writeCheckpoint } from '../checkpoint'
+import { isThere, type ProCheckpoint } from '../checkpoint'
 
 /** A voice that stands in its project. */
 export type SpokenText = Omit<NarrationOutcome, 'notes'>
-
-/** Nothing is written or spoken twice, also when the run is killed before its film is planned. */
-export const keepNarration = (key: string | null, known: NonNullable<ProCheckpoint['narration']>) =>
-  writeCheckpoint(key, { phase: 'narration', narration: known })
 
 /** The film that goes with a voice, made anew from the voice where it has gone. */
 async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4File'] | null> {
@@ -23,8 +19,9 @@ async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4F
 }
 
 /** What an earlier run of the same request was given to say or has said, while the gateway still knows what for. */
-export async function narrationBefore(key: string | null): Promise<ProCheckpoint['narration'] | null> {
-  const known = (await readCheckpoint(key))?.narration
+export async function narrationBefore(
+  known: ProCheckpoint['narration'],
+): Promise<ProCheckpoint['narration'] | null> {
   const requestId = known?.script.request_id
   if (!known || typeof requestId !== 'string' || (await proRunExists(requestId)) === false) return null
   const { script, spoken } = known

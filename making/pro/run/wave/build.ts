@@ -56,6 +56,9 @@ function startingStatus(project: ProWaveInput['existingProject']): string {
   return project.fresh ? 'Projekt wird eingerichtet…' : 'Projekt wird bearbeitet…'
 }
 
+const nameOf = ({ turn: { text } }: RunWork, project: ProWaveInput['existingProject']) =>
+  project?.projectName ?? (text ? duzProjectNameFromPrompt(text) : null)
+
 const placeOf = ({ projectPath, projectId }: Pick<RunPlanResult, 'projectPath' | 'projectId'>) => ({
   path: projectPath,
   ...(projectId && { id: projectId }),
@@ -118,6 +121,14 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
           console.log(`[ProPipeline] Welle ${wave}: ${count} scharfe(r) Ausschnitt(e) werden schon geladen`)
       },
       sharpReady: sharp.entries,
+      laid: input.laying,
+      onLaying: (laying) => work.notes.note('laid', { laying }),
+      async onCutDone({ projectId, ...cut }) {
+        // With a director, somebody has yet to judge it.
+        if (finishLater) return
+        const built = { ...cut, projectId, requestId, projectName: nameOf(work, project), styleRef: null }
+        await work.notes.note('finishing', { built: { ...built, finishLater: true } })
+      },
       onCutMade() {
         isCut = true
         chat.patch(id, { isCut })
@@ -134,8 +145,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       ...lowering.featureFlagDisabled,
     ]
     tellDropped(chat, droppedLines, 'Der Rest des Plans steckt im Projekt.')
-    const projectName =
-      project?.projectName ?? (work.turn.text ? duzProjectNameFromPrompt(work.turn.text) : null)
+    const projectName = nameOf(work, project)
     const { projectPath, projectId } = result
     const existing = project !== null && !project.fresh
     const summary = { plan: planText, appliedCount, droppedLines, existing, projectName, projectPath }

@@ -5,6 +5,7 @@ import type { ProBuiltCut, ProWaveInput } from './types'
 /** What no further request of a run says again. */
 export const ANSWERED = {
   replay: null,
+  laying: null,
   hasFreshAnalyses: false,
   uploadsForGoneParent: null,
   resendVideos: false,

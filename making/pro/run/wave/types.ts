@@ -1,7 +1,7 @@
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedPlan, StyleRef, savedIdsFor } from '@/making/chat/saved'
 import type { GatewayProjectState } from '@/making/pro/gateway'
-import type { Narration } from '@/making/pro/plan'
+import type { Laying, Narration } from '@/making/pro/plan'
 import type { ExistingProject } from '@/making/runs'
 import type { Analyses } from '../director'
 import type { Uploads } from '../sources'
@@ -28,6 +28,8 @@ export interface ProWaveInput extends Uploads {
   uploadsForGoneParent: (() => Promise<Uploads>) | null
   /** A saved plan is carried out as it is. */
   replay: SavedPlan | null
+  /** The cut of that plan that was on its way onto the timeline when its run was stopped. */
+  laying: Laying | null
   savedIds: ReturnType<typeof savedIdsFor>
   styleInfo: { name: string | null; prompt: string; decisions: Record<string, unknown> | null }
   runInfo: {

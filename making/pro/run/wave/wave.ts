@@ -110,7 +110,9 @@ class WaveReader {
   private async build(plan: Data) {
     this.work.chat.clock.end(this.step)
     const { app_editing_plan: written } = plan
-    await this.wave.onPlan?.({ ...(isRecord(written) && { editing_plan: written }), plan_ready: plan })
+    // One that is carried out again has been noted, with how far it came.
+    if (!this.input.replay)
+      await this.wave.onPlan?.({ ...(isRecord(written) && { editing_plan: written }), plan_ready: plan })
     const made = await buildFromPlan(this.input, this.work, {
       plan: plan as PlanReady,
       wave: this.wave.number,

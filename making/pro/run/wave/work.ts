@@ -4,13 +4,14 @@ import type { SharpPrefetch } from '@/making/pro/finish'
 import type { PlanAssets } from '@/making/pro/plan'
 import type { ProRunTurn } from '@/making/runs'
 import type { ProjectStep } from '@/making/world/projects'
+import type { RunNotes } from '../checkpoint'
 import type { RunChat } from '../progress'
 
 /** What the waves of one run share. */
 export interface RunWork {
   runId: string
-  /** Of a request without videos to cut: what was spoken for it is found again by it. */
-  key: string | null
+  /** Keeps each step that has happened, for a run that is stopped. */
+  notes: RunNotes
   turn: ProRunTurn
   chat: RunChat
   craft: CraftSession | null

@@ -1,0 +1,131 @@
+import { messageOf } from '@/common/basics'
+import type { PlanLowering } from '@/common/plan'
+import type { EditorState } from '@/common/project'
+import { agreedCut } from './agree'
+import type { DrawnGraphics } from './assets'
+import { buildFilm, lowered, type Prepared } from './build'
+import { findInserts, slotsOf, withReasons } from './inserts'
+import type { Material } from './material'
+import { listed, marked, type RunProject, reduced } from './project'
+import { findSounds, musicPlacedNote } from './sounds'
+import type { RunPlanInput } from './types'
+
+/** What is known of a cut that lies on the timeline: all that follows works with it. */
+export interface Cut {
+  lowering: Omit<PlanLowering, 'actions'> & { musicPlaced?: string }
+  /** How many edits it was. */
+  count: number
+  /** Lines of the plan without effect. */
+  unapplied: string[]
+  mayReplace: boolean
+}
+
+/** Noted just before a cut goes onto the timeline, so that a run that is stopped there goes on behind it. */
+export interface Laying extends Cut {
+  runId: string
+  projectId: string | null
+  projectPath: string
+  /** The film before: whether the cut stands is seen by what differs. */
+  clipIds: readonly string[]
+  mixer: string
+}
+
+const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+const mixerOf = ({ tracks, trackControls }: EditorState) =>
+  JSON.stringify([trackControls, tracks.map(({ id, muted }) => [id, muted])])
+
+/** Whether the cut of a run that was stopped stands in the film; one that only turns something down adds no clip. */
+export function standsIn(state: EditorState, { runId, clipIds, mixer }: Laying): boolean {
+  const before = new Set(clipIds)
+  const added = state.tracks.flatMap(({ clips }) => clips.filter(({ id }) => !before.has(id)))
+  return added.length > 0 ? added.some((clip) => clip.runId === runId) : mixerOf(state) !== mixer
+}
+
+async function drawn(
+  { assets = {}, planReady, onStatus, signal }: RunPlanInput,
+  { grafikRequests: graphics }: PlanLowering,
+  place: { projectPath: string; state: ReturnType<typeof reduced> },
+): Promise<{ graphics: DrawnGraphics | null; failed: string[] }> {
+  const slots = slotsOf(planReady).graphics
+  if (graphics.length + slots.length === 0) return { graphics: null, failed: [] }
+  signal?.throwIfAborted()
+  try {
+    if (!assets.drawGraphics) throw new Error('das Zeichnen von Grafiken ist nicht eingerichtet')
+    const existing = place.state.media
+    const made = await assets.drawGraphics({ ...place, existing, graphics, slots, onStatus, signal })
+    return { graphics: made, failed: made.missed.map(({ name, error }) => `Grafik [${name}] — ${error}`) }
+  } catch (error) {
+    signal?.throwIfAborted()
+    console.warn('[runPlanIntoProject] graphics:', messageOf(error))
+    return { graphics: null, failed: [`Grafik — ${messageOf(error)}`] }
+  }
+}
+
+/** Looks for everything that a plan names, and lays its cut with all that was found in one step. */
+export async function layCut(
+  input: RunPlanInput,
+  written: string,
+  project: RunProject,
+  { sources, narration, ...material }: Material,
+  report: string[],
+): Promise<Cut> {
+  const { planReady, assets = {}, onStatus, signal } = input
+  const { projectPath, projectId, runId } = project
+  const started = await project.state()
+  // The cuts are known before anything is looked for; nothing is written yet.
+  signal?.throwIfAborted()
+  const parts = { sources, narration }
+  const plan = { ...parts, text: written, media: material.actions }
+  const { cut, agreed } = await agreedCut(started, plan, input)
+  try {
+    const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
+    await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
+  } catch (error) {
+    console.warn('[runPlanIntoProject] cuts:', messageOf(error))
+  }
+
+  const inserts = await findInserts({
+    plan: planReady,
+    text: written,
+    assets,
+    state: reduced(started, listed(started, material.actions)),
+    talk: sources[0],
+    isUpright: material.isUpright,
+    projectPath,
+    onStatus,
+    signal,
+  })
+  report.push(...inserts.report)
+  const media = [...material.actions, ...inserts.actions]
+  const prepared: Prepared = { ...parts, ...agreed, text: inserts.text, media }
+  const whole = lowered(started, prepared)
+  const place = { projectPath, state: whole.state }
+  const sounds = await findSounds(whole.lowering, input, place)
+  const { graphics, failed } = await drawn(input, whole.lowering, place)
+  report.push(...(graphics?.report ?? []))
+
+  const cutOf = ({ actions, ...lowering }: PlanLowering, count = actions.length): Cut => ({
+    lowering: {
+      ...lowering,
+      ...(sounds.music &&
+        lowering.musicRequest && { musicPlaced: musicPlacedNote(sounds.music, lowering.musicRequest) }),
+    },
+    count,
+    unapplied: [...withReasons(lowering.recognizedUnapplied, inserts.missed), ...sounds.failed, ...failed],
+    mayReplace: agreed.mayReplace,
+  })
+  signal?.throwIfAborted()
+  onStatus?.('Schnitte werden angewendet…')
+  const now = await project.state()
+  const before = { clipIds: clipIdsOf(now), mixer: mixerOf(now) }
+  await input.onLaying?.({ ...cutOf(whole.lowering), ...before, runId, projectId, projectPath })
+  // The user may have worked on meanwhile: the plan is laid out anew on the film as it is now.
+  let built: ReturnType<typeof buildFilm> | undefined
+  await project.change((state) => {
+    built = buildFilm(state, prepared, { sounds, graphics })
+    return built.actions
+  })
+  const { lowering, count } = built!
+  report.push(...(lowering.filmNotes ?? []).map((note) => `Film: ${note}`))
+  return cutOf(lowering, count)
+}

@@ -1,0 +1,41 @@
+import { keptRecordsFor } from '@/making/analysis'
+import type { SavedPlan } from '@/making/chat/saved'
+import { GOES_ON, isThere, type ProCheckpoint, resumeNotice } from '../checkpoint'
+import { narrationBefore, type SpokenText } from '../turns'
+import type { ProBuiltCut, ProWaveInput } from '../wave'
+
+/** Where a run without a director goes on that was stopped. */
+export type Earlier = { notice: string } & (
+  | { from: 'finish'; built: ProBuiltCut }
+  | { from: 'plan'; input: Partial<ProWaveInput> & { replay: SavedPlan } }
+  | { from: 'text'; script: Record<string, unknown>; spoken?: SpokenText }
+)
+
+/** The cut that was paid for, with what it is cut from. */
+async function paidPlan({ plan, material, laying }: ProCheckpoint) {
+  if (!plan || !material) return null
+  const { sourceFiles, narrationMedia } = material
+  const paths = sourceFiles.map(({ path }) => path)
+  if (narrationMedia?.wav) paths.push(narrationMedia.wav.path)
+  if (!(await Promise.all(paths.map(isThere))).every(Boolean)) return null
+  const [first] = sourceFiles
+  const targets = first ? (await keptRecordsFor(first, sourceFiles)).targets : []
+  const analyses = { reference: null, targets, target: targets[0] ?? null }
+  return { ...material, analyses, replay: plan, laying: laying ?? null }
+}
+
+export async function earlierRun(record: ProCheckpoint | null): Promise<Earlier | null> {
+  // A director goes on by itself.
+  if (!record || record.directorState) return null
+  const { phase, built } = record
+  if (phase === 'finishing' && built && (await isThere(built.projectPath)))
+    return { from: 'finish', built, notice: resumeNotice({ from: 'finish', built }) }
+  const input = await paidPlan(record)
+  if (input) {
+    const point = { from: 'plan', wave: 1, built: null, replan: false, plan: input.replay } as const
+    return { from: 'plan', input, notice: resumeNotice(point) }
+  }
+  const known = await narrationBefore(record.narration)
+  const done = known?.spoken ? 'gesprochen, der Schnitt wird geplant.' : 'geschrieben und wird gesprochen.'
+  return known ? { from: 'text', ...known, notice: `${GOES_ON}Der Text ist ${done}` } : null
+}
