@@ -98,7 +98,8 @@ export async function writeFeed({ app, folder, version = versionIn(app) }) {
   const name = `zerquill-${version}-${process.platform}-${process.arch}.zip`
   const archive = join(folder, name)
   rmSync(archive, { force: true })
-  execFileSync('zip', ['-qry', archive, 'zerquill'], { cwd: dirname(app) })
+  const [program, args] = isWindows ? ['tar', ['-acf']] : ['zip', ['-qry']]
+  execFileSync(program, [...args, archive, 'zerquill'], { cwd: dirname(app) })
   const hash = createHash('sha512')
   await pipeline(createReadStream(archive), hash)
   const text = `version: ${version}\nfiles:\n  - url: ${name}\n    sha512: ${hash.digest('base64')}\n`

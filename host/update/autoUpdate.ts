@@ -61,7 +61,6 @@ export async function startAutoUpdate(surroundings: Surroundings) {
   const { config } = installed()
   if (isJobRunner() || !(await pathExists(config))) return
   try {
-    if (process.platform === 'win32') throw new Error('nothing here can replace a running application')
     const feedUrl = yamlValue(await readFile(config, 'utf8'), 'url')?.replace(/\/+$/, '')
     if (!feedUrl) throw new Error('app-update.yml names no address')
     const look = () => void check(feedUrl, surroundings)

@@ -29,16 +29,20 @@ interface Installed {
   open: string[]
 }
 
+const FEED_FILES: Partial<Record<NodeJS.Platform, string>> = {
+  win32: 'latest.yml',
+  darwin: `latest-mac-${process.arch}.yml`,
+}
+
 export function installed(): Installed {
-  if (process.platform === 'darwin') {
-    const app = bundleOf(process.execPath)
-    const config = join(app ?? BUILD_DIR, app ? 'Contents/Resources/app-update.yml' : 'app-update.yml')
-    return { app, config, feedFile: `latest-mac-${process.arch}.yml`, open: ['open', app ?? ''] }
-  }
+  const feedFile = FEED_FILES[process.platform] ?? 'latest-linux.yml'
+  const app = bundleOf(process.execPath)
+  if (app)
+    return { app, config: join(app, 'Contents/Resources/app-update.yml'), feedFile, open: ['open', app] }
   return {
     app: BUILD_DIR,
     config: join(BUILD_DIR, 'app-update.yml'),
-    feedFile: process.platform === 'win32' ? 'latest.yml' : 'latest-linux.yml',
+    feedFile,
     open: [process.execPath, join(BUILD_DIR, 'host', 'main.js')],
   }
 }

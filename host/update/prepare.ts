@@ -29,10 +29,13 @@ async function download({ url, sha512 }: Release, path: string) {
 }
 
 /** The system's own program keeps links and rights. */
-const unpackCommand = (archive: string, folder: string): [string, string[]] =>
-  process.platform === 'darwin'
-    ? ['ditto', ['-x', '-k', archive, folder]]
-    : ['unzip', ['-q', archive, '-d', folder]]
+const UNPACKERS: Partial<Record<NodeJS.Platform, (archive: string, folder: string) => [string, string[]]>> = {
+  darwin: (archive, folder) => ['ditto', ['-x', '-k', archive, folder]],
+  win32: (archive, folder) => ['tar', ['-xf', archive, '-C', folder]],
+}
+const unpackCommand =
+  UNPACKERS[process.platform] ??
+  ((archive: string, folder: string): [string, string[]] => ['unzip', ['-q', archive, '-d', folder]])
 
 async function unpack(archive: string, folder: string) {
   const [program, args] = unpackCommand(archive, folder)
@@ -50,18 +53,12 @@ async function unpack(archive: string, folder: string) {
   if (code !== 0) throw new Error(`unpacking failed: ${said.trim()}`)
 }
 
-/** An application has its own ending on one system, and its host's script on the others. */
+/** One with the ending of its system, or a folder with the host's script. */
 async function findApp(folder: string): Promise<string> {
-  for (const name of await readdir(folder)) {
-    const isApp =
-      process.platform === 'darwin'
-        ? name.endsWith('.app')
-        : await pathExists(join(folder, name, 'host', 'main.js'))
-    if (isApp) return join(folder, name)
-  }
-  throw new Error(
-    process.platform === 'darwin' ? 'the download holds no .app' : 'the download holds no application',
-  )
+  for (const name of await readdir(folder))
+    if (name.endsWith('.app') || (await pathExists(join(folder, name, 'host', 'main.js'))))
+      return join(folder, name)
+  throw new Error('the download holds no application')
 }
 
 /**

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { join, parse } from 'node:path'
 
 /** Copies first, so that the swap itself is two renames; the old application comes back when the second one fails. */
 const SCRIPT = `
@@ -15,6 +16,47 @@ rm -rf "$app.old" "$(dirname "$new")"
 exit 0
 `
 
+/** The same for a system without a shell: the new version's own program does it, since that of the old one is in use. */
+const STEPS = `
+const { cpSync, existsSync, renameSync, rmSync } = require('node:fs')
+const [pid, fresh, app, ...open] = process.argv.slice(1)
+const pause = (ms) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+const remove = (path) => rmSync(path, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 })
+const isRunning = () => {
+  try {
+    return process.kill(Number(pid), 0)
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
+}
+// Scanners for viruses hold a folder for a moment.
+const move = (from, to) => {
+  for (let tries = 1; ; tries++) {
+    try {
+      return renameSync(from, to)
+    } catch (error) {
+      if (tries === 50) throw error
+      pause(200)
+    }
+  }
+}
+while (isRunning()) pause(300)
+remove(app + '.new')
+remove(app + '.old')
+try {
+  cpSync(fresh, app + '.new', { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
+  move(app, app + '.old')
+  move(app + '.new', app)
+} catch (error) {
+  if (!existsSync(app) && existsSync(app + '.old')) move(app + '.old', app)
+  remove(app + '.new')
+  throw error
+}
+if (open.length > 0)
+  require('node:child_process').spawn(open[0], open.slice(1), { detached: true, stdio: 'ignore' }).unref()
+remove(app + '.old')
+`
+
 interface Swap {
   /** The process that must have ended first. */
   pid: number
@@ -22,14 +64,30 @@ interface Swap {
   app: string
   /** Starts the new version afterwards. */
   reopen?: string[] | null
+  /** Does the swap; without one it is the system's shell. */
+  program?: string | null
 }
 
+const ownProgram = (newApp: string) => (process.platform === 'win32' ? join(newApp, 'node.exe') : null)
+
 /** Puts a new version in the place of the running one as soon as that has ended. */
-export function swapAfterExit({ pid, newApp, app, reopen }: Swap): ChildProcess {
-  const child = spawn('bash', ['-c', SCRIPT, 'swap', String(pid), newApp, app, ...(reopen ?? [])], {
+export function swapAfterExit({
+  pid,
+  newApp,
+  app,
+  reopen,
+  program = ownProgram(newApp),
+}: Swap): ChildProcess {
+  const places = [String(pid), newApp, app, ...(reopen ?? [])]
+  const [command, args] = program
+    ? [program, ['-e', STEPS, '--', ...places]]
+    : ['bash', ['-c', SCRIPT, 'swap', ...places]]
+  const child = spawn(command, args, {
     detached: true,
     stdio: 'ignore',
-    cwd: '/',
+    // No folder is in use that has to move.
+    cwd: parse(app).root || '/',
+    windowsHide: true,
   })
   child.unref()
   return child

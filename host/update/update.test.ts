@@ -4,9 +4,10 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { BUILD_DIR } from '@/host/environment'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { isNewer, readFeed } from './feed'
-import { bundleOf, replaceable } from './place'
+import { bundleOf, installed, replaceable } from './place'
 import { prepare } from './prepare'
 import { swapAfterExit } from './swap'
 
@@ -71,26 +72,48 @@ test('a damaged download is thrown away, a whole one is kept over a restart', as
   await expect(readFeed(server.url, 'latest.yml')).rejects.toThrow('feed answered 404')
 })
 
-test('the new version takes the place of the old one when that has ended, and starts', async () => {
-  const [app, next] = [join(folder, 'Meine Programme/app'), join(folder, 'u/2.0.0/zerquill')]
-  appAt(app, 'alt')
-  appAt(next, 'neu')
-  const running = execFileSync('bash', ['-c', 'sleep 1 >/dev/null 2>&1 & echo $!'], { encoding: 'utf8' })
-  const sign = join(folder, 'started')
-  swapAfterExit({ pid: Number(running), newApp: next, app, reopen: ['touch', sign] })
-  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
-  await vi.waitFor(() => expect(existsSync(sign)).toBe(true), { timeout: 20_000 })
-  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
-  expect([`${app}.old`, `${app}.new`, next].map(existsSync)).toEqual([false, false, false])
-})
+/** The system's shell, and the new version's own program, which does it where there is none. */
+const SWAPS = [
+  ['the shell', null],
+  ['a program', process.execPath],
+] as const
 
-test('a new version that is gone leaves the old one where it was', async () => {
+test.each(SWAPS)(
+  'by %s, the new version takes the place of the old one when that has ended, and starts',
+  async (_, program) => {
+    const place = join(folder, program ? 'Programme' : 'Meine Programme')
+    const [app, next] = [join(place, 'app'), join(place, 'u/2.0.0/zerquill')]
+    appAt(app, 'alt')
+    appAt(next, 'neu')
+    const running = execFileSync('bash', ['-c', 'sleep 1 >/dev/null 2>&1 & echo $!'], { encoding: 'utf8' })
+    const sign = join(place, 'started')
+    const swap = swapAfterExit({ pid: Number(running), newApp: next, app, reopen: ['touch', sign], program })
+    expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
+    await new Promise((ended) => swap.on('exit', ended))
+    await vi.waitFor(() => expect(existsSync(sign)).toBe(true), { timeout: 20_000 })
+    expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
+    expect([`${app}.old`, `${app}.new`].map(existsSync)).toEqual([false, false])
+  },
+)
+
+test.each(SWAPS)('by %s, a new version that is gone leaves the old one where it was', async (_, program) => {
   const app = join(folder, 'bleibt')
   appAt(app, 'alt')
-  const swap = swapAfterExit({ pid: 2 ** 22 + 1, newApp: join(folder, 'fehlt'), app })
+  const swap = swapAfterExit({ pid: 2 ** 22 + 1, newApp: join(folder, 'fehlt'), app, program })
   await new Promise((ended) => swap.on('exit', ended))
   expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
   expect(existsSync(`${app}.new`)).toBe(false)
+})
+
+test.each(['linux', 'darwin', 'win32'])('a plain folder is what an update replaces on %s', (platform) => {
+  const own = Object.getOwnPropertyDescriptor(process, 'platform')!
+  Object.defineProperty(process, 'platform', { ...own, value: platform })
+  try {
+    const { app, open } = installed()
+    expect([app, open]).toEqual([BUILD_DIR, [process.execPath, join(BUILD_DIR, 'host/main.js')]])
+  } finally {
+    Object.defineProperty(process, 'platform', own)
+  }
 })
 
 test('copies that the system shields can not be replaced', async () => {
