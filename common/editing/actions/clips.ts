@@ -16,6 +16,7 @@ import { withSourceRange } from '@/common/speed'
 import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { placeClip } from '../ops/place'
 import { extractSound, withFreeSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
@@ -185,39 +186,29 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
   )
   if (!changes.length) return state
   const { newMediaId, sameTakeFrom } = payload
-  return updateClipById(state, payload.clipId, (clip) => ({
-    ...(newMediaId && newMediaId !== clip.mediaId
-      ? ofOtherMedium(clip, findMedium(state, newMediaId))
-      : clip),
-    ...(sameTakeFrom !== undefined && ofSameTake(state, clip, sameTakeFrom)),
-    ...Object.fromEntries(changes),
-  }))
+  return updateClipById(state, payload.clipId, (clip) => {
+    const isOther = newMediaId !== undefined && newMediaId !== clip.mediaId
+    const same = sameTakeFrom === undefined ? clip : ofSameTake(state, clip, sameTakeFrom)
+    const known = isOther && sameTakeFrom === undefined ? withoutMeasured(clip) : same
+    return {
+      ...(isOther ? ofOtherMedium(known, findMedium(state, newMediaId)) : known),
+      ...Object.fromEntries(changes),
+    }
+  })
 }
 
-/** A cleaned voice and the corrections that keep a picture steady, both by the times of the new file. */
-function ofSameTake(state: EditorState, clip: TimelineClip, from: number): Partial<TimelineClip> {
-  const { stabilization, props } = clip
-  const corrections = stabilization?.corrections.map((one) => ({ ...one, time: one.time - from }))
+function ofSameTake(state: EditorState, clip: TimelineClip, from: number): TimelineClip {
   const length = findMedium(state, clip.mediaId ?? '')?.duration || clip.originalDuration
-  const span = props?.enhancedAudioSpan ?? { from: 0, to: length || Number.MAX_SAFE_INTEGER }
-  const enhancedAudioSpan = { from: span.from - from, to: span.to - from }
-  return {
-    ...(corrections && { stabilization: { ...stabilization!, corrections } }),
-    ...(props?.enhancedAudioSrc ? { props: { ...props, enhancedAudioSpan } } : {}),
-  }
+  return measuredFrom(clip, from, length || Number.MAX_SAFE_INTEGER)
 }
 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
 
-/** Without what was made of the old medium alone: its copy that runs backwards, its picture that stands,
- * the voice that was cleaned and the corrections that keep it steady. */
+/** Without what was made of the old medium: its copy that runs backwards, its picture that stands. */
 function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): TimelineClip {
   const clip = withSourceRange(old)
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
-  const { isFreezeFrame, freezeSourceTime, stabilization, ...moving } = forwards
-  // A cleaned voice is the old one's.
-  const { enhancedAudioSrc, enhancedAudioSpan, ...props } = moving.props ?? {}
-  const rest = moving.props ? { ...moving, props } : moving
+  const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'
   return isOfMedium && showsOther ? { ...rest, type: medium.type } : rest

@@ -62,7 +62,13 @@ test.each([
     inPoint: 7,
     outPoint: 11,
     stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
-    props: { enhancedAudioSrc: 'local-media:///voice.mp3', ...(cleaned && { enhancedAudioSpan: cleaned }) },
+    audio: { volume: 80, effects: { autoLevel: { enabled: true, offsetDb: 6 } } },
+    props: {
+      enhancedAudioSrc: 'local-media:///voice.mp3',
+      ...(cleaned && { enhancedAudioSpan: cleaned }),
+      autoExposure: { enabled: true, faces: [[8, 0.2]] },
+      quality: { autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] } },
+    },
   }
   const sharp: MediaItem = { id: 'sharp', name: 'Film 4K', type: 'video', path: '/sharp.mp4', duration: 8 }
   const state = project([track('v2', [clip('A', 0, 4, { mediaId: 'm', ...made })])], { media: [film, sharp] })
@@ -72,12 +78,18 @@ test.each([
   expect(replaced.props).toMatchObject({
     enhancedAudioSrc: 'local-media:///voice.mp3',
     enhancedAudioSpan: now,
+    autoExposure: { enabled: true, faces: [[2, 0.2]] },
+    quality: { autoReframe: { focusPath: [{ time: 3, x: 30, y: 50 }] } },
   })
+  expect(replaced.audio).toEqual(made.audio)
   const other = clipOf(
     run(state, { type: 'REPLACE_CLIP_SOURCE', payload: { ...payload, sameTakeFrom: undefined } }),
     'A',
   )
-  expect([other.stabilization, other.props]).toEqual([undefined, {}])
+  // What was chosen stays, and is measured again when people want it.
+  const chosen = { autoExposure: { enabled: true }, quality: { autoReframe: { enabled: true } } }
+  expect([other.stabilization, other.props]).toEqual([undefined, chosen])
+  expect(other.audio).toEqual({ volume: 80, effects: {} })
 })
 
 test.each([

@@ -15,6 +15,7 @@ import { cutClip, pieceOf, withEdges } from '../ops/cut'
 import { allClips, findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { carryOver } from '../ops/links'
+import { withoutMeasured } from '../ops/measured'
 import { replaceClips } from '../ops/replace'
 import { silent, step } from '../reducer/definition'
 
@@ -156,7 +157,7 @@ function recordCut(state: EditorState, { splitTime, newMediaId, trackId }: Recor
   const switched = (clip: TimelineClip): TimelineClip => {
     if (angle) return shownAt(angle, clip)
     return {
-      ...clip,
+      ...withoutMeasured(clip),
       mediaId: newMediaId,
       title: medium?.name ?? clip.title,
       url: medium?.url,

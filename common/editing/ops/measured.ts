@@ -1,0 +1,63 @@
+import type { AutoExposure } from '@/common/colour'
+import type { ClipProps, QualitySettings, TimelineClip } from '@/common/project'
+
+/** Where something lies in the new file that the old one had at that second; without it, in none. */
+type Place = ((time: number) => number) | null
+
+const placed = <Entry extends { time: number }>(list: readonly Entry[], place: NonNullable<Place>): Entry[] =>
+  list.map((entry) => ({ ...entry, time: place(entry.time) }))
+
+/** Each thing that is found out about a medium and kept in the clips that play it. What people chose for it stays. */
+const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => TimelineClip)[] = [
+  function steadiness({ stabilization, ...clip }, place) {
+    if (place)
+      return stabilization
+        ? {
+            ...clip,
+            stabilization: { ...stabilization, corrections: placed(stabilization.corrections, place) },
+          }
+        : clip
+    const { stabilizationKeyframes, ...props } = clip.props ?? {}
+    return stabilizationKeyframes ? { ...clip, props } : clip
+  },
+  function cleanedVoice(clip, place, length) {
+    const { enhancedAudioSrc, enhancedAudioSpan, ...props } = clip.props ?? {}
+    if (!enhancedAudioSrc) return clip
+    const span = enhancedAudioSpan ?? { from: 0, to: length }
+    const moved = place && {
+      enhancedAudioSrc,
+      enhancedAudioSpan: { from: place(span.from), to: place(span.to) },
+    }
+    return { ...clip, props: { ...props, ...moved } }
+  },
+  function lightOfFaces(clip, place) {
+    const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
+    if (!faces) return clip
+    const moved = place && { faces: faces.map(([time, light]) => [place(time), light] as const) }
+    return withProp(clip, { autoExposure: { ...settings, ...moved } })
+  },
+  function focus(clip, place) {
+    const quality = clip.props?.quality as QualitySettings | undefined
+    const { focusPath, ...settings } = quality?.autoReframe ?? {}
+    if (!focusPath) return clip
+    const moved = place && { focusPath: placed(focusPath, place) }
+    return withProp(clip, { quality: { ...quality, autoReframe: { ...settings, ...moved } } })
+  },
+  function loudness(clip, place) {
+    const { autoLevel, ...effects } = clip.audio?.effects ?? {}
+    return autoLevel && !place ? { ...clip, audio: { ...clip.audio, effects } } : clip
+  },
+]
+
+const withProp = (clip: TimelineClip, props: ClipProps): TimelineClip => ({
+  ...clip,
+  props: { ...clip.props, ...props },
+})
+
+/** A clip that plays another medium from now on. */
+export const withoutMeasured = (clip: TimelineClip): TimelineClip =>
+  MEASURED.reduce((next, change) => change(next, null, 0), clip)
+
+/** A clip whose new file shows the same take, from that second of the old one on; `length` is that of the old one. */
+export const measuredFrom = (clip: TimelineClip, from: number, length: number): TimelineClip =>
+  MEASURED.reduce((next, change) => change(next, (time) => time - from, length), clip)
