@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import { isShapeType, type ShapeType, type TimelineClip } from '@/common/project'
 import type { BezierPath, ShapeDescription, Vec2 } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
 import { ARC_HANDLE } from '../path/primitives'
@@ -108,7 +108,7 @@ const ring =
       fixed([2 * outerRadius, 2 * outerRadius]),
     )
 
-const OUTLINES: Readonly<Record<string, Outline>> = {
+const OUTLINES: Readonly<Record<ShapeType, Outline>> = {
   rectangle: (clip, shape) => {
     const { width = 100, height = 100, roundness = 0 } = shape
     if (roundness > 0 && !isKeyed(clip, 'shape.roundness') && !isSizeKeyed(clip))
@@ -145,5 +145,5 @@ const OUTLINES: Readonly<Record<string, Outline>> = {
 export function outlineOf(clip: TimelineClip, analysis: ShapeAnalysis): ClipOutline | null {
   const shape = shapeOf(clip)
   const { shapeType = 'rectangle' } = shape
-  return Object.hasOwn(OUTLINES, shapeType) ? OUTLINES[shapeType]!(clip, shape, analysis) : null
+  return isShapeType(shapeType) ? OUTLINES[shapeType](clip, shape, analysis) : null
 }

@@ -6,8 +6,9 @@ import {
   newShapeItemId,
   shapeHandleTargets,
 } from '@/common/graphics'
+import { SHAPE_TYPES } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
-import { SHAPE_KIND_LABELS, type ShapeGradient, type ShapeSpec, validateShapeSpec } from '../shapes'
+import { type ShapeGradient, type ShapeSpec, validateShapeSpec } from '../shapes'
 import { applyMoves, layerMovesIn } from './applyMoves'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
@@ -96,7 +97,7 @@ function drawShape(
     shape,
     size,
     position: [spec.x + spec.w / 2, spec.y + spec.h / 2],
-    name: spec.name || SHAPE_KIND_LABELS[spec.shapeType],
+    name: spec.name || SHAPE_TYPES[spec.shapeType].name,
     fill: fill === 'none' || isOpen ? { opacity: 0 } : { color: fill, opacity: 100 },
     ...(stroke && { stroke: { color: stroke.color, width: stroke.width, opacity: 100 } }),
   })

@@ -1,12 +1,11 @@
 import { generateId, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { topTrackCount } from '../tools/core/trackTypes'
 import { clipShapeOf } from './geometry'
 import { withMoves } from './keyframes'
 import { type ShapeSpec, validateShapeSpec } from './spec'
-import { SHAPE_KIND_LABELS } from './tables'
 
 export interface WholeCanvas {
   width: number
@@ -36,7 +35,7 @@ function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineC
   return {
     id: generateId('shape_clip'),
     type: 'shape',
-    title: spec.name || SHAPE_KIND_LABELS[spec.shapeType],
+    title: spec.name || SHAPE_TYPES[spec.shapeType].name,
     start: spec.start,
     duration,
     originalDuration: duration,

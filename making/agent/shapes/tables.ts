@@ -1,7 +1,8 @@
-import { SHAPE_KINDS as ITEM_KINDS, shapeClipPropKeys } from '@/common/graphics'
+import { shapeClipPropKeys } from '@/common/graphics'
+import { SHAPE_TYPES, type ShapeType } from '@/common/project'
 
-export const SHAPE_KINDS = ['rectangle', 'ellipse', 'star', 'polygon', 'line', 'path'] as const
-export type ShapeKind = (typeof SHAPE_KINDS)[number]
+export const SHAPE_KINDS = Object.keys(SHAPE_TYPES) as ShapeType[]
+export type ShapeKind = ShapeType
 
 /** Words that models use for them. */
 export const SHAPE_KIND_ALIASES: Readonly<Record<string, ShapeKind>> = {
@@ -20,15 +21,6 @@ export const SHAPE_KIND_ALIASES: Readonly<Record<string, ShapeKind>> = {
   triangle: 'polygon',
   line: 'line',
   path: 'path',
-}
-
-export const SHAPE_KIND_LABELS: Readonly<Record<ShapeKind, string>> = {
-  rectangle: ITEM_KINDS.rect.label,
-  ellipse: ITEM_KINDS.ellipse.label,
-  star: ITEM_KINDS.star.label,
-  polygon: ITEM_KINDS.polygon.label,
-  line: 'Linie',
-  path: ITEM_KINDS.path.label,
 }
 
 export const SHAPE_DEFAULT_FILLS: Readonly<Record<ShapeKind, string>> = {

@@ -1,5 +1,5 @@
 import { type ClipShape, parseSvgPathData, svgPathData } from '@/common/graphics'
-import type { Point } from '@/common/project'
+import { isShapeType, type Point, type ShapeType } from '@/common/project'
 import { pair } from './pathText'
 
 /** A quarter of a circle as a cubic curve. */
@@ -52,7 +52,7 @@ function cornerPath(shape: ClipShape): string {
 const withPlainCurves = (path: string) =>
   (/[ast]/i.test(path) && parseSvgPathData(path)?.map(svgPathData).join(' ')) || path
 
-const OUTLINES: Readonly<Record<string, (shape: ClipShape) => string>> = {
+const OUTLINES: Readonly<Record<ShapeType, (shape: ClipShape) => string>> = {
   rectangle({ width, height }) {
     const [x, y] = [(width || 100) / 2, (height || 100) / 2]
     return `M${-x},${-y} L${x},${-y} L${x},${y} L${-x},${y} Z`
@@ -81,5 +81,5 @@ const OUTLINES: Readonly<Record<string, (shape: ClipShape) => string>> = {
 /** The outline of a shape around the middle. */
 export function shapeToPathData(shape: ClipShape): string {
   const kind = shape.shapeType || 'rectangle'
-  return Object.hasOwn(OUTLINES, kind) ? OUTLINES[kind]!(shape) : NO_PATH
+  return isShapeType(kind) ? OUTLINES[kind](shape) : NO_PATH
 }

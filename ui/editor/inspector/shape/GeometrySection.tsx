@@ -1,20 +1,13 @@
 import { useState } from 'react'
 import { parseSvgPathData } from '@/common/graphics'
-import type { ClipProps } from '@/common/project'
+import { type ClipProps, SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { shapeToPathData } from '@/ui/render/shapes'
 import { cx, leaveBeforePress } from '@/ui/shell/kit'
 import { SelectRow, ShapeNumberRow } from './rows'
 import { useShape } from './useShape'
 
-const KINDS = [
-  { value: 'rectangle', label: 'Rechteck', icon: 'rectangle' },
-  { value: 'ellipse', label: 'Ellipse', icon: 'circle' },
-  { value: 'polygon', label: 'Polygon', icon: 'hexagon' },
-  { value: 'star', label: 'Stern', icon: 'star' },
-  { value: 'line', label: 'Linie', icon: 'horizontal_rule' },
-  { value: 'path', label: 'Pfad', icon: 'bezierCurve' },
-]
+const KINDS = Object.entries(SHAPE_TYPES).map(([value, { name, icon }]) => ({ value, label: name, icon }))
 
 const fixed = { canBeKeyed: false, min: 0, unit: 'px' }
 

@@ -1,5 +1,5 @@
 import { type ComponentType, useMemo } from 'react'
-import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
+import { type ClipType, isShapeType, type MediaItem, SHAPE_TYPES, type TimelineClip } from '@/common/project'
 import { Icon } from '@/ui/shell/kit'
 import { mediaSourcePath } from '../mediaPath'
 import { clipBars } from '../waveform/clipBars'
@@ -76,14 +76,6 @@ function StickerContent({ clip }: ContentProps) {
   return typeof emoji === 'string' ? <span className="timeline-clip-sticker text-[20px]">{emoji}</span> : null
 }
 
-const SHAPE_ICONS: Record<string, string> = {
-  ellipse: 'circle',
-  star: 'star',
-  polygon: 'hexagon',
-  line: 'pen_size_1',
-  path: 'bezierCurve',
-}
-
 /** What makes a shape more than its outline. */
 function shapeMarks({ props }: TimelineClip): string[] {
   const copies = (props?.repeater as { copies?: number } | undefined)?.copies
@@ -95,12 +87,12 @@ function shapeMarks({ props }: TimelineClip): string[] {
 }
 
 function ShapeContent({ clip }: ContentProps) {
-  const shape = clip.props?.shape as { shapeType?: string } | undefined
+  const { shapeType } = (clip.props?.shape ?? {}) as { shapeType?: string }
   const marks = shapeMarks(clip)
   return (
     <>
       <div className="timeline-clip-centre opacity-30">
-        <Icon name={SHAPE_ICONS[shape?.shapeType ?? ''] ?? 'rectangle'} size={28} />
+        <Icon name={SHAPE_TYPES[isShapeType(shapeType) ? shapeType : 'rectangle'].icon} size={28} />
       </div>
       {marks.length > 0 && (
         <span className="pointer-events-none absolute right-2 bottom-0.5 text-[10px]">

@@ -1,79 +1,36 @@
 import type { EditorAction } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { type EditorState, SHAPE_TYPES, type ShapeType, type TimelineClip } from '@/common/project'
 import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { newTrack, timeStamp } from '../newTrack'
 
-interface ShapeKind {
-  id: string
-  name: string
-  icon: string
-  props: Record<string, unknown>
-}
-
 const solid = (color: string) => ({ type: 'solid', color, opacity: 100 })
 
-export const SHAPE_KINDS: ShapeKind[] = [
-  {
-    id: 'rectangle',
-    name: 'Rechteck',
-    icon: 'rectangle',
-    props: {
-      shape: { shapeType: 'rectangle', width: 400, height: 200, roundness: 0 },
-      fill: solid('#ffffff'),
+const NEW_SHAPES: Readonly<Record<ShapeType, Record<string, unknown>>> = {
+  rectangle: { shape: { width: 400, height: 200, roundness: 0 }, fill: solid('#ffffff') },
+  ellipse: { shape: { radiusX: 100, radiusY: 100 }, fill: solid('#2196f3') },
+  polygon: { shape: { points: 6, outerRadius: 80 }, fill: solid('#4caf50') },
+  star: {
+    shape: { points: 5, outerRadius: 80, innerRadius: 35, outerRoundness: 0, innerRoundness: 0 },
+    fill: solid('#ffc107'),
+  },
+  line: {
+    shape: { startPoint: { x: -100, y: 0 }, endPoint: { x: 100, y: 0 } },
+    fill: { type: 'none' },
+    stroke: { color: '#ffffff', width: 3, lineCap: 'round' },
+  },
+  path: {
+    shape: {
+      pathData:
+        'M 0 -50 C 30 -50 50 -30 50 0 C 50 30 30 50 0 50 C -30 50 -50 30 -50 0 C -50 -30 -30 -50 0 -50 Z',
     },
+    fill: solid('#e91e63'),
   },
-  {
-    id: 'ellipse',
-    name: 'Ellipse',
-    icon: 'circle',
-    props: { shape: { shapeType: 'ellipse', radiusX: 100, radiusY: 100 }, fill: solid('#2196f3') },
-  },
-  {
-    id: 'polygon',
-    name: 'Polygon',
-    icon: 'hexagon',
-    props: { shape: { shapeType: 'polygon', points: 6, outerRadius: 80 }, fill: solid('#4caf50') },
-  },
-  {
-    id: 'star',
-    name: 'Stern',
-    icon: 'star',
-    props: {
-      shape: {
-        shapeType: 'star',
-        points: 5,
-        outerRadius: 80,
-        innerRadius: 35,
-        outerRoundness: 0,
-        innerRoundness: 0,
-      },
-      fill: solid('#ffc107'),
-    },
-  },
-  {
-    id: 'line',
-    name: 'Linie',
-    icon: 'horizontal_rule',
-    props: {
-      shape: { shapeType: 'line', startPoint: { x: -100, y: 0 }, endPoint: { x: 100, y: 0 } },
-      fill: { type: 'none' },
-      stroke: { color: '#ffffff', width: 3, lineCap: 'round' },
-    },
-  },
-  {
-    id: 'path',
-    name: 'Pfad',
-    icon: 'bezierCurve',
-    props: {
-      shape: {
-        shapeType: 'path',
-        pathData:
-          'M 0 -50 C 30 -50 50 -30 50 0 C 50 30 30 50 0 50 C -30 50 -50 30 -50 0 C -50 -30 -30 -50 0 -50 Z',
-      },
-      fill: solid('#e91e63'),
-    },
-  },
-]
+}
+
+function newShape(shapeType: ShapeType) {
+  const { shape, ...look } = structuredClone(NEW_SHAPES[shapeType])
+  return { shape: { shapeType, ...(shape as object) }, ...look }
+}
 
 const SECONDS = 5
 
@@ -115,12 +72,10 @@ const numbered = (state: EditorState, name: string) => {
   return `${name} ${shapes.length + 1}`
 }
 
-export function shapeActions(state: EditorState, kindId: string, start: number): EditorAction[] {
-  const kind = SHAPE_KINDS.find(({ id }) => id === kindId) ?? SHAPE_KINDS[0]!
-  return placed(state, numbered(state, kind.name), start, {
-    props: { ...structuredClone(kind.props), ...PLACED },
+export const shapeActions = (state: EditorState, shapeType: ShapeType, start: number): EditorAction[] =>
+  placed(state, numbered(state, SHAPE_TYPES[shapeType].name), start, {
+    props: { ...newShape(shapeType), ...PLACED },
   })
-}
 
 /** A ready-made shape, which may bring its movement. */
 export function presetActions(

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
-import { isOpenTrack } from '@/common/project'
+import { isOpenTrack, SHAPE_TYPES, type ShapeType } from '@/common/project'
 import { MenuButton, useOneStop } from '@/ui/shell/kit'
-import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
+import { shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
 const ShapeGallery = lazy(async () => ({ default: (await import('../dialogs/ShapeGallery')).ShapeGallery }))
@@ -37,10 +37,10 @@ export function InsertMenus() {
         size="xs"
         align="left"
         entries={[
-          ...SHAPE_KINDS.map(({ id, name, icon }) => ({
+          ...Object.entries(SHAPE_TYPES).map(([type, { name, icon }]) => ({
             label: name,
             icon,
-            onSelect: () => editor.apply(shapeActions(editor.getState(), id, time())),
+            onSelect: () => editor.apply(shapeActions(editor.getState(), type as ShapeType, time())),
           })),
           'divider',
           { label: 'Fertige Formen…', icon: 'templates', onSelect: () => setShowsGallery(true) },
