@@ -16,6 +16,7 @@ import {
   sizeOfRatio,
 } from '@/common/project'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
+import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { mapKeeping } from '../ops/find'
 import { merging, silent, step } from '../reducer/definition'
 
@@ -65,7 +66,7 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
     loudnessTarget: payload.loudnessTarget ?? state.loudnessTarget,
     later: payload.later,
   }
-  return withCanvas(loaded, { ...size, ...canvas })
+  return soundsCutWithPictures(withCanvas(loaded, { ...size, ...canvas }))
 }
 
 const ASPECT_RATIO_LABELS: Record<string, string> = {

@@ -3,6 +3,7 @@ import { type EditorState, sourceRange } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
+import { overlapsOn } from '../ops/overlaps'
 import { type EditorAction, editorActions } from '../reducer/table'
 import { clip, clipOf, layout, project, round, run, track } from '../testing'
 
@@ -72,9 +73,12 @@ describe('a sound follows its picture through', () => {
     expect(layout(cut, 'a1')).toBe('p_a 0–1, p_b 1–4, q 4–8, music 9–14')
   })
 
-  test('but not over the next sound, and not when it was trimmed by itself', () => {
-    const longer = run(linked(), { type: 'TRIM_CLIP', payload: { clipId: 'Q', newDuration: 9 } })
-    expect(clipOf(longer, 'q').duration).toBe(5)
+  test('also over the next sound, but not when it was trimmed by itself', () => {
+    const history = createEditorHistory(linked())
+    history.apply([{ type: 'TRIM_CLIP', payload: { clipId: 'Q', newDuration: 9 } }])
+    const longer = history.getState()
+    expect(clipOf(longer, 'q').duration).toBe(9)
+    expect(longer.tracks.some(({ clips }) => overlapsOn(clips).length > 0)).toBe(false)
     const ledOut = run(
       linked(),
       { type: 'TRIM_CLIP', payload: { clipId: 'q', newDuration: 4.5 } },

@@ -1,7 +1,6 @@
 import { clipEnd, type EditorState, inTimeOrder, type TimelineTrack } from '@/common/project'
-import { findTrack, mapAllClips } from './find'
-import { withinNeighbours } from './follow'
-import { ledOn, soundsOf } from './links'
+import { findTrack } from './find'
+import { ledOn } from './links'
 import { isHeld } from './locks'
 import { rearrange } from './ripple'
 
@@ -21,20 +20,8 @@ function apart(track: TimelineTrack, led: ReadonlySet<string>): TimelineTrack['c
   return moved ? clips : track.clips
 }
 
-/** Later clips of a track make room for a longer one before them, whose sound ends where the next one begins. */
+/** Later clips of a track make room for a longer one before them, and their sounds go with them. */
 export function pushApart(state: EditorState, trackId: string): EditorState {
   const track = findTrack(state, trackId)
-  if (!track) return state
-  const clips = apart(track, ledOn(state, track))
-  const pushed = rearrange(state, trackId, clips)
-  const stayed = new Set(clips)
-  const sounds = new Set(
-    track.clips.filter((clip) => stayed.has(clip)).flatMap(({ id }) => soundsOf(state, id)),
-  )
-  if (!sounds.size) return pushed
-  const homes = new Map(pushed.tracks.flatMap((home) => home.clips.map(({ id }) => [id, home] as const)))
-  return mapAllClips(pushed, (clip) => {
-    const home = sounds.has(clip.id) ? homes.get(clip.id) : undefined
-    return home && !isHeld(home, clip) ? withinNeighbours(clip, home) : clip
-  })
+  return track ? rearrange(state, trackId, apart(track, ledOn(state, track))) : state
 }

@@ -15,7 +15,7 @@ import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { aheadOf, besidePicture, turnedWith } from './besidePicture'
 import { withEdges } from './cut'
 import { withEnd } from './edges'
-import { mapKeeping, withClips } from './find'
+import { findClip, mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
@@ -132,8 +132,15 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
     return fromItsBeginning({ ...sound, ...sourceRange(range.in + by, range.out + by) }, sound)
   }
   const moved = now.start - old.start - headTrimmed(old, now)
-  const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
-  const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
+  // What was heard to the edges of its picture, and beyond, is so still.
+  const [isEarlier, isLater] = [sound.start < old.start, clipEnd(sound) > clipEnd(old)]
+  const start = Math.max(
+    0,
+    startsTogether
+      ? now.start
+      : Math.min(sound.start + moved, isEarlier ? now.start : Number.POSITIVE_INFINITY),
+  )
+  const end = endsTogether ? clipEnd(now) : Math.max(clipEnd(sound) + moved, isLater ? clipEnd(now) : 0)
   // All that it belonged to was cut off. Where the rest has moved up, it would be heard with other pictures.
   if (!(end - start > ROUNDING)) return Math.abs(moved) < ROUNDING ? sound : null
   const head = start - (sound.start + moved)
@@ -144,15 +151,15 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   return { ...withEdges(sound, head, tail, source), start }
 }
 
-/** Ends a sound where the next one on its track begins. */
-export function withinNeighbours(sound: TimelineClip, track: TimelineTrack): TimelineClip {
-  const next = Math.min(
-    ...track.clips
-      .filter((other) => other.id !== sound.id && other.start >= sound.start + ROUNDING)
-      .map((other) => other.start),
+/** Of several sounds that one picture has in turn, each ends where the next one begins. */
+function beforeTheNext(sound: TimelineClip, { tracks, linkedPairs }: EditorState): TimelineClip {
+  const pictures = new Set(
+    linkedPairs.filter((pair) => pair.audioClipId === sound.id).map((pair) => pair.videoClipId),
   )
-  if (clipEnd(sound) <= next + ROUNDING || next <= sound.start) return sound
-  return withEnd(sound, next - sound.start)
+  const others = linkedPairs.filter((pair) => pictures.has(pair.videoClipId) && pair.audioClipId !== sound.id)
+  const starts = others.flatMap(({ audioClipId }) => findClip(tracks, audioClipId)?.clip.start ?? [])
+  const next = Math.min(...starts.filter((start) => start > sound.start + ROUNDING))
+  return clipEnd(sound) > next + ROUNDING ? withEnd(sound, next - sound.start) : sound
 }
 
 /** The other clips that a clip names, which the same edit may have cut or joined. */
@@ -203,9 +210,6 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
   const trimmedToo = gone.size
     ? replaceClips(followers, (clip) => (gone.has(clip) ? [] : undefined))
     : followers
-  // Clips behind a slower one make room at the end of that edit: what is cut off on the way would stay away.
-  return change(trimmedToo, (clip, track) => {
-    const picture = led.get(clip.id)!
-    return isAnotherSpeed(picture.old, picture.now) ? clip : withinNeighbours(clip, track)
-  })
+  // Where one comes to lie on a sound of others, it finds a track of its own at the end of the edit.
+  return change(trimmedToo, (clip) => beforeTheNext(clip, trimmedToo))
 }

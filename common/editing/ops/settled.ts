@@ -10,6 +10,7 @@ import { isHeld } from './locks'
 import { withoutLooseTransitions } from './looseTransitions'
 import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
+import { takesGoOn } from './takes'
 
 /** A gap below this is none. */
 const TOUCHING = 0.05
@@ -41,7 +42,7 @@ export function settled(before: EditorState, edited: EditorState): EditorState {
   if (before.activeCompositionId !== edited.activeCompositionId) return edited
   const after = masksWithPicture(before, edited)
   if (before.tracks === after.tracks) return after
-  const apart = withoutLooseTransitions(before, soundsApart(before, after))
+  const apart = withoutLooseTransitions(before, soundsApart(before, takesGoOn(before, after)))
   const known = new Set(before.tracks)
   const tracks = mapKeeping(apart.tracks, (track) =>
     known.has(track) ? track : withoutLooseFades(apart, track),

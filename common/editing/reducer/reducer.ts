@@ -1,5 +1,6 @@
 import { createEditorState, type EditorState } from '@/common/project'
 import { cutSoundsFollow } from '../ops/cutSounds'
+import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { soundsFollow } from '../ops/follow'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
@@ -23,7 +24,7 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
-  const followed = cutSoundsFollow(state, soundsFollow(state, next))
+  const followed = cutSoundsFollow(state, soundsCutWithPictures(soundsFollow(state, next)))
   return respectsLocks(state, followed) ? followed : state
 }
 

@@ -36,34 +36,16 @@ export const ALLOWED: Exception[] = [
     timeline: 'J-cut',
     why: 'With its picture at the beginning of the film, what a sound has before it is not heard.',
   },
+  ...['timeline.rippleDelete', 'speed: 2x'].map((edit) => ({
+    edit,
+    rule: 'who is not meant is still there, and moves as a whole',
+    timeline: 'a picture laid over an interview',
+    why: 'The voice below goes with the time that is taken out of the film.',
+  })),
 ]
 
 /** Faults of today. Whoever mends one takes its line away. */
 export const KNOWN: Exception[] = [
-  {
-    edit: '',
-    rule: 'a picture and its own sound stay in step',
-    timeline: 'J-cut',
-    why: 'a sound that would begin before 0',
-  },
-  {
-    edit: '',
-    rule: '*',
-    timeline: 'a picture laid over an interview',
-    why: 'one sound hangs on two pictures',
-  },
-  {
-    edit: '',
-    rule: 'what was heard with its picture still is',
-    timeline: 'another sound behind its own',
-    why: 'the sound behind it cuts it',
-  },
-  {
-    edit: 'speed',
-    rule: 'opposite',
-    timeline: 'another sound behind its own',
-    why: 'the same, for good',
-  },
   { edit: 'menu: Pre-compose', rule: '*', why: 'halves of transitions go inside' },
   { edit: 'clip.merge', rule: '*', why: 'the same; the look of the second piece is lost' },
   { edit: 'Pre-compose, then', rule: 'opposite', why: 'the same' },

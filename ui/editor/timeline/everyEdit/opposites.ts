@@ -26,6 +26,9 @@ const ofOne = (
   return !others.length && clip?.type === 'video' && Boolean(accepts(clip))
 }
 
+/** Long enough to lose a second. */
+const isLong = (hand: Hand, ids: readonly string[]) => ofOne(hand, ids, ({ duration }) => duration > 1.5)
+
 const speed =
   (rate: number): Act =>
   (hand, [id]) =>
@@ -120,11 +123,11 @@ export const OPPOSITES: Record<string, Opposite> = {
       send({ type: 'PASTE_CLIPS', payload: { pasteTime } })
     },
   },
-  'trim the end by mouse, and back': { does: drag('trimEnd', -1), back: drag('trimEnd', 1), fits: ofOne },
+  'trim the end by mouse, and back': { does: drag('trimEnd', -1), back: drag('trimEnd', 1), fits: isLong },
   'trim the start by mouse, and back': {
     does: drag('trimStart', 1),
     back: drag('trimStart', -1),
-    fits: ofOne,
+    fits: isLong,
   },
   'roll, and back': { does: drag('rollRight', 0.4), back: drag('rollRight', -0.4), fits: ofOne },
   'slide, and back': { does: drag('slide', 0.4), back: drag('slide', -0.4), fits: ofOne },

@@ -1,0 +1,53 @@
+import { clipEnd, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
+import { cutClip } from './cut'
+import { isHeld } from './locks'
+import { replaceClips } from './replace'
+
+const ROUNDING = 0.001
+
+const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, readonly string[]>>()
+
+/** Sounds that several pictures lead, with these. */
+function sharedSounds(pairs: readonly LinkedPair[]): ReadonlyMap<string, readonly string[]> {
+  const known = shared.get(pairs)
+  if (known) return known
+  const pictures = new Map<string, string[]>()
+  for (const { audioClipId, videoClipId } of pairs) {
+    const own = pictures.get(audioClipId)
+    if (!own) pictures.set(audioClipId, [videoClipId])
+    else if (!own.includes(videoClipId)) own.push(videoClipId)
+  }
+  const found = new Map([...pictures].filter(([, ids]) => ids.length > 1))
+  shared.set(pairs, found)
+  return found
+}
+
+/** Where the later pictures of a sound begin, as far as it is heard there; none while some are seen at once. */
+function cutsOf(sound: TimelineClip, pictures: readonly TimelineClip[]): number[] {
+  const ordered = pictures.toSorted((a, b) => a.start - b.start)
+  const isInTurn = ordered.every((clip, i) => i === 0 || clipEnd(ordered[i - 1]!) <= clip.start + ROUNDING)
+  if (!isInTurn) return []
+  return ordered
+    .slice(1)
+    .map(({ start }) => start)
+    .filter((time) => time > sound.start + ROUNDING && time < clipEnd(sound) - ROUNDING)
+}
+
+/**
+ * A picture that another one was laid over lies there in two pieces. Its sound goes on below, cut where the second piece
+ * begins: deleting, moving or speeding up one of them would else do the same to the voice of the other.
+ */
+export function soundsCutWithPictures(state: EditorState): EditorState {
+  const sounds = sharedSounds(state.linkedPairs)
+  if (!sounds.size) return state
+  const clips = new Map(state.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  return replaceClips(state, (sound, track) => {
+    const pictures = sounds.get(sound.id)?.flatMap((id) => clips.get(id) ?? [])
+    if (!pictures || isHeld(track, sound)) return undefined
+    const pieces = cutsOf(sound, pictures).reduce<TimelineClip[]>(
+      (done, time) => [...done.slice(0, -1), ...cutClip(done.at(-1)!, time)],
+      [sound],
+    )
+    return pieces.length > 1 ? pieces : undefined
+  })
+}

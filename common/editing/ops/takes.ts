@@ -1,0 +1,53 @@
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { withEnd } from './edges'
+import { mapAllClips } from './find'
+import { sourceWaysOf } from './limits'
+import { isHeld } from './locks'
+
+const SEAM = 0.02
+
+type Sound = { clip: TimelineClip; pictureEnd: number }
+
+/** The sounds that pictures lead, in the order in which they begin. */
+function ledSounds({ tracks, linkedPairs }: EditorState): Sound[] {
+  const pictures = new Map(linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
+  const clips = new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const open = tracks.flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip)))
+  return inTimeOrder(open).flatMap((clip) => {
+    const picture = clips.get(pictures.get(clip.id) ?? '')
+    return picture ? [{ clip, pictureEnd: clipEnd(picture) }] : []
+  })
+}
+
+/** Whether a voice goes on below another picture until its next piece begins. */
+const goesOn = ({ clip, pictureEnd }: Sound, next: TimelineClip) =>
+  clipEnd(clip) > pictureEnd + SEAM &&
+  Math.abs(clipEnd(clip) - next.start) <= SEAM &&
+  (clip.mediaId ?? clip.url) === (next.mediaId ?? next.url) &&
+  sourceRangeOf(clip).out <= sourceRangeOf(next).in + SEAM
+
+/**
+ * A voice goes on below a picture that was laid over it. However long that one is afterwards, the voice is heard until
+ * its second piece begins, which moves with its own picture: nobody speaks twice at once.
+ */
+export function takesGoOn(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || !after.linkedPairs.length) return after
+  const now = new Map(ledSounds(after).map((sound) => [sound.clip.id, sound]))
+  const old = ledSounds(before).filter(({ clip }) => now.has(clip.id))
+  const changed = new Map<string, TimelineClip>()
+  for (const [i, one] of old.entries())
+    for (let at = i + 1; at < old.length && old[at]!.clip.start <= clipEnd(one.clip) + SEAM; at++) {
+      const [{ clip: is, pictureEnd }, next] = [now.get(one.clip.id)!, now.get(old[at]!.clip.id)!.clip]
+      if ((is === one.clip && next === old[at]!.clip) || !goesOn(one, old[at]!.clip)) continue
+      const own = Math.max(
+        is.duration,
+        pictureEnd - is.start,
+        sourceWaysOf(is).toClip(sourceRangeOf(next).in),
+      )
+      const duration = Math.min(next.start - is.start, own)
+      if (duration > SEAM && Math.abs(duration - is.duration) > SEAM)
+        changed.set(is.id, withEnd(is, duration))
+    }
+  return changed.size ? mapAllClips(after, (clip) => changed.get(clip.id) ?? clip) : after
+}
