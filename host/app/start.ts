@@ -26,6 +26,8 @@ import { places } from './places'
 import { quit } from './quit'
 import { claimScratchFolder } from './scratch'
 
+const TRASH_EVERY_MS = 6 * 60 * 60 * 1000
+
 const inBackground = (label: string, work: Promise<unknown>) =>
   void work.catch((error) => console.warn(`[Main] ${label} failed:`, messageOf(error)))
 
@@ -84,7 +86,10 @@ export async function startApplication() {
     reasonOf: (error) => inWords(reasonOf(error)),
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
-  inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())
+  const emptyTrash = () => inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())
+  emptyTrash()
+  // Some people never close it.
+  setInterval(emptyTrash, TRASH_EVERY_MS).unref()
   await Promise.all([initCacheDir(), ffmpegHandler.initialize(), registerFamilies()])
 
   const shell = await starting

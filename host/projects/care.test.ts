@@ -160,3 +160,12 @@ test('a clock that was ahead neither hides new states nor empties the trash', as
   const believed = [now, now + day, now + 90 * day, now + 90 * day + 1, now + 94 * day, now + 2 * day]
   expect(believed.map(isClockBelieved)).toEqual([true, true, false, false, true, true])
 })
+
+test.each([7.1, 30])('who comes every %i days has an empty trash in the end', (pause) => {
+  const from = Date.now() + 200 * 24 * 60 * 60 * 1000
+  const visits = Array.from({ length: 6 }, (_, index) => from + index * pause * 24 * 60 * 60 * 1000)
+  isClockBelieved(from + 1)
+  expect(visits.map(isClockBelieved)).toEqual([true, false, true, true, true, true])
+  // The clock of such a computer can be wrong, too.
+  expect(isClockBelieved(visits.at(-1)! + 20 * 365 * 24 * 60 * 60 * 1000)).toBe(false)
+})

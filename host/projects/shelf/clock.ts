@@ -10,15 +10,22 @@ interface Clock {
   last: number
   /** After a leap, the time has to go on from there for a while. */
   believedFrom: number
+  /** The leap that waits for that. */
+  leap: number
+  /** The longest pause that was none: some people come once a month. */
+  habit: number
 }
 
 /** Whether things may be destroyed because of their age: a clock that was set wrong makes everything old. */
 export function isClockBelieved(now = Date.now()): boolean {
   const config = loadConfig()
-  const { last = now, believedFrom = 0 } = (config.clock ?? {}) as Partial<Clock>
-  const isLeap = now - last > LEAP
+  const known = (config.clock ?? {}) as Partial<Clock>
+  const pause = now - (known.last ?? now)
+  let { believedFrom = 0, leap = 0, habit = 0 } = known
   // Set back, it was wrong before.
-  const from = isLeap ? now + BELIEVED_AFTER : now < last ? 0 : believedFrom
-  saveConfig({ ...config, clock: { last: now, believedFrom: from } })
-  return now >= from
+  if (pause < 0) [believedFrom, leap, habit] = [0, 0, 0]
+  else if (now >= believedFrom) [leap, habit] = [0, Math.max(habit, leap)]
+  if (pause > Math.max(LEAP, 1.5 * habit)) [believedFrom, leap] = [now + BELIEVED_AFTER, pause]
+  saveConfig({ ...config, clock: { last: now, believedFrom, leap, habit } satisfies Clock })
+  return now >= believedFrom
 }
