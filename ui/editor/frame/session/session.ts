@@ -41,6 +41,7 @@ import {
   takeCloudProject,
 } from '../project/openProject'
 import { ProjectSaver } from '../project/saver'
+import { followName } from './followName'
 import { followSeeks } from './followSeeks'
 import { keepPlace, keepZoom } from './keepPlace'
 import { keepPlaceIn, placeIn } from './places'
@@ -90,7 +91,8 @@ export function createEditorSession(): EditorSession {
   const zoom = new TimelineZoom()
   keepZoom(history, zoom)
   const layout = new LayoutStore()
-  const { view, change } = createViewStore(history, layout)
+  const shown = createViewStore(history, layout)
+  const { view, change } = shown
   const phase = createStore<SessionPhase>({ kind: 'loading' })
   const dialog = createStore<EditorDialog | null>(null)
 
@@ -338,6 +340,7 @@ export function createEditorSession(): EditorSession {
       // Behind the film's length: what was just added at its end can be gone to.
       const stopSeeking = followSeeks(history, playhead)
       const stopKeepingLists = keepEffectLists(history)
+      const stopFollowingName = followName(history, shown)
       const stopAutosave = startAutosave({
         subscribe: history.subscribe,
         isDirty: saver.isDirty,
@@ -362,6 +365,7 @@ export function createEditorSession(): EditorSession {
         stopFollowing()
         stopSeeking()
         stopKeepingLists()
+        stopFollowingName()
         stopAutosave()
         playhead.dispose()
         removeEventListener('beforeunload', keepUnsaved)
