@@ -39,6 +39,8 @@ test.each<[string, ToolInput, string]>([
     'start it at 8s or later',
   ],
   ['add_clip', { clip: { type: 'video', start: 9, duration: 2 } }, 'a video clip needs mediaId'],
+  ['add_clip', { clip: { type: 'graphic', start: 9, duration: 2 } }, 'call insert_graphic or create_graphic'],
+  ['add_clip', { clip: { type: 'film', start: 9, duration: 2 } }, 'clip.type (video, audio, image'],
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['fly', {}, 'unknown tool: fly'],
@@ -46,6 +48,15 @@ test.each<[string, ToolInput, string]>([
   const { result, history } = await callTool(name, input)
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
   expect(history.historyStack).toHaveLength(1)
+})
+
+test.each([
+  [{ type: 'effect', effectId: 'flash' }, 'overlay'],
+  [{ type: 'graphic', graphicDocument: {} }, 'video'],
+  [{ type: '3dModel', modelData: {} }, 'video'],
+])('add_clip puts %j on a track of the kind %s', async (fields, kind) => {
+  const { result, after } = await callTool('add_clip', { clip: { ...fields, start: 90, duration: 2 } })
+  expect(after.tracks.find(({ id }) => id === result.trackId)?.type).toBe(kind)
 })
 
 describe('a text clip', () => {

@@ -204,6 +204,12 @@ describe('places to land', () => {
     expect(places('video', 'v1')).toEqual(['v1', 0])
     expect(places('audio', 'a2')).toEqual([2, 'a1', 'a2'])
   })
+  test('a look finds only lanes on which looks are seen', () => {
+    const rows = [track('looks', 'effect'), track('front', 'overlay'), track('v1', 'video')]
+    const lanes = rows.map((row, i) => ({ track: row, top: i * 50, bottom: i * 50 + 50 }))
+    const found = magneticTargets(lanes, rows, trackCategory('effect'), { id: 'front' })
+    expect(found.flatMap((target) => ('trackId' in target ? target.trackId : []))).toEqual(['looks', 'front'])
+  })
   test('a clip on a track of another kind can stay there', () => {
     expect(pickTarget(targets('text', 'v1'), 126, null)).toMatchObject({ trackId: 'v1' })
   })
