@@ -26,7 +26,7 @@ const Box = ({ title, children }: { title: string; children: ReactNode }) => (
 interface DetailsFormProps {
   folder: ListedProjectFolder
   details: ProjectDetails
-  onChange: (details: ProjectDetails) => void
+  onChange: (change: (details: ProjectDetails) => ProjectDetails) => void
 }
 
 export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
@@ -38,7 +38,7 @@ export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
             key={field.path}
             field={field}
             value={valueAt(details, field.path)}
-            onChange={(value) => onChange(withValue(details, field.path, value))}
+            onChange={(value) => onChange((known) => withValue(known, field.path, value))}
           />
         ))}
       </div>
@@ -54,7 +54,9 @@ export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
             folder={folder}
             box={entities}
             entries={details[entities.key]}
-            onChange={(entries) => onChange({ ...details, [entities.key]: entries })}
+            onChange={(change) =>
+              onChange((known) => ({ ...known, [entities.key]: change(known[entities.key]) }))
+            }
           />
         </Box>
       ))}
@@ -70,14 +72,17 @@ interface EntityListProps {
   folder: ListedProjectFolder
   box: EntityBox
   entries: readonly Entity[]
-  onChange: (entries: Entity[]) => void
+  onChange: (change: (entries: readonly Entity[]) => Entity[]) => void
 }
 
 function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) {
-  const replace = (at: number, entry: Entity) => onChange(entries.map((old, i) => (i === at ? entry : old)))
+  const replace = (id: string, change: (entry: Entity) => Entity) =>
+    onChange((known) => known.map((entry) => (entry.id === id ? change(entry) : entry)))
+  const set = (id: string, path: string, value: unknown) =>
+    replace(id, (entry) => withValue(entry, path, value))
   return (
     <div className="flex flex-col gap-1.5">
-      {entries.map((entry, at) => (
+      {entries.map((entry) => (
         <details
           key={entry.id}
           // Opened once: it must not fold up with the first letter of its name.
@@ -96,7 +101,7 @@ function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) 
                 key={field.path}
                 field={field}
                 value={valueAt(entry, field.path)}
-                onChange={(value) => replace(at, withValue(entry, field.path, value))}
+                onChange={(value) => set(entry.id, field.path, value)}
               />
             ))}
             <div className="flex flex-col gap-1 text-xs text-muted">
@@ -105,7 +110,7 @@ function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) 
                 aria-label="Status"
                 value={entry.status.state}
                 options={box.states}
-                onChange={({ target }) => replace(at, withValue(entry, 'status.state', target.value))}
+                onChange={({ target }) => set(entry.id, 'status.state', target.value)}
               />
             </div>
             <FieldInput
@@ -113,32 +118,38 @@ function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) 
               value={entry.status.since ?? ''}
               onChange={(value) => {
                 const since = Number.parseInt(String(value), 10)
-                replace(at, withValue(entry, 'status.since', Number.isNaN(since) ? null : since))
+                set(entry.id, 'status.since', Number.isNaN(since) ? null : since)
               }}
             />
             <FieldInput
               field={{ label: 'Notiz zum Status', kind: 'text' }}
               value={entry.status.note}
-              onChange={(value) => replace(at, withValue(entry, 'status.note', value))}
+              onChange={(value) => set(entry.id, 'status.note', value)}
             />
             <EntityPictures
               folder={folder}
               id={entry.id}
               name={entry.name}
               images={entry.images}
-              onChange={(images) => replace(at, { ...entry, images })}
+              onChange={(change) =>
+                replace(entry.id, (known) => ({ ...known, images: change(known.images) }))
+              }
             />
             <Button
               variant="ghost"
               className="col-span-full justify-self-end text-error!"
-              onClick={() => onChange(entries.filter((_, i) => i !== at))}
+              onClick={() => onChange((known) => known.filter(({ id }) => id !== entry.id))}
             >
               Entfernen
             </Button>
           </div>
         </details>
       ))}
-      <Button variant="secondary" className="self-start" onClick={() => onChange([...entries, box.make()])}>
+      <Button
+        variant="secondary"
+        className="self-start"
+        onClick={() => onChange((known) => [...known, box.make()])}
+      >
         + {box.add}
       </Button>
     </div>

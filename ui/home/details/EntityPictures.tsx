@@ -12,7 +12,8 @@ interface EntityPicturesProps {
   id: string
   name: string
   images: readonly string[]
-  onChange: (images: string[]) => void
+  /** Of the pictures as they are by then: copying takes its time. */
+  onChange: (change: (images: readonly string[]) => string[]) => void
 }
 
 /** What somebody or something looks like; the pictures are copied into the folder. */
@@ -33,7 +34,7 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
     const added = await addProjectDetailsImages(folder, named)
     setBusy(false)
     if (added.includes(null)) globalToast.error('Nicht alle Bilder konnten in den Ordner kopiert werden.')
-    onChange([...images, ...added.filter((path) => path !== null)])
+    onChange((known) => [...known, ...added.filter((path) => path !== null)])
   }
   return (
     <div className="col-span-full flex flex-col gap-1.5 text-xs text-muted">
@@ -52,7 +53,7 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
               iconSize={14}
               title="Bild entfernen"
               className="absolute top-1 right-1 bg-surface-2/80"
-              onClick={() => onChange(images.filter((other) => other !== image))}
+              onClick={() => onChange((known) => known.filter((other) => other !== image))}
             />
           </div>
         ))}

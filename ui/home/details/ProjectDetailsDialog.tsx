@@ -46,6 +46,8 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
     }
   }
 
+  const changeDraft = (change: (details: ProjectDetails) => ProjectDetails) =>
+    setDraft((known) => known && change(known))
   const buttons = draft ? (
     <>
       <Button variant="ghost" disabled={saving} onClick={() => setDraft(null)}>
@@ -76,7 +78,7 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
       <ErrorBanner error={error} />
       {!details && !error && <p className="py-10 text-center text-muted">Lädt…</p>}
       {details && !draft && <ReadingView details={details} folderPath={folder.path} />}
-      {draft && <DetailsForm folder={folder} details={draft} onChange={setDraft} />}
+      {draft && <DetailsForm folder={folder} details={draft} onChange={changeDraft} />}
       {leaving && (
         <Modal
           title="Änderungen verwerfen?"
