@@ -34,7 +34,7 @@ export default defineConfig({
           hookTimeout: 400_000,
           // A busy machine may lose a click now and then; what is broken fails twice, and the report names both.
           retry: 1,
-          maxWorkers: 4,
+          maxWorkers: 6,
           sequence: { groupOrder: 1 },
         },
       },

@@ -50,11 +50,18 @@ async function test(title, args, options) {
   if (!ok && !broken.length) failures.push(`Tests (${title})`)
 }
 
+async function testUnits() {
+  const beside = ['--project', 'unit', '--maxWorkers=2']
+  // Pure functions leave nothing behind, so their files share what they have loaded.
+  await test('common', [...beside, '--no-isolate', 'common/'], { isBeside: true })
+  await test('unit', [...beside, '--exclude=common/**'], { isBeside: true })
+}
+
 await check('Format and lint', bin('biome'), ['ci', '.'])
 await check('Imports', process.execPath, ['scripts/check-imports.mjs'])
 await check('Types', bin('tsc'), ['-p', '.'])
-await test('unit', ['--project', 'unit'])
-await test('app', ['--project', 'app'])
+// Window tests mostly wait, and leave room for the others.
+await Promise.all([test('app', ['--project', 'app']), testUnits()])
 await test('live', ['--project', 'live'])
 rmSync(folder, { recursive: true, force: true })
 passed += countPassed(files)
