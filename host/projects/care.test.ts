@@ -9,7 +9,6 @@ import { loadIndex } from './assets/assetIndex'
 import { gatherMedium } from './assets/gatherMedium'
 import { importAsset } from './assets/importAsset'
 import { getBasePath } from './disk/root'
-import { createProjectStructure, getBasePath as draftRoot } from './disk/structure'
 import { copyProject, createProject, openProject } from './projectManager'
 import { isClockBelieved } from './shelf/clock'
 import { readJournal, writeJournal } from './timeline/journal'
@@ -107,24 +106,6 @@ test('what a killed process left outlives a save that does not know it', async (
   writeFileSync(join(path, 'timeline/unsaved.json'), JSON.stringify(left))
   await saveTimeline(path, { tracks: [] })
   expect(await readJournal(path)).toEqual(left)
-})
-
-test('a draft is laid out beside the projects, and completed by a second call', async () => {
-  const first = await createProjectStructure('Entwurf')
-  expect(first).toMatchObject({ success: true, skipped: [], projectPath: join(draftRoot(), 'Entwurf') })
-  expect(first.created).toHaveLength(42)
-  expect(first.created[25]).toMatch(/733057c2a38206104150f436cfb8ab09.2$/)
-  await rm(join(draftRoot(), 'Entwurf/matting'), { recursive: true })
-  writeFileSync(join(draftRoot(), 'Entwurf/matting'), '')
-  const second = await createProjectStructure('Entwurf')
-  expect([second.success, second.created.length, second.skipped.length, second.errors.length]).toEqual([
-    ...[false, 0, 34, 8],
-  ])
-  expect(await createProjectStructure('..')).toMatchObject({
-    success: false,
-    error: 'Projektname darf nicht nur aus Punkten bestehen',
-    created: [],
-  })
 })
 
 test('what is not saved yet outlives a project whose disk takes nothing', async () => {

@@ -62,16 +62,6 @@ export interface DuzOriginEntry {
 export const project = {
   save: request('project:save', of<(projectData: TimelineState) => HandlerResult<{ savedAt: string }>>()),
   onLoaded: pageNotice('project:loaded', of<{ path: string; data: unknown }>()),
-  createStructure: request(
-    'project:createStructure',
-    of<
-      (projectName: string) => ListResult<{
-        created: string[]
-        skipped: string[]
-        errors: { path: string; message: string }[]
-      }>
-    >(),
-  ),
   listProjects: request(
     'project:listProjects',
     of<() => ListResult<{ projects: OlderProjectEntry[]; count?: number }>>(),

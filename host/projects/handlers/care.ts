@@ -3,7 +3,6 @@ import { failed, pathExists } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
-import { createProjectStructure } from '../disk/structure'
 import { refusalToWrite } from '../opening/currentProject'
 import { readJournal, writeJournal } from '../timeline/journal'
 
@@ -45,13 +44,4 @@ export function registerCareHandlers(ask: Ask) {
     success: true as const,
     journal: await readJournal(projectPath),
   }))
-  handleAnswering(
-    'project:createStructure',
-    async (_, projectName) => createProjectStructure(projectName) as never,
-    {
-      created: [],
-      skipped: [],
-      errors: [],
-    },
-  )
 }

@@ -46,10 +46,6 @@ export const browserSide = {
     },
     onLoaded: nothing,
     onSave: nothing,
-    async createStructure() {
-      console.warn('[Browser] Project structure creation not available')
-      return { success: true, projectPath: null, created: [], skipped: [], errors: [] }
-    },
     async listProjects() {
       console.warn('[Browser] Project listing not available')
       return { success: false, error: NOT_HERE, projects: [] }
