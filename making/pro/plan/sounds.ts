@@ -90,7 +90,12 @@ export async function findSounds(
     const entry = getSfxById(sfx)
     if (!entry) found.failed.push(`Sound [${sfx}] — dieses Geräusch gibt es hier nicht`)
     else if (!found.effects[entry.id] && !findSfxMedia(state, entry.id))
-      found.effects[entry.id] = await resolveSfxMedia(entry, { projectPath })
+      try {
+        found.effects[entry.id] = await resolveSfxMedia(entry, { projectPath })
+      } catch (error) {
+        signal?.throwIfAborted()
+        found.failed.push(`Sound [${sfx}] — ${messageOf(error)}`)
+      }
   }
   return found
 }

@@ -53,7 +53,7 @@ export const filmOf = (tracks: TimelineTrack[] = [track('t1', [], { name: 'Main 
   project(tracks, { media: MEDIA, fps: 25 })
 
 let count = 0
-const music = {
+export const music = {
   searchJamendoTracks: async () => {
     const song = {
       id: `j${++count}`,

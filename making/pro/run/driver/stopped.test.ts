@@ -1,0 +1,252 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { project, track } from '@/common/editing/testing'
+import type { EditorState, MediaItem } from '@/common/project'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { reduced } from '@/making/pro/plan/project'
+import { faults, music, shown } from '@/making/pro/plan/testing'
+import type { ProRunTurn, RunnerArguments } from '@/making/runs'
+import { fakeRun } from '../testing'
+import { runBackgroundPro } from '.'
+
+/** A computer on which everything may end after any write to its disk. */
+const disk = vi.hoisted(() => ({
+  checkpoint: null as object | null,
+  film: null as unknown as EditorState,
+  files: [] as MediaItem[],
+  changed: '',
+  rendered: 0,
+  filmError: null as string | null,
+  asked: [] as string[],
+  spoken: 0,
+  writes: 0,
+  endsAfter: Number.POSITIVE_INFINITY,
+  end: () => {},
+  isOff: () => disk.writes >= disk.endsAfter,
+  write(change: () => void) {
+    if (disk.isOff()) throw new Error('the computer is off')
+    change()
+    if (++disk.writes === disk.endsAfter) disk.end()
+  },
+}))
+
+interface Edit {
+  projectPath: string
+  actions(state: EditorState): EditorAction[] | null
+}
+
+const PLAN = [
+  'Clip [Anfang]: Main Track from 2 for 6 s — a.mp4',
+  'Clip [Schluss]: Main Track from 30 for 6 s — a.mp4',
+  'Sound [pop]: at 6',
+  'Musik: Music at 0 — "jazz"',
+  'Ende: {"holdS": 1}',
+]
+const SPOKEN = ['Insert [Mond]: Main Track for 12 s', 'Sprecher [Sprecher.wav]: Voice at 0', 'Musik: "jazz"']
+
+vi.mock('@/making/pro/gateway', async (original) => ({
+  ...(await original<object>()),
+  fetchRequestRead: async () => ({}),
+  fetchRunPart: async () => ({}),
+  proRunExists: async () => true,
+  async fetchDirectorStep({ state }: { state: { waves?: { applied?: boolean }[] } }) {
+    const { waves = [] } = state
+    return waves.some(({ applied }) => applied)
+      ? { state, move: 'done' }
+      : { state: { ...state, waves: [{}] }, move: 'plan' }
+  },
+  async *runProPipeline({ narration, targetVideos }: { narration: unknown; targetVideos: unknown[] }) {
+    if (disk.isOff()) throw new Error('the computer is off')
+    const isText = !narration && targetVideos.length === 0
+    disk.asked.push(isText ? 'text' : 'plan')
+    const lines = narration ? SPOKEN : PLAN
+    yield isText
+      ? { event: 'narration_script', data: { request_id: 't', lines: [{ text: 'Der Mond' }] } }
+      : { event: 'plan_ready', data: { request_id: 'r', instruction: lines.join('\n') } }
+  },
+}))
+vi.mock('@/making/backends', () => ({
+  probeGatewayDiagnose: async () => ({ ok: true, code: null, needsDuz: false }),
+}))
+vi.mock('@/making/analysis', () => {
+  const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record: {} }
+  return {
+    analyseForUpload: async () => analysis,
+    clipDurationOf: async () => 60,
+    keptRecordsFor: async (_: unknown, targets: unknown[]) => ({
+      reference: analysis,
+      targets: targets.map(() => analysis),
+    }),
+    analysisSourceFieldFor: async () => 'vdm2',
+    engineDeclarationWarning: async () => null,
+    analyseSetSelective: async () => ({ reference: analysis, targets: [analysis], target: analysis }),
+  }
+})
+vi.mock('@/making/generation', async (original) => ({
+  ...(await original<object>()),
+  clearCardForQwen: async () => {},
+}))
+vi.mock('@/making/world/proxy', async (original) => ({
+  ...(await original<object>()),
+  initKeyStatus: async () => {},
+}))
+vi.mock('@/making/world/projects', async (original) => {
+  const loaded = () => {
+    const known = new Set(disk.film.media.map(({ id }) => id))
+    return { ...disk.film, media: [...disk.film.media, ...disk.files.filter(({ id }) => !known.has(id))] }
+  }
+  return {
+    ...(await original<object>()),
+    loadProjectState: async () => ({ state: loaded() }),
+    async applyActionsToProjectOnDisk({ projectPath, actions }: Edit) {
+      disk.changed = projectPath
+      const before = loaded()
+      const after = reduced(before, actions(before) ?? [])
+      if (after !== before) disk.write(() => Object.assign(disk, { film: after }))
+      return after
+    },
+  }
+})
+vi.mock('@/making/pro/finish', () => {
+  const film = async () => {
+    disk.write(() => {
+      disk.rendered++
+    })
+    return { video: null, videoError: disk.filmError, report: [], unapplied: [] }
+  }
+  return { sharpPrefetch: () => ({ entries: [], add: () => 0 }), finishProject: film, finishingPasses: film }
+})
+vi.mock('@/making/pro/assets/narration', async (original) => ({
+  ...(await original<object>()),
+  realNarrationDeps: () => ({}),
+  async produceNarration() {
+    disk.spoken++
+    const narration = { file: 'Sprecher.wav', duration_s: 12, voice: {}, lines: [] }
+    return {
+      mp4File: file('Sprecher.mp4'),
+      wav: { ...file('Sprecher.wav'), durationS: 12 },
+      narration,
+      notes: [],
+    }
+  },
+}))
+vi.mock('@/making/pro/assets', () => ({ outsideAssets: () => ({}), graphicAssets: () => ({}) }))
+vi.mock('@/making/music', async (original) => ({
+  ...(await original<object>()),
+  realMusicDeps: () => music,
+}))
+
+const file = (name: string) => ({ name, path: `/v/${name}`, size: 5 })
+const existingProject = { projectPath: '/film', projectId: 'p', projectName: 'Film', live: null, fresh: true }
+const turn: ProRunTurn = {
+  text: 'Schneide',
+  promptLabel: 'Schneide',
+  modelId: 'gateway',
+  engine: 'vdm2',
+  fullAnalysis: false,
+  auto: true,
+  duzOverride: false,
+  pinned: false,
+  proRefFile: file('r.mp4'),
+  proTargetFiles: [file('a.mp4')],
+  uploadNames: ['a.mp4'],
+  existingProject,
+  parentRequestId: null,
+  saved: null,
+  sourceUrls: null,
+}
+
+async function runOnce(id: string, more: Partial<ProRunTurn>) {
+  const run = fakeRun()
+  disk.end = run.cancel
+  const job = { id, chatId: 'chat' } as RunnerArguments['job']
+  const { io, ctl } = run
+  return runBackgroundPro({ job, brief: {}, resume: null, turn: { ...turn, ...more }, io, ctl })
+}
+
+beforeEach(() => {
+  stubPageStorage()
+  for (const name of ['log', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  const mond: MediaItem = { id: 'mond', name: 'Mond', type: 'image', outsideClip: true }
+  Object.assign(disk, {
+    checkpoint: null,
+    film: project([track('t1', [], { name: 'Main Track' })], { media: [mond] }),
+    files: [],
+    rendered: 0,
+    filmError: null,
+    asked: [],
+    spoken: 0,
+    writes: 0,
+    endsAfter: Number.POSITIVE_INFINITY,
+  })
+  vi.stubGlobal('desktopApi', {
+    gateway: {
+      readCheckpoint: async () => structuredClone(disk.checkpoint),
+      async writeCheckpoint(_: string, record: object) {
+        disk.write(() => Object.assign(disk, { checkpoint: structuredClone(record) }))
+        return { success: true }
+      },
+    },
+    assetAPI: {
+      async import(_: string, path: string) {
+        const isSound = path.endsWith('.wav')
+        const facts = { type: isSound ? 'audio' : 'video', duration: isSound ? 12 : 60 } as const
+        const [id, name] = [`f${disk.files.length}`, path.split('/').at(-1)!]
+        disk.write(
+          () => void disk.files.push({ id, name, ...facts, path: `/film/${name}`, originalPath: path }),
+        )
+        return { success: true, uuid: id, metadata: { filename: name, ...facts, original_path: path } }
+      },
+      resolve: async () => ({ success: false }),
+      remove: async () => ({ success: true }),
+    },
+    sfx: { import: async () => ({ success: false, error: 'nicht da' }) },
+    fs: {
+      exists: async () => ({ exists: true }),
+      stat: async () => ({ success: true, size: 5, isFile: true }),
+    },
+    link: { urlForPath: async () => ({ success: true, url: null }) },
+  })
+})
+
+test.each<[string, Partial<ProRunTurn>, string[]]>([
+  ['with a director', {}, ['plan']],
+  ['without a director', { director: false }, ['plan']],
+  ['that speaks', { proTargetFiles: [], uploadNames: [] }, ['text', 'plan']],
+])('a run %s that ends anywhere and goes on leaves one cut, paid once', async (_, more, paid) => {
+  const fresh = structuredClone({ film: disk.film, files: disk.files })
+  expect(await runOnce('whole', more)).toMatchObject({ outcome: 'done', error: null })
+  const film = shown(disk.film)
+  const { writes } = disk
+  expect([disk.asked, faults(disk.film)]).toEqual([paid, []])
+  expect(writes).toBeGreaterThan(6)
+  for (let endsAfter = 1; endsAfter < writes; endsAfter++) {
+    Object.assign(disk, structuredClone(fresh), { checkpoint: null, asked: [], rendered: 0, spoken: 0 })
+    Object.assign(disk, { writes: 0, endsAfter })
+    await runOnce('first', more)
+    Object.assign(disk, { endsAfter: Number.POSITIVE_INFINITY })
+    expect(await runOnce('again', more), `ended after ${endsAfter}`).toMatchObject({ outcome: 'done' })
+    expect({ endsAfter, film: shown(disk.film), asked: disk.asked }).toEqual({ endsAfter, film, asked: paid })
+    expect(disk.rendered).toBeGreaterThan(0)
+  }
+})
+
+test.each([true, false])('on a full disk only the film is missing (director: %s)', async (director) => {
+  disk.filmError = 'Der Datenträger ist voll.'
+  expect(await runOnce('first', { director })).toMatchObject({ outcome: 'error', error: disk.filmError })
+  const film = shown(disk.film)
+  disk.filmError = null
+  expect(await runOnce('again', { director })).toMatchObject({ outcome: 'done', resumed: true })
+  expect([shown(disk.film), disk.asked, disk.rendered]).toEqual([film, ['plan'], 2])
+})
+
+test.each([true, false])('in another project the paid cut is laid there (director: %s)', async (director) => {
+  const empty = disk.film
+  disk.filmError = 'Der Datenträger ist voll.'
+  await runOnce('first', { director })
+  const film = shown(disk.film)
+  Object.assign(disk, { film: empty, filmError: null })
+  const other = { ...existingProject, projectPath: '/other', projectId: 'q' }
+  expect(await runOnce('again', { director, existingProject: other })).toMatchObject({ outcome: 'done' })
+  expect([shown(disk.film), disk.asked, disk.changed]).toEqual([film, ['plan'], '/other'])
+})
