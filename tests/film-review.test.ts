@@ -1,13 +1,15 @@
-import { resolve } from 'node:path'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
 import { type Studio, spokenIn, startStudio, untilFilm } from './films'
-import { click, prepareChain, testFolder } from './helpers'
+import { click, foldersIn, prepareChain, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('film-review')
+const voices = join(foldersIn(folder).userData, 'voices/models')
 let studio: Studio
 let app: RunningApp
 
@@ -33,6 +35,8 @@ prepareChain(async () => {
     OLLAMA_BASE_URL: studio.llm.url,
     ZQ_BLOCKOUT_BLENDER: resolve('platform/standins/blockout/blender.py'),
   }
+  mkdirSync(voices, { recursive: true })
+  writeFileSync(join(voices, 'installed.json'), '["chatterbox", "piper"]')
   // An upright advert would speak by itself, clip by clip.
   app = await startChat(folder, env, { videoeditor_auto_brief: { ...ADVERT.brief, ratioId: '16:9' } })
 })
@@ -44,6 +48,7 @@ async function order(chatType: string) {
   await say(app, ADVERT.brief.prompt)
 }
 
+const FORM = 'section[aria-label="Auto-Video"]'
 const SHEETS = 'Schritt 1 von 2'
 const SCRIPT = 'Schritt 2 von 2'
 const inCard = (stage: string, round: number, path = '') =>
@@ -55,6 +60,10 @@ const press = (stage: string, round: number, text: string) =>
 test('while the user looks at what a film will show, another one is made', async () => {
   const { page } = app
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await click(page, `${FORM} button[aria-haspopup=dialog]`)
+  await click(page, '[role=listbox][aria-label="Stile"] [data-style=noir]')
+  await click(page, `${FORM} button[aria-label="Stimme"]`)
+  await click(page, '[role=menuitemradio][data-label^="Thorsten"]')
   await order('Advanced AI')
   await page.waitForSelector(inCard(SHEETS, 1), { timeout: 3 * PATIENCE })
   const newFilm = async () => {
@@ -101,4 +110,15 @@ test('another voice costs one request for a voice and no picture, another senten
   expect(studio.generation.seen.graphs).toHaveLength(drawn)
   await press(SCRIPT, 2, 'Freigeben')
   await untilFilm(app)
+
+  // What was chosen and released is in what the services were asked for.
+  const { graphs, uploads } = studio.generation.seen
+  const asked = graphs.slice(drawn).map((graph) => JSON.stringify(graph))
+  const sketches = uploads.filter((name) => name.startsWith('zq_layout'))
+  expect(sketches.length).toBeGreaterThan(0)
+  for (const sketch of sketches) expect(asked.filter((graph) => graph.includes(sketch))).toHaveLength(1)
+  // Clips take the look from their first picture.
+  const inLook = graphs.filter((graph) => JSON.stringify(graph).includes('black and white crime film'))
+  expect(inLook.length).toBeGreaterThanOrEqual(sketches.length)
+  expect(readFileSync(join(voices, 'speakers.txt'), 'utf8')).toContain('thorsten')
 })

@@ -125,12 +125,12 @@ export interface LocalVideoOptions {
 export interface PictureOrder {
   engine: ImageEngine
   prompt: string
-  negative?: string
+  negative: string
   seed: number
   /** Such as "16:9". */
   aspectRatio: string
-  references?: readonly ReferenceImage[]
-  styleLora?: boolean
+  references: readonly ReferenceImage[]
+  styleLora: boolean
   signal: AbortSignal
 }
 

@@ -2,7 +2,7 @@ import { abortableSleep } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/generation'
 import type { Picture } from '@/common/media'
-import type { VideoOptions } from '@/making/generation'
+import type { ClipDirections, VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import { explainFailure, isUnderWay, ServiceError } from '@/making/world/services'
 import type { ClipOptions, VideoClient } from '../deps'
@@ -24,7 +24,7 @@ interface ClipRequest {
   /** A recording that a person speaks. */
   voice?: Pick<VideoOptions, 'audioBase64' | 'audioMimeType'> | null
   /** Only for the server of this machine. */
-  local: VideoOptions
+  local: ClipDirections
   /** What a service works on since an earlier start of the run. */
   order?: ClipOrder
   onOrder(order: ClipOrder): void

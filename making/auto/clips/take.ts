@@ -1,6 +1,6 @@
 import type { StageEvent } from '@/common/generation'
 import type { MotionScore } from '@/common/media'
-import type { VideoOptions } from '@/making/generation'
+import type { ClipDirections } from '@/making/generation'
 import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
 import type { KeptFile } from '../deps'
 import { factsOf } from '../facts'
@@ -53,7 +53,7 @@ export interface Take {
 
 /** Tells what the server does while the user waits for a clip. */
 const listener =
-  ({ id }: PlannedShot, { tell, warn }: ClipWork): NonNullable<VideoOptions['onEvent']> =>
+  ({ id }: PlannedShot, { tell, warn }: ClipWork): ClipDirections['onEvent'] =>
   (event) => {
     if ('kind' in event) {
       const [from, to] = [event.from, event.to].map(({ width, height }) => `${width}×${height}`)
@@ -109,14 +109,16 @@ export async function makeTake(
   const layout = isLtx && layoutLora && sketchFiles?.[shot.id]?.video
   const layoutVideo = layout ? await loadReferenceImage(deps.fs, layout) : null
   const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[speaker!.id]) : null
-  const local: VideoOptions = {
+  const local: ClipDirections = {
     distilled,
     motion: brief.motionQuality,
     styleLora: brief.styleLora && styleLora,
-    ...(upscale && { upscaleTo: { width: ratio.width, height: ratio.height } }),
-    ...(speaks && { speaks }),
-    ...(sounds && { referenceAudio: { base64: sounds.base64, mimeType: 'audio/wav' } }),
-    ...(layoutVideo && { layoutVideo: { base64: layoutVideo.base64, mimeType: 'video/mp4' } }),
+    upscaleTo: upscale ? { width: ratio.width, height: ratio.height } : null,
+    speaks,
+    referenceAudio: sounds && { base64: sounds.base64, mimeType: 'audio/wav' },
+    layoutVideo: layoutVideo && { base64: layoutVideo.base64, mimeType: 'video/mp4' },
+    layoutLora: layoutVideo !== null,
+    attention: work.attention,
     holdGuide: isLtx && start !== null && !voice && !speaks && isClose && !travels,
     onEvent: listener(shot, work),
   }

@@ -1,4 +1,5 @@
 import type { VideoEngine } from '@/common/generation'
+import type { ClipDirections } from '@/making/generation'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -6,7 +7,7 @@ import type { AutoPhaseEvent } from '../events'
 import { factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest, RunFailure, ShotAsset } from '../records'
 import { type StillWork, startStills } from '../stills'
-import { createLateStills, type LateStills } from './late'
+import { createLateStills, type LateStills, stillsToDraw } from './late'
 import { createSmoothing, type Smoothing } from './smoothing'
 
 /** Of what was agreed to for the clips, so much more may be spent on making some of them again. */
@@ -18,6 +19,8 @@ export interface ClipWork {
   ctl: StepControl<AutoVideoManifest>
   engine: VideoEngine
   planned: readonly PlannedShot[]
+  /** Pictures that are drawn between the clips need the slower one, and a change costs a start of the server. */
+  attention: ClipDirections['attention']
   /** Of pictures that are taken from clips. */
   frameSize: { width: number; height: number }
   smoothing: Smoothing
@@ -69,6 +72,7 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
     ctl,
     engine,
     planned,
+    attention: stillsToDraw(ctl.state()).length > 0 ? 'pytorch' : 'sage',
     frameSize: reducedSize(ratio),
     stills: startFramesPerShot && deps.drawPicture ? startStills(deps, ctl) : null,
     tell,

@@ -1,5 +1,5 @@
 import type { FrameSize } from '../graphs'
-import type { MediaData, RunOptions } from '../server'
+import type { AttentionMode, MediaData, RunOptions } from '../server'
 import type { SamplerOptions } from './values'
 
 /** The smaller size that a clip is made in when the card's memory did not do. */
@@ -12,9 +12,31 @@ export interface DownsizedNotice {
 
 type StageEvent = Parameters<NonNullable<RunOptions['onEvent']>>[0]
 
+/** What films settle for each of their clips: all of it is said, so that nothing gets lost on the way. */
+export interface ClipDirections {
+  /** A few steps only, where the engine can. */
+  distilled: boolean
+  /** More movement for more time, where the engine can. */
+  motion: boolean
+  styleLora: boolean
+  upscaleTo: FrameSize | null
+  /** The model speaks the line of the prompt itself. */
+  speaks: boolean
+  /** How the model's own voice sounds: a recording, or the name of one that is on the server. */
+  referenceAudio: string | MediaData | null
+  /** A sketch that says where everything is; the LoRA lets the model follow it. */
+  layoutVideo: MediaData | null
+  layoutLora: boolean
+  /** Holds the middle of the clip to the start frame. */
+  holdGuide: boolean
+  attention: AttentionMode
+  onEvent(event: StageEvent | DownsizedNotice): void
+}
+
 export interface VideoOptions
-  extends SamplerOptions,
-    Pick<RunOptions, 'maxPollSeconds' | 'softPollSeconds' | 'attention' | 'keepLoaded' | 'signal'> {
+  extends Partial<ClipDirections>,
+    SamplerOptions,
+    Pick<RunOptions, 'maxPollSeconds' | 'softPollSeconds' | 'keepLoaded' | 'signal'> {
   /** An engine of `ENGINE_GRAPHS`. */
   model?: string
   /** In seconds. */
@@ -32,24 +54,9 @@ export interface VideoOptions
   audioMimeType?: string
   motionVideoBase64?: string
   motionVideoMimeType?: string
-  /** How the model's own voice sounds: a recording, or the name of one that is on the server. */
-  referenceAudio?: string | MediaData
-  /** The model speaks the line of the prompt itself. */
-  speaks?: boolean
-  /** Holds the middle of the clip to the start frame. */
-  holdGuide?: boolean
-  layoutVideo?: MediaData
-  layoutLora?: boolean
   layoutStrength?: number
   idLoraStrength?: number
   identityScale?: number
   holdStrength?: number
-  /** A few steps only, where the engine can. */
-  distilled?: boolean
-  /** More movement for more time, where the engine can. */
-  motion?: boolean
-  upscaleTo?: FrameSize
-  styleLora?: boolean
   negativePrompt?: string
-  onEvent?: (event: StageEvent | DownsizedNotice) => void
 }

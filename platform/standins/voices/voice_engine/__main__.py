@@ -11,6 +11,7 @@ import wave
 MARK = os.path.join(os.environ["VOICES_MODELS_DIR"], "installed.json")
 # What was asked for, line by line, for tests to look at.
 SPOKEN = os.path.join(os.environ["VOICES_MODELS_DIR"], "spoken.txt")
+SPEAKERS = os.path.join(os.environ["VOICES_MODELS_DIR"], "speakers.txt")
 ACCENTS = {"de": "de", "en": "en-us"}
 
 
@@ -44,6 +45,8 @@ def run(command, params, tell):
             raise RuntimeError("No module named " + params["model"])
         with open(SPOKEN, "a") as log:
             log.write(params["text"].replace("\n", " ") + "\n")
+        with open(SPEAKERS, "a") as log:
+            log.write((params.get("voice") or "") + "\n")
         length = speak(params["text"], params["outPath"], params.get("language"), params.get("voice") or "")
         return {"path": params["outPath"], "durationS": length, "device": "cpu"}
     if command == "sample":
