@@ -14,3 +14,10 @@ export const CONTINUE_PATTERN = new RegExp(
   `^(?:${words('please', 'bitte', 'ja', 'ok', 'jetzt')}[\\s,]+)*${GO_ON}(?:[\\s,]+${WITH_IT})*[\\s.!…]*$`,
   'iu',
 )
+
+const LATER = new RegExp(
+  `^${words('danach|anschließend|hinterher|später|afterwards|later', 'wenn\\s[^,]{1,40}\\sfertig', 'als nächstes')}`,
+  'iu',
+)
+/** "Danach …": it is meant for when what runs has ended. */
+export const isForLater = (text: string): boolean => LATER.test(text.trim())

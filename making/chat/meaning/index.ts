@@ -6,7 +6,7 @@ import { CONTINUE_PATTERN } from './goOn'
 import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
-export { CONTINUE_PATTERN } from './goOn'
+export { CONTINUE_PATTERN, isForLater } from './goOn'
 
 /** What somebody wants who writes to the assistant. */
 export type Meaning =

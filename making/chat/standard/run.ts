@@ -2,7 +2,7 @@ import { markOffScreen } from '@/common/editing'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
-import { loadRestoredChatMessages } from '@/making/chat/storage'
+import { loadChatMessages } from '@/making/chat/storage'
 import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
 import type { RunnerArguments, RunOutcome } from '@/making/runs'
@@ -43,7 +43,7 @@ export async function runBackgroundStandard(
   const turn = given && 'instruction' in given ? given : null
   const instruction = turn?.instruction || job.prompt
   const prompt = turn?.prompt || job.prompt
-  const messages = loadRestoredChatMessages(chatId)
+  const messages = loadChatMessages(chatId)
   const previous = getChatRun(chatId)
   const conversation =
     turn?.conversation ?? (previous?.mode === 'standard' ? previous.conversation : null) ?? null

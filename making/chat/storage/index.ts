@@ -10,8 +10,8 @@ export {
   upsertProjectChatEntry,
 } from './list'
 export {
+  changeChatMessages,
   loadChatMessages,
-  loadRestoredChatMessages,
   mergeMessagesById,
   moveChatMessages,
   saveChatMessages,

@@ -1,7 +1,6 @@
 import { legacyPathChatId, projectChatId } from './ids'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
-import { forgetMessages, loadChatMessages, MESSAGES_KEY } from './messages'
-import { writeText } from './page'
+import { forgetMessages, loadChatMessages, MESSAGES_KEY, putBackMessages } from './messages'
 import { removeChatSettings } from './settings'
 import type { ChatListEntry } from './types'
 
@@ -24,7 +23,7 @@ export const migrateLegacyProjectChat = (project: { projectId?: string; projectP
     const old = list.find((entry) => entry.id === oldId)
     if (raw === null && !old) return false
     if (raw !== null && loadChatMessages(oldId).length > 0 && loadChatMessages(id).length === 0)
-      writeText(MESSAGES_KEY + id, raw)
+      putBackMessages(id, raw)
     const known = list.find((entry) => entry.id === id)
     const entry: ChatListEntry = {
       provider: 'qwen',

@@ -1,7 +1,7 @@
 import { inNewPlace } from '@/common/media'
 import { projectChatId } from './ids'
 import { guarded, loadChatList } from './list'
-import { loadRestoredChatMessages, upsertChatMessages } from './messages'
+import { loadChatMessages, upsertChatMessages } from './messages'
 
 interface Place {
   projectId: string
@@ -19,7 +19,7 @@ export const followMovedProjects = (projects: readonly Place[]): void =>
     })
     if (moves.length === 0) return
     for (const { id } of chats) {
-      const messages = loadRestoredChatMessages(id)
+      const messages = loadChatMessages(id)
       const now = messages.map((message) =>
         moves.reduce((moved, [from, to]) => inNewPlace(moved, from, to), message),
       )

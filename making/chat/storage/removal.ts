@@ -1,7 +1,7 @@
 import { legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
-import { forgetMessages, loadChatMessages, MESSAGES_KEY } from './messages'
-import { keysOfPage, writeText } from './page'
+import { forgetMessages, loadChatMessages, MESSAGES_KEY, putBackMessages } from './messages'
+import { keysOfPage } from './page'
 import { removeChatSettings } from './settings'
 import type { ProjectChatSnapshot } from './types'
 
@@ -66,7 +66,7 @@ export const restoreProjectChat = (snapshot?: ProjectChatSnapshot | null): boole
   guarded('restore project chat', false, () => {
     if (!snapshot?.chatId) return false
     const { chatId, entry, raw } = snapshot
-    if (raw !== null) writeText(MESSAGES_KEY + chatId, raw)
+    if (raw !== null) putBackMessages(chatId, raw)
     if (entry) storeList([entry, ...storedList().filter(({ id }) => id !== entry.id)])
     return true
   })

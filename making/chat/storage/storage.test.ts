@@ -42,7 +42,6 @@ describe('what a chat keeps', () => {
       { id: 'b', role: 'pro_video', outputPath: '/v.mp4' },
       { id: 'c', role: 'user', text: '', attachments: [{ slot: 'target', fileName: 'f' }] },
     ])
-    expect(chats.loadRestoredChatMessages(CHAT).every(({ restored }) => restored)).toBe(true)
   })
 
   test('a message with a known id takes the old one’s place, and listeners hear which', () => {
@@ -150,6 +149,16 @@ describe('a full storage', () => {
     chats.deleteStoredChat(OTHER)
     expect(localStorage.getItem(`videoeditor_chat_${CHAT}`)).toContain('kurz')
   })
+})
+
+test('only what comes from an earlier session is marked so', async () => {
+  chats.saveChatMessages(CHAT, [says('a')])
+  expect(chats.loadChatMessages(CHAT)).toEqual([says('a')])
+  vi.resetModules()
+  const again = await import('.')
+  again.upsertChatMessages(CHAT, [says('b')])
+  expect(again.loadChatMessages(CHAT)).toEqual([{ ...says('a'), restored: true }, says('b')])
+  expect(storage.getItem(`videoeditor_chat_${CHAT}`)).not.toContain('restored')
 })
 
 test('a run that a restart interrupted says so, without its earlier state', async () => {

@@ -36,7 +36,7 @@ export interface ProjectChatSnapshot {
 
 /** What a run or a chat writes; all others read. */
 export interface ChatWriters {
-  upsertChatMessages(chatId: string, upserts: readonly ChatMessage[], token?: unknown): ChatMessage[]
+  upsertChatMessages(chatId: string, upserts: readonly ChatMessage[], token?: unknown): readonly ChatMessage[]
   upsertChatListEntry(chatId: string, fields: Partial<ChatListEntry>): void
-  moveChatMessages(from: string, to: string, token?: unknown): ChatMessage[]
+  moveChatMessages(from: string, to: string, token?: unknown): readonly ChatMessage[]
 }

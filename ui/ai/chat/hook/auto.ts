@@ -42,10 +42,13 @@ export async function startAutoRun(
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
   })
   if (!started)
-    chat.patch({
-      error: project.projectPath
-        ? 'In diesem Chat läuft bereits ein Auto-Lauf.'
-        : 'Auto-Video braucht ein Projekt.',
-    })
+    chat.patch(
+      {
+        error: project.projectPath
+          ? 'In diesem Chat läuft bereits ein Auto-Lauf.'
+          : 'Auto-Video braucht ein Projekt.',
+      },
+      chatId,
+    )
   return started
 }

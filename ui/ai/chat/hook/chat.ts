@@ -1,141 +1,140 @@
-import { createStore } from '@/common/store'
+import { createStore, type ReadableStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
-import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
+import { newChatId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
 import {
   activeChatId,
   aiVideosFor,
-  type ChatStorageEvent,
+  changeChatMessages,
   deleteStoredChat,
   dropChatData,
   loadChatList,
   loadChatMessages,
-  loadRestoredChatMessages,
-  mergeMessagesById,
   projectIdFromChatId,
-  saveChatMessages,
   setActiveChatId,
   storeAiVideos,
   storeChatType,
   storedChatType,
   subscribeChatList,
   subscribeChatStorage,
-  upsertChatMessages,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { NO_ATTACHMENTS } from './attachments/types'
+import { pcJobOf } from './remote/jobs'
+import {
+  changeRoom,
+  forgetRoom,
+  isOfRoom,
+  moveRoom,
+  type Room,
+  roomOf,
+  subscribeRooms,
+  tellRooms,
+} from './room'
 import type { AIChatInputs, AIChatState } from './types'
 
+type View = Omit<AIChatState, keyof Room | 'messages' | 'chatType' | 'aiVideos'>
+
 const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE
+
+/** A screen's own state, with all that belongs to the chat that it shows. */
+function stateOf(view: ReadableStore<View>): ReadableStore<AIChatState> {
+  let last: { parts: readonly unknown[]; state: AIChatState } | undefined
+  return {
+    get() {
+      const now = view.get()
+      const { chatId } = now
+      const of = {
+        messages: loadChatMessages(chatId),
+        chatType: typeOf(chatId),
+        aiVideos: aiVideosFor(chatId),
+      }
+      const parts = [now, roomOf(chatId), ...Object.values(of)]
+      if (!last || parts.some((part, index) => part !== last!.parts[index]))
+        last = { parts, state: { ...now, ...roomOf(chatId), ...of } }
+      return last.state
+    },
+    subscribe(listener) {
+      const stops = [view.subscribe(listener), subscribeRooms(listener), subscribeChatStorage(listener)]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+  }
+}
+
+/** Nothing works there any more: what only said how far it was goes with the screen that showed it. */
+function dropPassing(chatId: string) {
+  if (runRegistry.hasActiveRun(chatId) || pcJobOf(chatId)) return
+  changeChatMessages(chatId, (messages) =>
+    messages.some(({ ephemeral }) => ephemeral) ? messages.filter(({ ephemeral }) => !ephemeral) : messages,
+  )
+}
 
 function firstChat(pinned?: string | null) {
   const stored = activeChatId()
   const chatId = pinned ?? (projectIdFromChatId(stored) ? stored! : newChatId())
-  const isDraft = !pinned && !projectIdFromChatId(chatId)
-  return { chatId, isDraft, messages: isDraft ? [] : loadRestoredChatMessages(chatId) }
+  return { chatId, isDraft: !pinned && !projectIdFromChatId(chatId) }
 }
 
-/** The chat that a screen shows: its messages, in step with the storage, and its settings. */
+/** The chat that a screen shows. What belongs to the chat itself is shared with all other screens. */
 export function createChat(inputs: () => AIChatInputs) {
-  /** Marks this chat's own writes and queued messages. */
+  /** Marks the messages that it has queued. */
   const token = {}
-  const first = firstChat(inputs().pinnedChatId)
-  const state = createStore<AIChatState>({
-    ...first,
+  const view = createStore<View>({
+    ...firstChat(inputs().pinnedChatId),
     visit: 0,
     chatList: loadChatList(),
-    chatType: typeOf(first.chatId),
     fullAnalysis: readFullAnalysis(),
-    isStreaming: false,
-    streamingText: '',
     lastPickReason: null,
-    error: null,
-    returnedPrompt: '',
     stylePickerWanted: false,
-    aiVideos: aiVideosFor(first.chatId),
-    startingLocalServer: false,
-    renderingMsgId: null,
-    attachments: NO_ATTACHMENTS,
   })
-  const patch = (change: Partial<AIChatState>) => state.set((now) => ({ ...now, ...change }))
-  const refreshChatList = () => patch({ chatList: loadChatList() })
-
+  const state = stateOf(view)
+  const refreshChatList = () => view.set((now) => ({ ...now, chatList: loadChatList() }))
   const isPinned = () => Boolean(inputs().pinnedChatId)
 
-  function show(
-    chatId: string,
-    messages: readonly ChatMessage[],
-    isDraft = false,
-    visit = state.get().visit,
-  ) {
-    patch({ chatId, visit, messages, isDraft, chatType: typeOf(chatId), aiVideos: aiVideosFor(chatId) })
+  /** Changes the screen, or the chat that is meant, whichever the user looks at by now. */
+  function patch(change: Partial<View & Room>, chatId = view.get().chatId) {
+    const fields = Object.entries(change)
+    const ofRoom = fields.filter(([field]) => isOfRoom(field))
+    if (ofRoom.length > 0) changeRoom(chatId, Object.fromEntries(ofRoom))
+    if (ofRoom.length < fields.length)
+      view.set((now) => ({ ...now, ...Object.fromEntries(fields.filter(([field]) => !isOfRoom(field))) }))
+  }
+
+  function show(chatId: string, isDraft = false, visit = view.get().visit) {
+    patch({ chatId, visit, isDraft })
     if (!isPinned() && !isDraft) setActiveChatId(chatId)
   }
 
-  /** A change made here; it is written at once. An emptied chat is written by `deleteMessage` alone. */
-  function changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
-    const { chatId, messages } = state.get()
-    const changed = change(messages)
-    if (changed === messages) return
-    patch({ messages: changed })
-    if (changed.length > 0) saveChatMessages(chatId, changed, token)
-    refreshChatList()
-  }
-
-  const append = (...added: ChatMessage[]) => changeMessages((messages) => [...messages, ...added])
-
-  /** Changes the chat that is meant, whichever the user looks at by now. */
-  function changeChat(chatId: string, change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
-    if (chatId === state.get().chatId) return changeMessages(change)
-    if (!projectIdFromChatId(chatId)) return
-    // Only what is new: another screen may show that chat, and take no whole list while an answer arrives there.
-    const stored = loadChatMessages(chatId)
-    const changed = change(stored).filter((message) => !stored.includes(message))
-    if (changed.length > 0) upsertChatMessages(chatId, changed)
+  function changeChat(
+    chatId: string,
+    change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
+    options?: { isPassing?: boolean },
+  ) {
+    changeChatMessages(chatId, change, options)
+    if (!options?.isPassing) refreshChatList()
   }
   const say = (chatId: string, ...added: ChatMessage[]) =>
     changeChat(chatId, (messages) => [...messages, ...added])
 
-  function onStorage(event: ChatStorageEvent) {
-    if (event.token === token) return
-    const { chatId, messages, isStreaming } = state.get()
-    if (event.movedFrom === chatId) show(event.chatId, event.messages)
-    else if (event.chatId === chatId) {
-      if (event.upserts) patch({ messages: mergeMessagesById(messages, event.upserts) })
-      else if (!isStreaming) patch({ messages: event.messages })
-    }
-    refreshChatList()
-  }
-
-  /** What was being said when the user stopped it. */
-  function takeStoppedText(): ChatMessage | null {
-    const text = state.get().streamingText
-    patch({ streamingText: '', isStreaming: false })
-    return text ? { id: newMessageId(), role: 'model', text, stopped: true, createdAt: Date.now() } : null
-  }
-
   function leave() {
-    const { chatId, messages, isStreaming, isDraft } = state.get()
-    const stopped = isStreaming ? takeStoppedText() : null
-    if (stopped) saveChatMessages(chatId, [...messages, stopped], token)
-    if (isDraft) dropChatData(chatId)
-    patch({
-      isStreaming: false,
-      streamingText: '',
-      lastPickReason: null,
-      error: null,
-      attachments: NO_ATTACHMENTS,
-    })
+    const { chatId, isDraft } = view.get()
+    patch({ lastPickReason: null, error: null })
+    // A new chat whose first request is on its way is about to get its project.
+    if (!isDraft || roomOf(chatId).sending.length > 0) return
+    dropChatData(chatId)
+    forgetRoom(chatId)
   }
 
   /** Brings another chat here. */
-  function visit(chatId: string, messages: readonly ChatMessage[], isDraft = false) {
-    show(chatId, messages, isDraft, state.get().visit + 1)
+  function visit(chatId: string, isDraft = false) {
+    dropPassing(chatId)
+    show(chatId, isDraft, view.get().visit + 1)
   }
 
   function newChat() {
     leave()
-    visit(newChatId(), [], true)
+    visit(newChatId(), true)
   }
 
   return {
@@ -144,28 +143,26 @@ export function createChat(inputs: () => AIChatInputs) {
     patch,
     isPinned,
     show,
-    append,
-    changeMessages,
     changeChat,
     say,
     refreshChatList,
-    takeStoppedText,
     newChat,
     openChat(chatId: string): boolean {
       if (!projectIdFromChatId(chatId)) return false
-      if (chatId === state.get().chatId) return true
+      if (chatId === view.get().chatId) return true
       leave()
-      visit(chatId, loadRestoredChatMessages(chatId))
+      visit(chatId)
       return true
     },
     /** What was said here goes on there, and so does what stands in the field. */
     goOnIn(chatId: string) {
+      moveRoom(view.get().chatId, chatId)
       leave()
-      show(chatId, loadRestoredChatMessages(chatId))
+      show(chatId)
     },
     /** The screen was bound to another chat. */
     follow(pinned: string | null | undefined) {
-      if (pinned && pinned !== state.get().chatId) visit(pinned, loadRestoredChatMessages(pinned))
+      if (pinned && pinned !== view.get().chatId) visit(pinned)
     },
     deleteChat(chatId: string) {
       if (!chatId) return
@@ -174,34 +171,33 @@ export function createChat(inputs: () => AIChatInputs) {
       const run = runRegistry.activeRunForChat(chatId)
       if (run) runRegistry.cancel(run.id, { orphan: true })
       refreshChatList()
-      if (chatId !== state.get().chatId) return
-      if (isPinned()) patch({ messages: [] })
-      else newChat()
+      if (chatId === view.get().chatId && !isPinned()) newChat()
     },
-    deleteMessage(id: string) {
-      changeMessages((messages) => messages.filter((message) => message.id !== id))
-      const { chatId, messages } = state.get()
-      if (messages.length === 0) saveChatMessages(chatId, [], token)
-    },
+    deleteMessage: (id: string) =>
+      changeChat(view.get().chatId, (messages) => messages.filter((message) => message.id !== id)),
     setChatType(type: ChatTypeId) {
       if (!isChatType(type)) return
-      storeChatType(state.get().chatId, type)
-      patch({ chatType: type })
+      storeChatType(view.get().chatId, type)
+      tellRooms()
     },
     setAiVideos(on: boolean) {
-      storeAiVideos(state.get().chatId, on)
-      patch({ aiVideos: on })
+      storeAiVideos(view.get().chatId, on)
+      tellRooms()
     },
     setFullAnalysis(on: boolean) {
       storeFullAnalysis(on)
       patch({ fullAnalysis: on })
     },
     mount() {
-      const stops = [subscribeChatStorage(onStorage), subscribeChatList(refreshChatList)]
+      const stops = [
+        subscribeChatList(refreshChatList),
+        subscribeChatStorage(({ chatId, movedFrom }) => {
+          if (movedFrom && movedFrom === view.get().chatId) show(chatId)
+          else refreshChatList()
+        }),
+      ]
       refreshChatList()
-      // A run may have written between the first picture and now.
-      const { chatId, messages, isDraft } = state.get()
-      if (!isDraft) patch({ messages: mergeMessagesById(messages, loadRestoredChatMessages(chatId)) })
+      dropPassing(view.get().chatId)
       return () => {
         for (const stop of stops) stop()
       }

@@ -1,6 +1,7 @@
 import { inWords } from '@/common/reasons'
 import type { AutoVideoManifest } from '@/making/auto'
 import type { BlockedDecision, ChatMessage, MessageOf, QuestionsDecision } from '@/making/chat/messages'
+import { lastRequest } from '@/making/chat/notes'
 import { newMessageId } from '@/making/chat/pieces'
 import { runRegistry } from '@/making/runs'
 import type { CommandEnvironment } from '../commands'
@@ -19,7 +20,7 @@ type Decision = MessageOf<'auto_blocked'>['decision']
 /** The user's word on costs that no run waits for any more. */
 export function closeGate(chat: Chat, messageId: string, approved: boolean): void {
   if (approved) return void chat.patch({ error: NOBODY_WAITS })
-  chat.changeMessages((messages) =>
+  chat.changeChat(chat.state.get().chatId, (messages) =>
     messages.map((message) =>
       message.id === messageId && message.role === 'auto_gate' && !message.decision
         ? { ...message, decision: 'declined' }
@@ -38,7 +39,7 @@ export function answerQuestions(
 ): void {
   if (runRegistry.answerQuestionsByMessage(messageId, answer)) return
   chat.patch({ error: QUESTIONS_LOST })
-  chat.changeMessages((messages) =>
+  chat.changeChat(chat.state.get().chatId, (messages) =>
     messages.map((message) =>
       message.id === messageId && message.role === 'pro_questions' && !message.decision
         ? { ...message, decision: 'lost' }
@@ -57,6 +58,10 @@ async function begunRun({ autoRunId, prompt = '' }: BlockedCard, env: CommandEnv
   const found = (await looking?.catch(() => null)) as AutoVideoManifest | null
   return found?.storyboard && (autoRunId || found.brief.prompt.startsWith(prompt)) ? found : null
 }
+
+/** What came along with the request that a card answers. */
+const videosOf = (messages: readonly ChatMessage[], card: ChatMessage) =>
+  lastRequest(messages.slice(0, messages.indexOf(card)))?.attachments ?? []
 
 /** The user's word on a film that its engine could not make. */
 export async function decideBlocked(
@@ -86,14 +91,15 @@ export async function decideBlocked(
       createdAt: Date.now(),
     })
   }
-  if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY })
+  if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
   /** Behind what is made, where there is something. */
   const goOn = async (engineId?: string) => {
     const { prompt = '' } = card
     const here = environment()
     const begun = await begunRun(card, here)
-    if (begun?.phase === 'done') return chat.patch({ error: IS_MADE })
-    if (!begun || !here.runAuto) return sendPrompt(prompt, false, { mode: 'auto', shown: true })
+    if (begun?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
+    if (!begun || !here.runAuto)
+      return sendPrompt(prompt, false, { mode: 'auto', shown: true, attachments: videosOf(messages, card) })
     const { changeEngine } = await import('@/making/auto')
     const resume = engineId ? await changeEngine(begun, engineId, here.projectPath) : begun
     return here.runAuto({ prompt, resume })
@@ -109,10 +115,10 @@ export async function decideBlocked(
   }
   const comfy = globalThis.desktopApi?.comfy
   if (!comfy) return fail(NEEDS_DESKTOP)
-  chat.patch({ startingLocalServer: true })
+  chat.patch({ startingLocalServer: true }, chatId)
   try {
     // Others may use the server by now.
-    if ((await begunRun(card, environment()))?.phase === 'done') return chat.patch({ error: IS_MADE })
+    if ((await begunRun(card, environment()))?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
     const status = await comfy[action]()
     if (!status.running) return fail(status.error || NOT_UP)
     const { refreshLocalAvailability } = await import('@/making/generation')
@@ -121,7 +127,7 @@ export async function decideBlocked(
   } catch (error) {
     return fail(inWords(error))
   } finally {
-    chat.patch({ startingLocalServer: false })
+    chat.patch({ startingLocalServer: false }, chatId)
   }
   await goOn()
 }

@@ -4,7 +4,9 @@ import type { ChatMessage } from '@/making/chat/messages'
 import { upsertChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isChatQueueTaken, releaseChatQueueTake, subscribeChatQueue, takeQueuedChatMessage } from '../queue'
+import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
+import { roomOf } from './room'
 import type { createSender } from './send'
 
 const failureNotice = (text: string, error: string): ChatMessage => ({
@@ -19,30 +21,27 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
  * answer isn't over: what was meant for its result would come too early.
  */
-export function drainQueue(
-  chat: Chat,
-  { sendPrompt, isPreparing }: ReturnType<typeof createSender>,
-  isUnseen = false,
-) {
+export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createSender>, isUnseen = false) {
   let ended = false
 
   async function drain() {
-    const { chatId, isStreaming } = chat.state.get()
-    const isFree = !isStreaming && !isPreparing() && !runRegistry.hasActiveRun(chatId)
+    const { chatId } = chat.state.get()
+    const isFree = busyOf(chatId) === null && !runRegistry.hasActiveRun(chatId)
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
     if (ended || !isFree || isChatQueueTaken(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token)
     if (!next) return
-    await sendPrompt(next.text, true, next.opts).catch((error) => chat.patch({ error: messageOf(error) }))
-    const { error } = chat.state.get()
+    await sendPrompt(next.text, true, next.opts).catch((error) =>
+      chat.patch({ error: messageOf(error) }, chatId),
+    )
+    const { error } = roomOf(chatId)
     // Nobody reads the line above this chat's field.
     if (isUnseen && error) upsertChatMessages(chatId, [failureNotice(next.text, error)])
     releaseChatQueueTake(chatId)
   }
 
   const look = () => void drain()
-  const stops = [chat.state, runRegistry].map((source) => source.subscribe(look))
-  stops.push(subscribeChatQueue(look))
+  const stops = [chat.state.subscribe(look), subscribeBusy(look), subscribeChatQueue(look)]
   look()
   return () => {
     ended = true

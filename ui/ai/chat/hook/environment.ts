@@ -3,6 +3,7 @@ import type { AutoVideoManifest } from '@/making/auto'
 import type { ChatMessage } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
+import { loadChatMessages } from '@/making/chat/storage'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '@/making/chat/turns'
 import { editorOf } from '@/making/world/projects'
 import type { CommandEnvironment } from '../commands'
@@ -22,12 +23,18 @@ function tellModel(chatId: string, prompt: string) {
   patchChatRun(chatId, { summary: { ...record.summary, contextNote } })
 }
 
-async function undoTurn(chat: Chat, inputs: AIChatInputs, cardId: string | null): Promise<UndoOutcome> {
-  const { chatId, messages } = chat.state.get()
+async function undoTurn(
+  chat: Chat,
+  inputs: AIChatInputs,
+  chatId: string,
+  cardId: string | null,
+): Promise<UndoOutcome> {
+  const messages = loadChatMessages(chatId)
   const card = pickUndoCard(messages, cardId)
   if (!card) return { ok: false, error: null }
   // The project may lie in another folder by now, and its kept states with it.
-  const projectPath = projectOf(chat.state.get(), inputs).projectPath ?? card.snapshot.projectPath
+  const { projectPath: known } = projectOf({ ...chat.state.get(), chatId }, inputs)
+  const projectPath = known ?? card.snapshot.projectPath
   const agent = editorOf(projectPath) ?? (inputs.agent?.path === projectPath ? inputs.agent : null)
   const snapshot = { ...card.snapshot, projectPath }
   const outcome = await undoTurnCard({ card: { ...card, snapshot }, messages, agent })
@@ -43,12 +50,16 @@ const lastVideos = (messages: readonly ChatMessage[]) => {
 }
 
 /** What commands can do in this chat. Further kinds of runs bring their members here. */
-export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnvironment {
-  const { chatId, messages } = chat.state.get()
+export function commandEnvironment(
+  chat: Chat,
+  inputs: AIChatInputs,
+  chatId = chat.state.get().chatId,
+): CommandEnvironment {
+  const project = () => projectOf({ ...chat.state.get(), chatId }, inputs)
   return {
     chatId,
     agent: inputs.agent ?? null,
-    projectPath: projectOf(chat.state.get(), inputs).projectPath,
+    projectPath: project().projectPath,
     io: {
       echoUser: (text) =>
         chat.say(chatId, { id: newMessageId(), role: 'user', text, attachments: [], createdAt: Date.now() }),
@@ -62,11 +73,11 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
         }),
     },
     getLastRun: getChatRun,
-    inferRun: () => inferChatRun(messages),
-    runStandard: async (start) => void (await startStandardRun(chat, inputs, start)?.finished),
+    inferRun: () => inferChatRun(loadChatMessages(chatId)),
+    runStandard: async (start) => void (await startStandardRun(chat, inputs, start, chatId)?.finished),
     async runAuto({ prompt, resume }) {
       const manifest = resume as AutoVideoManifest | null
-      await (await startAutoRun(chat, inputs, { prompt, resume: manifest }))?.finished
+      await (await startAutoRun(chat, inputs, { prompt, resume: manifest }, chatId))?.finished
     },
     async loadManifest(path, runId) {
       const { createDefaultFs, loadManifest } = await import('@/making/auto')
@@ -80,7 +91,7 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
       const { describeResume } = await import('@/making/auto')
       return describeResume(manifest as AutoVideoManifest)
     },
-    undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
+    undoTurn: (cardId) => undoTurn(chat, inputs, chatId, cardId),
     openStylePicker: inputs.agent?.state().graphicDocument
       ? undefined
       : () => chat.patch({ stylePickerWanted: true }),
@@ -88,7 +99,7 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
       try {
         const { finished } = await startProRun({
           chatId,
-          ...projectOf(chat.state.get(), inputs),
+          ...project(),
           text: prompt,
           attachments,
           isPinned: chat.isPinned(),
@@ -96,10 +107,10 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
         })
         await finished
       } catch (error) {
-        chat.patch({ error: inWords(error) })
+        chat.patch({ error: inWords(error) }, chatId)
       }
     },
-    lastVideos: () => lastVideos(chat.state.get().messages),
+    lastVideos: () => lastVideos(loadChatMessages(chatId)),
     isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
   }
 }

@@ -3,8 +3,8 @@ import type { Chat } from './chat'
 
 export const isShown = ({ state }: Chat, chatId: string) => state.get().chatId === chatId
 
-/** The line above the field belongs to the shown chat. */
+/** The line above the field stays with its chat; who looks at another one hears of it at once. */
 export function tellFailure(chat: Chat, chatId: string, error: string, returnedPrompt = '') {
-  if (isShown(chat, chatId)) chat.patch({ error, ...(returnedPrompt && { returnedPrompt }) })
-  else globalToast.error(error)
+  chat.patch({ error, ...(returnedPrompt && { returnedPrompt }) }, chatId)
+  if (!isShown(chat, chatId)) globalToast.error(error)
 }

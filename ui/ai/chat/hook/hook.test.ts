@@ -222,13 +222,15 @@ test('a chat follows what others write into it, and no other chat', () => {
   expect(loadChatMessages(pinnedChatId)).toEqual([])
 })
 
-test('what another screen says in a chat is not lost while an answer arrives there', () => {
+test('what is said in a chat stays, whichever screens show it or have shown it', () => {
   const { chat, texts, pinnedChatId } = editorChat()
-  chat.patch({ isStreaming: true })
+  const gone = createChat(() => ({ pinnedChatId }))
+  gone.mount()()
   open({}).chat.say(pinnedChatId, { id: 'm', role: 'model', text: 'Hallo' })
-  chat.append({ id: 'n', role: 'model', text: 'Fertig' })
-  expect(texts()).toEqual(['Hallo', 'Fertig'])
-  expect(loadChatMessages(pinnedChatId)).toHaveLength(2)
+  gone.say(pinnedChatId, { id: 'n', role: 'model', text: 'Der Film ist fertig' })
+  chat.say(pinnedChatId, { id: 'o', role: 'model', text: 'Schön' })
+  expect(texts()).toEqual(['Hallo', 'Der Film ist fertig', 'Schön'])
+  expect(gone.state.get().messages).toBe(chat.state.get().messages)
 })
 
 test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {

@@ -1,31 +1,45 @@
+import { isForLater, meaningOf } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
-import { getChatRun, inferChatRun, planRunContinue } from '@/making/chat/records'
-import { craftQuestionBroker, runRegistry } from '@/making/runs'
+import { planRunContinue } from '@/making/chat/records'
+import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
-import { runSlashCommand } from '../commands'
+import { type CommandEnvironment, runSlashCommand } from '../commands'
 import type { Chat } from './chat'
-import { commandEnvironment } from './environment'
-import type { AIChatInputs } from './types'
+import { questionInView } from './questions'
 import { userMessage } from './userMessage'
 
-/** What people write while the assistant asks them something is their answer; false when it asks nothing. */
+/** Voices say in brackets where they come from. */
+const nameOf = (label: string) =>
+  label
+    .replace(/\s*\(.*\)$/, '')
+    .trim()
+    .toLowerCase()
+
+const optionOf = ({ options }: CraftQuestion, text: string) =>
+  options.find(({ label }) => [nameOf(label), label.trim().toLowerCase()].includes(text.toLowerCase()))
+
+/** What people write while a run asks them something can be their answer to what they see. */
 export function answersQuestion({ state, say }: Chat, text: string): boolean {
   const { chatId } = state.get()
-  const question = craftQuestionBroker
-    .questionsFor(runRegistry.activeRunForChat(chatId)?.id)
-    .find(({ freeText }) => freeText)
-  if (!question || !text) return false
-  const same = (label: string) => label.trim().toLowerCase() === text.toLowerCase()
-  const option = question.options.find(({ label }) => same(label))
+  const open = craftQuestionBroker.questionsFor(runRegistry.activeRunForChat(chatId)?.id)
+  const shown = questionInView(open)
+  if (!shown || !text) return false
+  const chosen = [shown, ...open].find((question) => optionOf(question, text))
+  const isWish = isForLater(text) || meaningOf(text) === 'talk'
+  if (!chosen && (!shown.freeText || isWish)) return false
   say(chatId, userMessage(text))
-  return craftQuestionBroker.answer(question.id, option ? { optionId: option.id } : { text })
+  return chosen
+    ? craftQuestionBroker.answer(chosen.id, { optionId: optionOf(chosen, text)!.id })
+    : craftQuestionBroker.answer(shown.id, { text })
 }
 
 /** "Weiter" can mean a long run that was interrupted; false when there is none. */
-export async function continuesRun(chat: Chat, inputs: AIChatInputs, text: string): Promise<boolean> {
-  const { chatId, messages } = chat.state.get()
-  const environment = commandEnvironment(chat, inputs)
-  const plan = planRunContinue(getChatRun(chatId) ?? inferChatRun(messages))
+export async function continuesRun(
+  chatId: string,
+  environment: CommandEnvironment,
+  text: string,
+): Promise<boolean> {
+  const plan = planRunContinue(environment.getLastRun(chatId) ?? environment.inferRun())
   const { projectPath, findUnfinishedManifest } = environment
   const isLong =
     plan.action === 'auto' ||

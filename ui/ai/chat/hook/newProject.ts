@@ -1,6 +1,5 @@
 import { inWords } from '@/common/reasons'
 import { handoffMessages } from '@/making/chat/handoff'
-import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import { newMessageId } from '@/making/chat/pieces'
 import {
@@ -14,48 +13,37 @@ import { WithoutModel } from '@/making/model'
 import { moveQueuedChatMessages } from '../queue'
 import type { Chat } from './chat'
 import { isShown, tellFailure } from './failure'
-import type { Hold } from './preparing'
-import type { AIChatInputs, AIChatState } from './types'
+import type { Request } from './request'
+import { moveRoom } from './room'
 import { userMessage } from './userMessage'
 
 const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
 
-interface Request {
-  text: string
-  mode: ChatModeId
-  attachments: readonly StoredAttachment[]
-}
-
-function storeSettings(chatId: string, { chatType, aiVideos }: AIChatState) {
+function storeSettings(chatId: string, { chatType, aiVideos }: Request) {
   storeChatType(chatId, chatType)
   storeAiVideos(chatId, aiVideos)
 }
 
-/** Has others make a project of a request, which goes on in the chat of that one. */
-export async function handOff(
-  chat: Chat,
-  inputs: AIChatInputs,
-  { text, mode, attachments }: Request,
-): Promise<void> {
-  const asked = chat.state.get()
-  const { chatId } = asked
+/** Has others make a project of a request, which goes on in the chat of that one. False when it could not be. */
+export async function handOff(chat: Chat, request: Request, mode: ChatModeId): Promise<boolean> {
+  const { chatId, isDraft: fromDraft, text, attachments, inputs } = request
   let reason: string
   try {
-    const options = { fromChatId: chatId, fromDraft: asked.isDraft, shown: true, attachments }
+    const options = { fromChatId: chatId, fromDraft, shown: true, attachments }
     const result = await inputs.onProjectHandoff!(text, mode, options)
     if (result.ok && result.chatId) {
-      storeSettings(result.chatId, asked)
+      storeSettings(result.chatId, request)
       upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
       moveQueuedChatMessages(chatId, result.chatId)
       if (isShown(chat, chatId) && !chat.isPinned()) chat.goOnIn(result.chatId)
-      return
+      return true
     }
     reason = inWords(result.error)
   } catch (error) {
     reason = inWords(error)
     tellFailure(chat, chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
   }
-  if (isShown(chat, chatId)) chat.patch({ returnedPrompt: text })
+  chat.patch({ returnedPrompt: text }, chatId)
   chat.say(chatId, userMessage(text, attachments), {
     id: newMessageId(),
     role: 'model',
@@ -63,25 +51,24 @@ export async function handOff(
     text: `Das hat nicht geklappt: ${reason.replace(/\.$/, '')}. Sag mir, ob ich es noch einmal versuchen soll.`,
     createdAt: Date.now(),
   })
+  return false
 }
 
 /** Makes the project of a new chat and answers its chat; null when there is none to be had. */
 export async function settleDraft(
   chat: Chat,
-  inputs: AIChatInputs,
-  { text, mode, attachments }: Request,
-  hold: Hold,
+  request: Request,
+  mode: 'standard' | 'pro',
 ): Promise<string | null> {
-  const asked = chat.state.get()
-  const { chatId } = asked
+  const { chatId, text, attachments, inputs } = request
   try {
     const fileNames = attachments.map(({ fileName }) => fileName)
     const target = projectChatId(await inputs.onCreateProjectForPrompt?.(text, { mode, fileNames }))
     if (!target) throw new Error(NO_DESKTOP)
-    hold(target)
-    storeSettings(target, asked)
+    storeSettings(target, request)
     moveQueuedChatMessages(chatId, target)
-    if (isShown(chat, chatId)) chat.show(target, [])
+    moveRoom(chatId, target)
+    if (isShown(chat, chatId)) chat.show(target)
     dropChatData(chatId)
     return target
   } catch (error) {

@@ -1,26 +1,28 @@
 import { inWords } from '@/common/reasons'
 import { CONTINUE_PATTERN, ordersFilm } from '@/making/chat/meaning'
-import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
-import { type ChatModeId, modelForMode, parseSlashCommand } from '@/making/chat/modes'
+import type { ChatMessage } from '@/making/chat/messages'
+import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import { runSlashCommand } from '../commands'
 import { mayMeanFolders, takeFolderWork } from '../folders'
 import { enqueueChatMessage, type SendOptions } from '../queue'
-import { readyAttachments } from './attachments/ready'
-import { NO_ATTACHMENTS } from './attachments/types'
+import { readyVideos, whenLookedAt } from './attachments/ready'
+import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
 import { orderAs, startAutoRun } from './auto'
+import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { tellFailure } from './failure'
 import { answersQuestion, continuesRun } from './meant'
 import { modeFor } from './mode'
 import { handOff, settleDraft } from './newProject'
-import { createPreparing, type Hold } from './preparing'
 import { startProRun } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
+import type { Request } from './request'
+import { beginSending, roomOf, type SendingMark, withMore } from './room'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
@@ -34,17 +36,13 @@ const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Markiere oben, was anders sein soll, und schreib es dort dazu.'
 
-const titleOf = (text: string, attachments: Videos) =>
-  chatTitleFrom(
-    text,
-    attachments.map(({ fileName }) => fileName),
-  )
-
-type Videos = readonly StoredAttachment[]
-
 const isFilm = (message: ChatMessage) =>
   (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
   message.role === 'pro_video'
+
+/** What became of a request; null when it was not taken. */
+type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
+const DONE: Taken = {}
 
 export function createSender(
   chat: Chat,
@@ -52,120 +50,134 @@ export function createSender(
   remote = createRemoteChat(chat, inputs),
 ) {
   const { state, patch, say } = chat
-  const { isPreparing, preparedRequest, whilePreparing } = createPreparing(chat)
 
   /** Beside a film that is there or on its way, a message means that one. */
-  function modeOf(text: string, attachments: Videos): ChatModeId {
-    const mode = modeFor(state.get(), attachments, inputs().agent)
+  function modeOf(request: Request): ChatModeId {
+    const { chatId, text, attachments, inputs: asked } = request
+    const mode = modeFor(request, attachments, asked.agent)
     if (mode !== 'auto') return mode
-    const { chatId, messages } = state.get()
     const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
-    const hasFilm = kind === 'auto' || kind === 'pro' || messages.some(isFilm)
+    const hasFilm = kind === 'auto' || kind === 'pro' || loadChatMessages(chatId).some(isFilm)
     return ordersFilm(text, { hasFilm, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
   }
 
-  /** A run that waits for an answer lets new requests through. */
-  function isBusy(): boolean {
-    const run = runRegistry.activeRunForChat(state.get().chatId)
-    return state.get().isStreaming || isPreparing() || (run !== null && run.status !== 'waiting')
-  }
-
-  function queue(text: string, options: SendOptions) {
-    const { chatId } = state.get()
-    enqueueChatMessage({
-      chatId,
-      text,
-      opts: { ...options, mode: options.mode ?? modeOf(text, options.attachments ?? []) },
-      owner: chat.token,
-    })
+  function queue(request: Request, options: SendOptions) {
+    const { chatId, text, attachments, chatType, aiVideos } = request
+    const opts = { ...options, attachments, chatType, aiVideos, mode: options.mode ?? modeOf(request) }
+    enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
   /** Shows the request in its chat and starts it there. */
   async function startHere(
-    text: string,
+    request: Request,
     mode: ChatModeId,
-    hold: Hold,
-    { shown: isWritten = false, attachments = [] }: SendOptions,
-  ): Promise<StartedRun | null> {
+    sending: SendingMark,
+    isShown = false,
+  ): Promise<Taken> {
+    const { text, attachments, inputs: asked } = request
     const { modelId, resolvedMode, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })
-    const { chatId: here, isDraft } = state.get()
-    const chatId = isDraft
-      ? await settleDraft(chat, inputs(), { text, mode: resolvedMode, attachments }, hold)
-      : here
+    const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
     if (!chatId) return null
-    if (!inputs().agent) {
+    if (!asked.agent) {
       tellFailure(chat, chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }
-    if (mode === 'pro') return startPro(text, chatId, attachments)
-    if (!isWritten) say(chatId, userMessage(text, attachments))
-    upsertChatListEntry(chatId, {
-      preview: titleOf(text, attachments),
-      provider: 'qwen',
-      model: modelId,
-      messageCount: loadChatMessages(chatId).length,
-    })
+    if (mode === 'pro') return startPro({ ...request, chatId })
+    if (!isShown) say(chatId, userMessage(text, attachments))
+    sending.standsInChat()
+    const preview = chatTitleFrom(
+      text,
+      attachments.map(({ fileName }) => fileName),
+    )
+    const messageCount = loadChatMessages(chatId).length
+    upsertChatListEntry(chatId, { preview, provider: 'qwen', model: modelId, messageCount })
     return mode === 'auto'
-      ? startAutoRun(chat, inputs(), { prompt: text, attachments }, chatId)
-      : startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
+      ? startAutoRun(chat, asked, { prompt: text, attachments }, chatId)
+      : startStandardRun(chat, asked, { instruction: text, prompt: text }, chatId)
   }
 
   /** Has the attached videos cut. */
-  async function startPro(text: string, chatId: string, attachments: Videos): Promise<StartedRun | null> {
-    const project = projectOf({ ...state.get(), chatId }, inputs())
+  async function startPro({ chatId, text, attachments, inputs: asked }: Request): Promise<Taken> {
+    const project = projectOf({ ...state.get(), chatId }, asked)
     try {
-      return await startProRun({ chatId, ...project, text, attachments, isPinned: chat.isPinned() })
+      return await startProRun({
+        chatId,
+        ...project,
+        text,
+        attachments,
+        isPinned: Boolean(asked.pinnedChatId),
+      })
     } catch (error) {
       tellFailure(chat, chatId, inWords(error), text)
       return null
     }
   }
 
-  async function sendPrompt(given: string, _fromQueue = false, wanted: SendOptions = {}): Promise<void> {
-    let text = given.trim()
-    const command = parseSlashCommand(text)
-    if (!_fromQueue && !command && answersQuestion(chat, text)) return
-    const hasVideos = state.get().attachments !== NO_ATTACHMENTS
-    const attachments =
-      wanted.attachments ?? (command || !hasVideos ? [] : await readyAttachments(chat, text))
-    if (!attachments || (!text && attachments.length === 0)) return
-    const options = { ...wanted, ...(attachments.length > 0 && { attachments }) }
-    const slots = state.get().attachments
-    const clearSlots = () => {
-      const { attachments: now } = state.get()
-      if (!wanted.attachments && !command && now === slots) patch({ attachments: NO_ATTACHMENTS })
+  async function carryOut(
+    given: Request,
+    options: SendOptions,
+    command: SlashCommand | null,
+    sending: SendingMark,
+  ): Promise<Taken> {
+    const { chatId, attachments, inputs: asked } = given
+    if (busyOf(chatId, sending) && !AT_ANY_TIME.has(command?.name ?? '')) {
+      queue(given, options)
+      return DONE
     }
-    if (isBusy() && !AT_ANY_TIME.has(command?.name ?? '')) {
-      queue(text, options)
-      return clearSlots()
+    patch({ error: null }, chatId)
+    const isForFilm = !command && modeFor(given, attachments, asked.agent) === 'auto'
+    if (isForFilm && runRegistry.activeRunForChat(chatId)?.review) {
+      tellFailure(chat, chatId, WAITS_FOR_RELEASE, given.text)
+      return null
     }
-    patch({ error: null })
-    const { chatId } = state.get()
-    const isForFilm = !command && modeFor(state.get(), attachments, inputs().agent) === 'auto'
-    if (isForFilm && runRegistry.activeRunForChat(chatId)?.review)
-      return tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
     if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {
-      const mode = options.mode ?? modeOf(text, attachments)
-      return remote.sendRemoteJob({ text, mode, attachments, clearSlots })
+      const mode = options.mode ?? modeOf(given)
+      sending.end()
+      return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
-    if (command) {
-      const environment = commandEnvironment(chat, inputs())
-      return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
+    if (command || CONTINUE_PATTERN.test(given.text)) {
+      const environment = commandEnvironment(chat, asked, chatId)
+      // Whatever goes on now says itself that the chat is busy.
+      sending.end()
+      if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
+      if (command || (await continuesRun(chatId, environment, given.text))) return DONE
     }
-    if (CONTINUE_PATTERN.test(text) && (await continuesRun(chat, inputs(), text))) return
-    if (mayMeanFolders(text)) text = await whilePreparing(() => takeFolderWork(text), text)
-    if (!text && attachments.length === 0) return
-    const asked = options.mode ?? modeOf(text, attachments)
-    const mode = asked === 'pro' && attachments.length === 0 ? 'standard' : asked
-    rememberSentChatType(state.get().chatType)
-    if (mode === 'auto') await orderAs(state.get().chatType)
-    if (!inputs().agent && inputs().onProjectHandoff)
-      return whilePreparing(() => handOff(chat, inputs(), { text, mode, attachments }), text)
-    const started = await whilePreparing((hold) => startHere(text, mode, hold, options))
-    if (started) clearSlots()
-    await started?.finished
+    const text = mayMeanFolders(given.text) ? await takeFolderWork(given.text) : given.text
+    if (!text && attachments.length === 0) return DONE
+    const request = { ...given, text }
+    const wished = options.mode ?? modeOf(request)
+    const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
+    rememberSentChatType(request.chatType)
+    if (mode === 'auto') await orderAs(request.chatType)
+    if (!asked.agent && asked.onProjectHandoff) return (await handOff(chat, request, mode)) ? DONE : null
+    return startHere(request, mode, sending, options.shown)
   }
 
-  return { sendPrompt, isPreparing, preparedRequest }
+  /** All that the request needs is taken now: what people do next is none of its business. */
+  async function sendPrompt(given: string, fromQueue = false, options: SendOptions = {}): Promise<void> {
+    const text = given.trim()
+    const command = parseSlashCommand(text)
+    const { chatId, isDraft, chatType, aiVideos, attachments: beside } = state.get()
+    let taken = command || fromQueue || options.attachments ? NO_ATTACHMENTS : beside
+    const { attachments: sent = [] } = options
+    if (!text && sent.length === 0 && !hasVideos(taken)) return
+    if (!fromQueue && !command && !hasVideos(taken) && answersQuestion(chat, text)) return
+    if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
+    const sending = beginSending(chatId, command || options.shown ? '' : text)
+    const request = { chatId, isDraft, text, chatType, aiVideos, ...options, inputs: inputs() }
+    let run: Taken = null
+    try {
+      if (hasVideos(taken)) taken = await whenLookedAt(taken)
+      const videos = hasVideos(taken) ? readyVideos(chat, request, taken) : sent
+      run = videos && (await carryOut({ ...request, attachments: videos }, options, command, sending))
+    } finally {
+      if (!run && hasVideos(taken))
+        patch({ attachments: withMore(taken, roomOf(chatId).attachments) }, chatId)
+      sending.end()
+    }
+    await run?.finished
+  }
+
+  return { sendPrompt }
 }

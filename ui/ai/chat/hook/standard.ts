@@ -28,7 +28,7 @@ export function startStandardRun(
     prompt: prompt || instruction,
     turn: { instruction, conversation, prompt, agent },
   })
-  if (!started) chat.patch({ error: RUN_GOES_ON })
+  if (!started) chat.patch({ error: RUN_GOES_ON }, chatId)
   return started
 }
 

@@ -11,7 +11,8 @@ import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
 import type { QueuedChatMessage, SendOptions } from '../queue'
 import type { AttachmentOperations } from './attachments/operations'
-import type { Attachments } from './attachments/types'
+import type { Busy } from './busy'
+import type { Room } from './room'
 
 interface HandoffOptions {
   fromChatId: string
@@ -64,7 +65,7 @@ export interface ActiveChatMeta {
 }
 
 /** What changes while one looks at a chat. */
-export interface AIChatState {
+export interface AIChatState extends Room {
   readonly chatId: string
   /** How often another chat was brought here; a new chat that gets its project stays the same. */
   readonly visit: number
@@ -72,30 +73,19 @@ export interface AIChatState {
   readonly isDraft: boolean
   readonly chatList: readonly ChatListEntry[]
   readonly chatType: ChatTypeId
-  readonly fullAnalysis: boolean
-  /** Work of this chat that is no run. */
-  readonly isStreaming: boolean
-  readonly streamingText: string
-  readonly lastPickReason: string | null
-  /** One German line above the field. */
-  readonly error: string | null
-  /** A request that found no project, to be offered again. */
-  readonly returnedPrompt: string
-  /** "/style" was sent. */
-  readonly stylePickerWanted: boolean
   /** Requests of this chat order films. */
   readonly aiVideos: boolean
-  /** The generation server is on its way for a film that waits for it. */
-  readonly startingLocalServer: boolean
-  /** The plan whose preview is being made. */
-  readonly renderingMsgId: string | null
-  /** Videos that go along with the next request. */
-  readonly attachments: Attachments
+  readonly fullAnalysis: boolean
+  readonly lastPickReason: string | null
+  /** "/style" was sent. */
+  readonly stylePickerWanted: boolean
 }
 
 export interface AIChat extends AIChatState, AttachmentOperations {
   readonly isPinned: boolean
-  /** A request whose project is being made; it stands in no chat yet. */
+  /** Null when the next request begins at once. */
+  readonly busy: Busy | null
+  /** A request that is on its way, and stands in no chat yet. */
   readonly preparedRequest: string | null
   readonly activeChatMeta: ActiveChatMeta
   readonly mode: ChatModeId

@@ -11,6 +11,7 @@ import {
 } from '../queue'
 import { createAttachments } from './attachments/operations'
 import { storedAttachments } from './attachments/types'
+import { busyOf, subscribeBusy } from './busy'
 import { createChat } from './chat'
 import { answerQuestions, closeGate, decideBlocked, NOBODY_WAITS } from './decisions'
 import { drainQueue } from './drain'
@@ -53,8 +54,6 @@ function createOperations(inputs: () => AIChatInputs) {
         if (remote.stop()) return
         const run = runRegistry.activeRunForChat(chat.state.get().chatId)
         if (run) runRegistry.cancel(run.id)
-        const stopped = chat.takeStoppedText()
-        if (stopped) chat.append(stopped)
       },
       newChat: chat.newChat,
       openChat: chat.openChat,
@@ -112,7 +111,6 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
   useEffect(() => chat.mount(), [chat])
   useEffect(() => {
     if (!unseen) remote.takeUp()
-    return remote.followJobs()
   }, [remote, unseen])
   useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
   useEffect(() => drainQueue(chat, sender, unseen), [chat, sender, unseen])
@@ -133,12 +131,14 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
 
   const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
   const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
+  const busy = useSyncExternalStore(subscribeBusy, () => busyOf(chatId))
   const mode = modeFor(state, storedAttachments(state.attachments), agent)
   return {
     ...state,
     ...operations,
     isPinned: Boolean(pinnedChatId),
-    preparedRequest: sender.preparedRequest(),
+    busy,
+    preparedRequest: state.sending.find(({ text }) => text)?.text ?? null,
     activeChatMeta: activeChatMeta(state),
     mode,
     modelTier: mode,

@@ -5,7 +5,6 @@ import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type Runner, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
-import { EXAMPLE_PROMPTS } from '../panel/welcome/prompts'
 import { queuedChatMessages } from '../queue'
 import { createChat } from './chat'
 import { createSender } from './send'
@@ -74,7 +73,9 @@ const FILMS = [
 ]
 /** They say what something is about, and no more. */
 const SUBJECTS = [
-  ...EXAMPLE_PROMPTS.slice(1).map(({ text }) => text),
+  'Produktvorstellung für meine neue Kerzenkollektion. Warme Farben, ruhiges Tempo, 20 Sekunden.',
+  'Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn, Pastéis de Nata — Schnitte auf den Beat.',
+  'Erkläre in 45 Sekunden, wie Kompostieren funktioniert. Freundlicher Ton, mit Untertiteln.',
   'Zwei Schwestern erben eine Bäckerei',
   'Warum haben Zebras Streifen?',
   'Der Herbst in den Bergen',

@@ -85,7 +85,7 @@ export function AIChatSection(props: AIChatSectionProps) {
     onProjectHandoff: props.onStartRunInProject,
     onCreateProjectForPrompt: props.onCreateProjectForPrompt,
   })
-  const { activeRun, messages, isStreaming, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
+  const { activeRun, messages, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
   const [isListOpen, setListOpen] = useState(false)
   const [seedPrompt, setSeedPrompt] = useState('')
   const actions = useChatActions(chat, props)
@@ -127,8 +127,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   }
 
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
-  const runBusy = activeRun !== null && activeRun.status !== 'waiting'
-  const busy = isStreaming || runBusy || preparedRequest !== null
+  const busy = chat.busy !== null
   return (
     <section aria-label="KI-Chat" className="relative flex h-full min-h-0 flex-col overflow-hidden">
       <ChatHeader
@@ -166,8 +165,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           <ChatMessageList
             key={chat.chatId}
             messages={messages}
-            streamingText={chat.streamingText}
-            isStreaming={isStreaming}
+            isThinking={chat.busy === 'pc'}
             preparedRequest={preparedRequest}
             actions={actions}
           />
@@ -226,9 +224,9 @@ export function AIChatSection(props: AIChatSectionProps) {
               />
             )
           }
-          isStreaming={busy}
+          isBusy={busy}
           onSend={(text) => void chat.sendPrompt(text)}
-          onStop={preparedRequest === null ? chat.stopStreaming : undefined}
+          onStop={chat.busy === 'request' ? undefined : chat.stopStreaming}
           seedText={seedPrompt || returnedPrompt}
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { StoredAttachment } from '@/making/chat/messages'
-import type { ChatModeId } from '@/making/chat/modes'
+import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 
 export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
 
@@ -12,8 +12,10 @@ export interface SendOptions {
   shown?: boolean
   /** The turn that "/undo" is to take back. */
   undoCard?: string | null
-  /** Videos that were attached when it was written. */
+  /** Videos that were attached when it was written, and how its chat was set. */
   attachments?: readonly StoredAttachment[]
+  chatType?: ChatTypeId
+  aiVideos?: boolean
 }
 
 export interface QueuedChatMessage {

@@ -34,9 +34,8 @@ const job = {
 const chatThat = (more: Partial<AIChat>) =>
   ({
     messages: [],
-    preparedRequest: null,
+    busy: null,
     renderingMsgId: null,
-    isStreaming: false,
     newChat() {},
     setAiVideos() {},
     stopStreaming() {},
@@ -73,10 +72,10 @@ test('a run that begins while its request is being stopped ends too', async () =
         ctl.signal.addEventListener('abort', () => resolve({ outcome: 'cancelled' })),
       )
     ended = runRegistry.startRun({ kind: 'standard', chatId: 'chat', prompt: '', runner })!.finished
-    chat.preparedRequest = null
+    chat.busy = null
   }
-  const chat = chatThat({ sendPrompt, preparedRequest: 'Schneide das' } as never) as {
-    preparedRequest: unknown
+  const chat = chatThat({ sendPrompt, busy: 'request' } as never) as {
+    busy: unknown
   }
   await carryOut({ ...job, targets: [] }, () => chat as AIChat)
   expect(told).toEqual(['cancelled'])

@@ -47,8 +47,7 @@ function obey(chat: AIChat, command: JobCommand) {
 }
 
 const isAtWork = (chat: AIChat) =>
-  chat.isStreaming ||
-  chat.preparedRequest !== null ||
+  chat.busy !== null ||
   chat.renderingMsgId !== null ||
   runRegistry.getSnapshot().jobs.some(({ finishedAt }) => finishedAt === null)
 

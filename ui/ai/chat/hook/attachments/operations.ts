@@ -2,7 +2,9 @@ import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
+import { changeAttachment } from '../room'
 import { linkReason } from './linkReasons'
+import { noteLook } from './looks'
 import type { Attachments, ChatAttachment, Slot } from './types'
 import { prepareUpload } from './uploadCopy'
 
@@ -52,13 +54,6 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
   /** A reference that comes from a link may be late. */
   let references = 0
 
-  /** Whatever stands in another place by now stays as it is. */
-  function update(id: number, fields: Partial<ChatAttachment>) {
-    const change = (one: ChatAttachment) => (one.id === id ? { ...one, ...fields } : one)
-    const { reference, targets } = get()
-    set({ reference: reference && change(reference), targets: targets.map(change) })
-  }
-
   function place(slot: Slot, added: ChatAttachment) {
     const { reference, targets } = get()
     if (slot === 'reference') return set({ reference: added, targets })
@@ -71,18 +66,32 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
   const isHeld = (id: number) => [get().reference, ...get().targets].some((one) => one?.id === id)
 
   /** Finds out where the video lies, and how it looks. */
-  async function prepare({ id, file, path, fileName, saved }: ChatAttachment) {
-    update(id, { state: 'optimizing', errorMessage: null })
+  async function lookAt({
+    id,
+    file,
+    path,
+    fileName,
+    saved,
+  }: ChatAttachment): Promise<Partial<ChatAttachment>> {
     try {
       const { describeVideoAt, referenceFilePath } = await import('@/making/generation')
       const place = path ?? (await referenceFilePath(file!))
       const { thumbnailUrl, sizeBytes } = await describeVideoAt(place, fileName)
-      update(id, { path: place, thumbnailUrl, state: 'ready' })
       if (!saved && areUploaded()) prepareUpload(place, sizeBytes, () => isHeld(id))
+      return { path: place, thumbnailUrl, state: 'ready' }
     } catch (error) {
-      const errorMessage = inWords(error) || 'Video konnte nicht vorbereitet werden'
-      update(id, { state: 'error', errorMessage })
+      return { state: 'error', errorMessage: inWords(error) || 'Video konnte nicht vorbereitet werden' }
     }
+  }
+
+  async function prepare(one: ChatAttachment) {
+    changeAttachment(one.id, { state: 'optimizing', errorMessage: null })
+    const look = lookAt(one).then((found) => {
+      changeAttachment(one.id, found)
+      return { ...one, ...found }
+    })
+    noteLook(one.id, look)
+    await look
   }
 
   function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0]) {

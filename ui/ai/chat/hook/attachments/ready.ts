@@ -1,34 +1,23 @@
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { Chat } from '../chat'
-import { isShown, tellFailure } from '../failure'
-import { storedAttachments } from './types'
+import { tellFailure } from '../failure'
+import { lookedAt } from './looks'
+import { type Attachments, storedAttachments } from './types'
 
-const LEFT_TOO_EARLY =
-  'Die Nachricht wurde nicht gesendet: Ihre Videos waren noch nicht bereit, als du den Chat verlassen hast.'
+/** The same videos, once all are looked at. */
+export const whenLookedAt = async ({ reference, targets }: Attachments): Promise<Attachments> => ({
+  reference: reference && (await lookedAt(reference)),
+  targets: await Promise.all(targets.map(lookedAt)),
+})
 
-/** The videos beside the field, once all are looked at; null when one can't be had. */
-export async function readyAttachments(
+/** As a request takes them; null when one can't be had. */
+export function readyVideos(
   chat: Chat,
-  text: string,
-): Promise<readonly StoredAttachment[] | null> {
-  const { state } = chat
-  const { chatId } = state.get()
-  const all = () => [state.get().attachments.reference, ...state.get().attachments.targets]
-  await new Promise<void>((resolve) => {
-    const look = () => {
-      if (all().some((one) => one?.state === 'optimizing')) return
-      stop()
-      resolve()
-    }
-    const stop = state.subscribe(look)
-    look()
-  })
-  if (!isShown(chat, chatId)) {
-    tellFailure(chat, chatId, LEFT_TOO_EARLY)
-    return null
-  }
-  const failed = all().find((one) => one?.state === 'error')
-  if (!failed) return storedAttachments(state.get().attachments)
+  { chatId, text }: { chatId: string; text: string },
+  attachments: Attachments,
+): readonly StoredAttachment[] | null {
+  const failed = [attachments.reference, ...attachments.targets].find((one) => one?.state === 'error')
+  if (!failed) return storedAttachments(attachments)
   const reason = `„${failed.fileName}“ lässt sich nicht mitschicken: ${failed.errorMessage}`
   tellFailure(chat, chatId, `${reason} Entferne das Video oder versuche es noch einmal.`, text)
   return null

@@ -26,6 +26,8 @@ export interface Attachments {
 
 export const NO_ATTACHMENTS: Attachments = { reference: null, targets: [] }
 
+export const hasVideos = ({ reference, targets }: Attachments) => reference !== null || targets.length > 0
+
 const stored =
   (slot: Slot) =>
   ({ fileName, thumbnailUrl, path, sourceUrl, saved }: ChatAttachment): StoredAttachment => ({

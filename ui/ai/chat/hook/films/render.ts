@@ -34,24 +34,20 @@ async function renderSaved(
   return renderTimelineVideo(state, { projectPath: path, name: name || state.projectName, signal, onStatus })
 }
 
+/** Previews are made one after another. */
+let last: Promise<void> = Promise.resolve()
+
 /** What people ask to have rendered from a chat. */
 export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
-  /** Previews are made one after another. */
-  let last: Promise<void> = Promise.resolve()
-
-  /** Steps on the way aren't stored; a chat that nobody looks at needs none. */
-  function tell(chatId: string, id: string, statusText: string) {
-    const { chatId: shown, messages } = chat.state.get()
-    if (shown !== chatId) return
-    const tell = (message: ChatMessage) =>
-      message.id === id ? { ...message, isProcessing: true, statusText } : message
-    chat.patch({ messages: messages.map(tell) })
-  }
-
-  const change = (chatId: string, id: string, fields: Partial<VideoMessage>) =>
-    chat.changeChat(chatId, (messages) =>
-      messages.map((message) => (message.id === id ? ({ ...message, ...fields } as ChatMessage) : message)),
+  const change = (chatId: string, id: string, fields: Partial<VideoMessage>, isPassing = false) =>
+    chat.changeChat(
+      chatId,
+      (messages) =>
+        messages.map((message) => (message.id === id ? ({ ...message, ...fields } as ChatMessage) : message)),
+      { isPassing },
     )
+  const tell = (chatId: string, id: string, statusText: string) =>
+    change(chatId, id, { isProcessing: true, statusText }, true)
 
   /** Has the film of a card made; what it showed before stays until there is a new one. */
   async function renderInto(chatId: string, message: VideoMessage, project: Project): Promise<void> {
@@ -85,7 +81,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       if (!path) return Promise.resolve()
       const source = messages.find(({ id }) => id === messageId) as Partial<VideoMessage> | undefined
       const render = async () => {
-        chat.patch({ renderingMsgId: messageId })
+        chat.patch({ renderingMsgId: messageId }, chatId)
         const localProject: Project = { path, id: projectId ?? undefined, name: projectName }
         const card: VideoMessage = {
           id: newMessageId(),
@@ -97,7 +93,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
         }
         chat.say(chatId, card)
         await renderInto(chatId, card, localProject)
-        chat.patch({ renderingMsgId: null })
+        chat.patch({ renderingMsgId: null }, chatId)
       }
       last = last.then(render)
       return last

@@ -2,6 +2,7 @@ import type { ChatMessage } from '@/making/chat/messages'
 import type { RemoteOutcome } from '@/making/chat/remote'
 import {
   dropChatData,
+  loadChatMessages,
   projectChatId,
   projectIdFromChatId,
   saveChatMessages,
@@ -13,6 +14,7 @@ import { loadProjects } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { moveQueuedChatMessages } from '../../queue'
 import type { Chat } from '../chat'
+import { moveRoom } from '../room'
 
 const KEY = 'zq_remote_job_key_'
 
@@ -24,10 +26,11 @@ export async function arrive(chat: Chat, chatId: string, outcome: RemoteOutcome)
   const target = 'projectId' in outcome ? projectChatId(outcome.projectId) : null
   if (!target || !('projectId' in outcome)) return null
   const { projectId, projectPath, projectName = '', chatMessages = [] } = outcome
-  const { chatType, aiVideos, messages, chatId: shown } = chat.state.get()
+  const { chatType, aiVideos, chatId: shown } = chat.state.get()
+  const messages = loadChatMessages(chatId)
   const received = (chatMessages as (ChatMessage | null)[]).filter((message) => message !== null)
   const isHere = shown === chatId
-  const known = isHere ? messages.filter(({ ephemeral }) => !ephemeral) : []
+  const known = messages.filter(({ ephemeral }) => !ephemeral)
   // The list of projects decides which chats have one.
   await loadProjects().catch(() => {})
   upsertProjectChatEntry({ projectId, projectPath, projectName })
@@ -40,7 +43,8 @@ export async function arrive(chat: Chat, chatId: string, outcome: RemoteOutcome)
   if (isHere && !chat.isPinned()) {
     storeChatType(target, chatType)
     storeAiVideos(target, aiVideos)
-    chat.show(target, all)
+    moveRoom(chatId, target)
+    chat.show(target)
   } else globalToast.success(`Das Projekt „${projectName}“ ist vom PC gekommen.`)
   if (isDraft) dropChatData(chatId)
   return target

@@ -1,5 +1,4 @@
 import { inWords } from '@/common/reasons'
-import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import {
   callRemoteJob,
@@ -12,22 +11,15 @@ import {
   sendRemoteAnswers,
   sendsJobsToPc,
 } from '@/making/chat/remote'
-import { globalToast } from '@/ui/shell/toast'
 import type { Chat } from '../chat'
+import { tellFailure } from '../failure'
 import { projectOf } from '../project'
+import type { Request } from '../request'
 import type { AIChatInputs } from '../types'
 import { userMessage } from '../userMessage'
 import { arrive, chatKeyOf } from './arrive'
-import { keepJob, keptJobs, pcJobOf, pcJobs, setPcJob } from './jobs'
+import { keepJob, keptJobs, pcJobOf, setPcJob } from './jobs'
 import { messagesFromPc } from './messages'
-
-interface Request {
-  text: string
-  mode: ChatModeId
-  attachments: readonly StoredAttachment[]
-  /** Takes the videos from beside the field. */
-  clearSlots(): void
-}
 
 interface Followed {
   chatId: string
@@ -47,22 +39,8 @@ const gone = (missing: readonly unknown[]) =>
 export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
   const { state, patch } = chat
 
-  /** The shown chat is busy while its request is on the PC, also for who comes back to it. */
-  function followJobs() {
-    const look = () => {
-      const { chatId, isStreaming } = state.get()
-      const isBusy = pcJobOf(chatId) !== undefined
-      if (isBusy !== isStreaming) patch({ isStreaming: isBusy })
-    }
-    const stops = [pcJobs.subscribe(look), state.subscribe(look)]
-    look()
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }
-
-  function jobFor({ mode, text, attachments }: Request): RemoteJob {
-    const { chatId, chatType, aiVideos } = state.get()
+  const jobFor = (request: Request, mode: ChatModeId): RemoteJob => {
+    const { text, chatId, chatType, aiVideos, attachments } = request
     const sources = attachments.map((one) => ({ slot: one.slot, source: remoteSourceOf(one) }))
     return {
       prompt: text,
@@ -109,8 +87,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
       const reason = isLeft
         ? `Der PC ist fertig, aber sein Ergebnis kam nicht an: ${inWords(error)} Beim nächsten Start wird es noch einmal geholt.`
         : `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
-      if (state.get().chatId === chatId) patch({ error: reason })
-      else globalToast.error(reason)
+      tellFailure(chat, chatId, reason)
       onFailed?.()
     } finally {
       pc.end()
@@ -119,28 +96,28 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     }
   }
 
-  /** Resolves when the PC is done with it. */
-  async function sendRemoteJob(request: Request): Promise<void> {
-    const { chatId } = state.get()
-    if (pcJobOf(chatId)) return patch({ error: 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.' })
-    const job = jobFor(request)
-    const message = userMessage(request.text, request.attachments)
-    chat.append(message)
-    const isShown = () => state.get().chatId === chatId
+  /** Resolves when the PC is done with it; false when it never got there. */
+  async function sendRemoteJob(request: Request, mode: ChatModeId): Promise<boolean> {
+    const { chatId, text, attachments } = request
+    if (pcJobOf(chatId)) {
+      tellFailure(chat, chatId, 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.', text)
+      return false
+    }
+    const message = userMessage(text, attachments)
+    chat.say(chatId, message)
     let hasTaken = false
+    let hasFailed = false
     await follow({
       chatId,
       requestId: message.id,
-      job,
-      onTaken() {
-        hasTaken = true
-        if (isShown()) request.clearSlots()
-      },
-      // What never reached it is written and attached still.
-      onFailed() {
-        if (!hasTaken && isShown()) patch({ returnedPrompt: request.text })
-      },
+      job: jobFor(request, mode),
+      onTaken: () => void (hasTaken = true),
+      onFailed: () => void (hasFailed = true),
     })
+    // What never reached it is written and attached still.
+    if (hasTaken || !hasFailed) return true
+    patch({ returnedPrompt: text }, chatId)
+    return false
   }
 
   /** The PC went on while this page was loaded anew, or the application closed. */
@@ -159,7 +136,6 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   return {
-    followJobs,
     takeUp,
     /** Whether the PC carries requests out. A project that is open here is edited here, with the PC's engines. */
     isUsed: () => sendsJobsToPc() && !inputs().agent,

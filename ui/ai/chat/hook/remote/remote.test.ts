@@ -4,6 +4,7 @@ import { loadChatMessages, projectChatId, saveChatMessages } from '@/making/chat
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { runRegistry } from '@/making/runs'
 import { createAttachments } from '../attachments/operations'
+import { busyOf } from '../busy'
 import { createChat } from '../chat'
 import { drainQueue } from '../drain'
 import { createSender } from '../send'
@@ -69,7 +70,7 @@ function open(chatId = here!) {
     areUploaded: () => false,
     isForPc: remote.isUsed,
   })
-  ends.push(chat.mount(), remote.followJobs(), drainQueue(chat, sender))
+  ends.push(chat.mount(), drainQueue(chat, sender))
   const notices = () =>
     chat.state.get().messages.flatMap((message) => (message.role === 'system' ? [message.content] : []))
   return { chat, remote, notices, attachments, ...sender }
@@ -85,21 +86,21 @@ test('what the PC says stays in the chat that asked, whichever is looked at', as
   saveChatMessages(elsewhere!, [model('alt')])
   const { chat, sendPrompt } = open()
   const done = sendPrompt('Schneide das')
-  await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(true))
+  await vi.waitFor(() => expect(busyOf(chat.state.get().chatId)).toBe('pc'))
   chat.openChat(elsewhere!)
-  expect(chat.state.get().isStreaming).toBe(false)
+  expect(busyOf(chat.state.get().chatId)).toBeNull()
   const gate: ChatMessage = { id: 'gate', runId: 'run', role: 'auto_gate', estimate: null, decision: null }
   pc.say({ type: 'messages', messages: [user('Schneide das'), model('Mache ich'), gate] })
   await vi.waitFor(() => expect(texts(loadChatMessages(here))).toContain('Mache ich'))
   expect(texts(chat.state.get().messages)).toEqual(['alt'])
   chat.openChat(here!)
-  expect(chat.state.get().isStreaming).toBe(true)
+  expect(busyOf(chat.state.get().chatId)).toBe('pc')
   // Its cards can be answered while the PC works, and no longer.
   expect(runRegistry.hasJob('run')).toBe(true)
   pc.say({ type: 'done', result: {} })
   await done
   expect(runRegistry.hasJob('run')).toBe(false)
-  expect(chat.state.get().isStreaming).toBe(false)
+  expect(busyOf(chat.state.get().chatId)).toBeNull()
   expect(texts(loadChatMessages(elsewhere))).toEqual(['alt'])
 })
 
@@ -184,15 +185,15 @@ test('a page that is loaded anew goes on with what the PC does for it', async ()
   setPcJob(here!, null)
   const later = open()
   later.remote.takeUp()
-  expect(later.chat.state.get().isStreaming).toBe(true)
+  expect(busyOf(here!)).toBe('pc')
   pc.say(
     { type: 'messages', messages: [user('Schneide das'), model('Fertig')] },
     { type: 'done', result: {} },
   )
-  await vi.waitFor(() => expect(later.chat.state.get().isStreaming).toBe(false))
+  await vi.waitFor(() => expect(busyOf(here!)).toBeNull())
   expect(pc.submit).toHaveBeenCalledTimes(1)
   expect(texts(loadChatMessages(here))).toEqual(['Schneide das', 'Fertig'])
-  await vi.waitFor(() => expect(chat.state.get().isStreaming).toBe(false))
+  await vi.waitFor(() => expect(busyOf(chat.state.get().chatId)).toBeNull())
   expect(localStorage.getItem('zq_remote_jobs')).toBe('{}')
 })
 

@@ -14,7 +14,7 @@ export interface ChatInputProps {
   attachments?: ReactNode
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
-  isStreaming: boolean
+  isBusy: boolean
   /** Missing while there is nothing to stop yet. */
   onStop?: () => void
   /** What the chat is about, for the empty field. */
@@ -37,7 +37,7 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
 
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
-  const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
+  const { chatId, attached = NOTHING, isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const { subject = 'dein Video' } = props
   const [text, setText] = useState(() => written.get()[chatId] ?? '')
   const home = useRef(chatId)

@@ -1,18 +1,18 @@
-import { useState } from 'react'
 import { QUESTION_KIND_ICONS } from '@/making/chat/pieces'
 import { craftQuestionBroker, type RunJob } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { questionInView, turnedTo } from '../../hook'
 import { QuestionForm } from './QuestionForm'
 import { useOrder } from './useOrder'
 
 /** What the chat's run would like to know while it works. */
 export function CraftPanel({ run }: { run: RunJob | null }) {
   const questions = useStoreSelector(craftQuestionBroker.store, ({ byRun }) => byRun[run?.id ?? ''])
-  const [pickedId, setPickedId] = useState<string | null>(null)
+  useStoreSelector(turnedTo, (id) => id)
   const order = useOrder(run, Boolean(questions?.length))
   if (!questions?.length) return null
-  const question = questions.find(({ id }) => id === pickedId) ?? questions[0]!
+  const question = questionInView(questions)!
   return (
     <section
       data-craft
@@ -37,7 +37,7 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
                 aria-label={`Frage ${index + 1}: ${other.question}`}
                 title={other.question}
                 className="grid size-5 place-items-center"
-                onClick={() => setPickedId(other.id)}
+                onClick={() => turnedTo.set(other.id)}
               >
                 <span
                   className={cx('size-2 rounded-full', other === question ? 'bg-accent' : 'bg-text/25')}

@@ -4,7 +4,6 @@ import type { ChatMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { Button, IconButton } from '@/ui/shell/kit'
-import { Markdown } from '@/ui/shell/markdown'
 import { useStoreSelector } from '@/ui/shell/store'
 import { backfillSaveRefs } from '../../saved'
 import type { ChatActions } from './actions'
@@ -105,18 +104,18 @@ function useNewestInSight(messages: unknown, text: string) {
 
 interface ChatMessageListProps {
   messages: readonly ChatMessage[]
-  streamingText: string
-  isStreaming: boolean
+  /** Another computer works for it. */
+  isThinking: boolean
   preparedRequest: string | null
   actions: ChatActions
 }
 
 /** A chat from its first message to its newest, which always stays in sight. */
 export function ChatMessageList(props: ChatMessageListProps) {
-  const { streamingText, isStreaming, preparedRequest, actions } = props
+  const { isThinking, preparedRequest, actions } = props
   const messages = useMemo(() => backfillSaveRefs(props.messages), [props.messages])
   const [shown, setShown] = useState(SHOWN_AT_FIRST)
-  const list = useNewestInSight(messages, `${isStreaming}${streamingText}${preparedRequest}`)
+  const list = useNewestInSight(messages, `${isThinking}${preparedRequest}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
   const canRetry = (message: ChatMessage) =>
@@ -145,7 +144,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
             <Thinking label="Projekt wird vorbereitet…" />
           </>
         )}
-        {isStreaming && (streamingText ? <Markdown text={streamingText} /> : <Thinking />)}
+        {isThinking && <Thinking />}
       </div>
     </div>
   )

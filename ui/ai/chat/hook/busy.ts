@@ -1,0 +1,21 @@
+import { runRegistry } from '@/making/runs'
+import { pcJobOf, pcJobs } from './remote/jobs'
+import { roomOf, subscribeRooms } from './room'
+
+/** What a chat works at: a run, a request on another computer, or one that is on its way. */
+export type Busy = 'run' | 'pc' | 'request'
+
+/** Null when a new request can begin at once. A run that waits for an answer lets it through. */
+export function busyOf(chatId: string, own?: { id: number }): Busy | null {
+  const run = runRegistry.activeRunForChat(chatId)
+  if (run && run.status !== 'waiting') return 'run'
+  if (pcJobOf(chatId)) return 'pc'
+  return roomOf(chatId).sending.some(({ id }) => id !== own?.id) ? 'request' : null
+}
+
+export function subscribeBusy(listener: () => void): () => void {
+  const stops = [runRegistry.subscribe(listener), pcJobs.subscribe(listener), subscribeRooms(listener)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

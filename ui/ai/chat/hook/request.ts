@@ -1,0 +1,16 @@
+import type { StoredAttachment } from '@/making/chat/messages'
+import type { ChatTypeId } from '@/making/chat/modes'
+import type { AIChatInputs } from './types'
+
+/** What was written, with all that it needs, from the moment of its sending. */
+export interface Request {
+  readonly chatId: string
+  /** Its chat has no project yet. */
+  readonly isDraft: boolean
+  readonly text: string
+  readonly attachments: readonly StoredAttachment[]
+  readonly chatType: ChatTypeId
+  readonly aiVideos: boolean
+  /** The project that was open, and who makes new ones. */
+  readonly inputs: AIChatInputs
+}

@@ -1,0 +1,110 @@
+import { subscribeChatRemoval } from '@/making/chat/storage'
+import { type Attachments, type ChatAttachment, NO_ATTACHMENTS } from './attachments/types'
+
+/** A request that is on its way into its chat. */
+interface Sending {
+  readonly id: number
+  /** Empty once it stands in the chat. */
+  readonly text: string
+}
+
+/** What belongs to a chat beside its messages: it lives as long as the page, whichever screens show it. */
+export interface Room {
+  /** Videos that go along with the next request. */
+  readonly attachments: Attachments
+  /** One German line above the field. */
+  readonly error: string | null
+  /** A request that could not be carried out, to be offered again. */
+  readonly returnedPrompt: string
+  /** The generation server is on its way for a film that waits for it. */
+  readonly startingLocalServer: boolean
+  /** The plan whose preview is being made. */
+  readonly renderingMsgId: string | null
+  readonly sending: readonly Sending[]
+}
+
+const EMPTY: Room = {
+  attachments: NO_ATTACHMENTS,
+  error: null,
+  returnedPrompt: '',
+  startingLocalServer: false,
+  renderingMsgId: null,
+  sending: [],
+}
+
+export const isOfRoom = (field: string): field is keyof Room => Object.hasOwn(EMPTY, field)
+
+const rooms = new Map<string, Room>()
+const listeners = new Set<() => void>()
+
+export function subscribeRooms(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const tellRooms = () => {
+  for (const listener of [...listeners]) listener()
+}
+
+export const roomOf = (chatId: string): Room => rooms.get(chatId) ?? EMPTY
+
+export function changeRoom(chatId: string, change: Partial<Room>): void {
+  rooms.set(chatId, { ...roomOf(chatId), ...change })
+  tellRooms()
+}
+
+export function forgetRoom(chatId: string): void {
+  if (rooms.delete(chatId)) tellRooms()
+}
+subscribeChatRemoval(forgetRoom)
+
+export const withMore = (first: Attachments, more: Attachments): Attachments => ({
+  reference: first.reference ?? more.reference,
+  targets: [...first.targets, ...more.targets],
+})
+
+/** What is said in one chat goes on in another one, and so does what stands beside its field. */
+export function moveRoom(from: string, to: string): void {
+  if (from === to || !rooms.has(from)) return
+  const [left, here] = [roomOf(from), roomOf(to)]
+  rooms.delete(from)
+  changeRoom(to, {
+    ...here,
+    attachments: withMore(here.attachments, left.attachments),
+    returnedPrompt: here.returnedPrompt || left.returnedPrompt,
+    sending: [...here.sending, ...left.sending],
+  })
+}
+
+/** Changes a video wherever it is by now. */
+export function changeAttachment(id: number, fields: Partial<ChatAttachment>): void {
+  const change = (one: ChatAttachment) => (one.id === id ? { ...one, ...fields } : one)
+  for (const [chatId, { attachments }] of rooms) {
+    const { reference, targets } = attachments
+    if (![reference, ...targets].some((one) => one?.id === id)) continue
+    changeRoom(chatId, {
+      attachments: { reference: reference && change(reference), targets: targets.map(change) },
+    })
+  }
+}
+
+let sent = 0
+
+/** Notes that a request is on its way; until that ends, further ones wait. */
+export function beginSending(chatId: string, text: string) {
+  const id = ++sent
+  const change = (next: (sending: readonly Sending[]) => readonly Sending[]) => {
+    // Its chat may have got its project meanwhile.
+    for (const [place, { sending }] of rooms)
+      if (sending.some((one) => one.id === id)) changeRoom(place, { sending: next(sending) })
+  }
+  changeRoom(chatId, { sending: [...roomOf(chatId).sending, { id, text }] })
+  return {
+    id,
+    standsInChat: () =>
+      change((sending) => sending.map((one) => (one.id === id ? { ...one, text: '' } : one))),
+    end: () => change((sending) => sending.filter((one) => one.id !== id)),
+  }
+}
+
+export type SendingMark = ReturnType<typeof beginSending>

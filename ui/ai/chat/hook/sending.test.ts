@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { loadChatMessages, projectChatId } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { type CraftQuestion, craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
+import { currentProject } from '@/making/world/projects'
+import { openEditor } from '@/making/world/projects/testing'
+import { queuedChatMessages } from '../queue'
+import { noteLook } from './attachments/looks'
+import type { ChatAttachment } from './attachments/types'
+import { createChat } from './chat'
+import { drainQueue } from './drain'
+import { turnedTo } from './questions'
+import { createSender } from './send'
+import type { AIChatInputs } from './types'
+
+vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => 'http://gateway' }))
+vi.mock('@/ui/shell/toast', () => ({
+  globalToast: { info: vi.fn(), error: vi.fn(), success: vi.fn() },
+}))
+
+let chats = 0
+const newChat = () => projectChatId(`${String(++chats).padStart(8, '0')}-8888-3333-4444-555555555555`)!
+
+/** What ran, with its videos; each run lasts until it is told to end. */
+let ran: [request: string, ...videos: string[]][] = []
+let end = () => {}
+const ends: (() => void)[] = []
+
+const settled = () => new Promise((done) => setTimeout(done, 20))
+
+beforeEach(() => {
+  stubPageStorage()
+  ran = []
+  const stat = async () => ({ success: true, isFile: true, size: 5 })
+  vi.stubGlobal('desktopApi', { fs: { stat } })
+  const runner: Runner = ({ job, turn }) => {
+    const videos = turn && 'proTargetFiles' in turn ? turn.proTargetFiles : []
+    ran.push([job.prompt, ...videos.map(({ name }) => name)])
+    return new Promise((done) => void (end = () => done({ outcome: 'done' })))
+  }
+  for (const kind of ['standard', 'pro', 'auto'] as const) runRegistry.setRunner(kind, runner)
+})
+afterEach(async () => {
+  end()
+  await settled()
+  for (const stop of ends.splice(0)) stop()
+  currentProject.set(null)
+  vi.unstubAllGlobals()
+})
+
+const agent = () => openEditor('/projects/film', project([track('v', [clip('a', 0, 4)])])).open
+
+function open(inputs: AIChatInputs = { pinnedChatId: newChat(), agent: agent() }) {
+  const chat = createChat(() => inputs)
+  const sender = createSender(chat, () => inputs)
+  ends.push(chat.mount(), drainQueue(chat, sender))
+  return { chat, ...sender }
+}
+
+/** A video beside the field that is still being looked at. */
+function attach(chat: ReturnType<typeof createChat>, fileName: string) {
+  const found = { path: `/v/${fileName}`, thumbnailUrl: null, errorMessage: null }
+  const added: ChatAttachment = { id: Math.random(), fileName, file: null, ...found, state: 'optimizing' }
+  chat.patch({ attachments: { reference: null, targets: [added] } })
+  let see = (_: Partial<ChatAttachment>) => {}
+  noteLook(added.id, new Promise((done) => (see = (fields) => done({ ...added, ...fields }))))
+  return (fields: Partial<ChatAttachment> = { state: 'ready' }) => see(fields)
+}
+
+const untilRan = (count: number) => vi.waitFor(() => expect(ran).toHaveLength(count), { timeout: 60_000 })
+
+test('“Senden” pressed twice cuts the videos once', async () => {
+  const { chat, sendPrompt } = open()
+  const see = attach(chat, 'urlaub.mp4')
+  void sendPrompt('Schneide das')
+  void sendPrompt('')
+  see()
+  await untilRan(1)
+  void sendPrompt('')
+  await settled()
+  end()
+  await settled()
+  expect(ran).toEqual([['Schneide das', 'urlaub.mp4']])
+})
+
+test('what waits keeps off the videos of the next request', async () => {
+  const { chat, sendPrompt } = open()
+  void sendPrompt('Titel dazu')
+  await untilRan(1)
+  await sendPrompt('Danach Untertitel hinzufügen')
+  attach(chat, 'urlaub.mp4')({ state: 'ready' })
+  end()
+  await untilRan(2)
+  expect(ran[1]).toEqual(['Danach Untertitel hinzufügen'])
+  expect(chat.state.get().attachments.targets).toHaveLength(1)
+})
+
+test('a request whose video takes its time comes first, wherever people look meanwhile', async () => {
+  const pinnedChatId = newChat()
+  const inputs = { pinnedChatId, agent: agent() }
+  const first = open(inputs)
+  const see = attach(first.chat, 'urlaub.mp4')
+  void first.sendPrompt('Schneide das')
+  // Another panel takes the chat's place, and gives it back.
+  for (const stop of ends.splice(0)) stop()
+  const { chat, sendPrompt } = open(inputs)
+  await sendPrompt('Wie lang ist der Film?')
+  see()
+  await untilRan(1)
+  end()
+  await untilRan(2)
+  expect(ran).toEqual([['Schneide das', 'urlaub.mp4'], ['Wie lang ist der Film?']])
+  expect(chat.state.get().messages).toHaveLength(loadChatMessages(pinnedChatId).length)
+})
+
+test('a video that can’t be read comes back with its request, into the chat that it was written in', async () => {
+  const [own, other] = [newChat(), newChat()]
+  const { chat, sendPrompt } = open({ agent: agent() })
+  chat.openChat(own)
+  const see = attach(chat, 'kaputt.mp4')
+  const sent = sendPrompt('Schneide das')
+  chat.openChat(other)
+  see({ state: 'error', errorMessage: 'Kein Bild.' })
+  await sent
+  expect(chat.state.get()).toMatchObject({ returnedPrompt: '', attachments: { targets: [] } })
+  chat.openChat(own)
+  expect([ran, chat.state.get()]).toMatchObject([
+    [],
+    { returnedPrompt: 'Schneide das', attachments: { targets: [{ state: 'error' }] } },
+  ])
+})
+
+const option = (label: string) => ({ id: `id-${label}`, label })
+const question = (text: string, more: Partial<CraftQuestion>) => ({ question: text, ...more })
+
+test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
+  ['Bernd', 0, 'id-Bernd (lokal)', undefined],
+  ['Bernd', 1, 'id-Bernd (lokal)', undefined],
+  ['Etwas mit Geigen', 1, undefined, 'Etwas mit Geigen'],
+  ['Etwas mit Geigen', 0, undefined, undefined],
+  ['Danach schneide es auf 20 Sekunden', 1, undefined, undefined],
+])('“%s”, written while question %i is in view', async (written, looksAt, voice, music) => {
+  const { chat, sendPrompt } = open()
+  void sendPrompt('Ein Film')
+  await untilRan(1)
+  const { chatId } = chat.state.get()
+  const run = runRegistry.activeRunForChat(chatId)!
+  const heard: unknown[] = [undefined, undefined]
+  const asked = [
+    question('Welche Stimme?', { options: [option('Anna (lokal)'), option('Bernd (lokal)')] }),
+    question('Welche Musik?', { freeText: true }),
+  ]
+  for (const [index, one] of asked.entries())
+    void craftQuestionBroker.ask(run.id, one).then((answer) => {
+      if (answer) heard[index] = answer.optionId ?? answer.text
+    })
+  turnedTo.set(craftQuestionBroker.questionsFor(run.id)[looksAt]!.id)
+  await sendPrompt(written)
+  expect(heard).toEqual([voice, music])
+  expect(queuedChatMessages(chatId)).toHaveLength(voice || music ? 0 : 1)
+})
