@@ -25,6 +25,7 @@ import { failureInWords } from './messages/inWords'
 import { jobLog } from './messages/jobLog'
 import { FILM_EXTENSIONS } from './outputs'
 import { removeUnfinishedFilms } from './outputs/filmPieces'
+import { expectPictures } from './outputs/missingSources'
 import { checkOutputPath, checkSources, extensionOf, keepSources } from './outputs/outputPath'
 import { removeRender } from './outputs/removeRender'
 import { expectProbes } from './plain'
@@ -83,6 +84,7 @@ async function makeFilm(
   try {
     const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
     await checkSources(payload)
+    await expectPictures(payload)
     await keepSources(outputPath, payload.media ?? [])
     await ensureFolder(dirname(outputPath))
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
+import type { ExportTimelinePayload } from '@/common/project'
+import { expectPictures } from './missingSources'
 import { checkSources, keepSources } from './outputPath'
 
 test('a film never replaces a file that it is made of, under whatever name', async () => {
@@ -31,4 +33,23 @@ test('a film takes nothing that pages may not read, wherever the project names i
   await checkSources(payload(join(folder, 'Meer.mp4')))
   // One that is gone is left out of the film, as in the preview.
   await checkSources(payload('/etc/gone.mp4'))
+})
+
+test('a film whose clip has lost its file says so at once, unless nobody would see it', async () => {
+  const clip = { id: 'c', type: 'video', title: 'Welle', start: 0, duration: 2, mediaId: 'm' }
+  const film = (changes: object, track = {}) =>
+    ({
+      tracks: [{ id: 't', type: 'video', clips: [{ ...clip, ...changes }], ...track }],
+      media: [{ id: 'm', path: '/fort/Meer.mp4', url: toLocalMediaUrl('/fort/Meer.mp4') }],
+      editorState: {},
+      startSec: 0,
+      endSec: 2,
+    }) as unknown as ExportTimelinePayload
+  const reversedMediaPath = '/fort/cache/reversed/0123_reversed.mp4'
+  await expect(expectPictures(film({}))).rejects.toThrow('„Meer.mp4“ fehlt')
+  await expect(expectPictures(film({ isReversed: true, reversedMediaPath }))).rejects.toThrow('„Welle“')
+  await expectPictures(film({ disabled: true }))
+  await expectPictures(film({ start: 2 }))
+  await expectPictures(film({}, { hidden: true }))
+  await expectPictures(film({ type: 'text' }))
 })
