@@ -82,5 +82,9 @@ export const lineSeconds = ({ assets }: Pick<AutoVideoManifest, 'assets'>): Reco
     Object.entries(assets.lines).flatMap(([id, { durationS }]) => (durationS ? [[id, durationS]] : [])),
   )
 
+/** Shots without a clip: a picture may stand in the film in their place. */
+export const unmadeShots = (run: AutoVideoManifest): PlannedShot[] =>
+  plannedShots(run).filter(({ id }) => (run.assets.shots[id] ?? { substituted: true }).substituted)
+
 export const missingShots = (run: AutoVideoManifest): PlannedShot[] =>
   plannedShots(run).filter(({ id }) => !run.assets.shots[id])

@@ -1,4 +1,5 @@
 export * from './brief'
+export { swapClips } from './commit/swap'
 export type { AutoDeps, AutoStep } from './deps'
 export * from './held'
 export { withNamedLength } from './length'

@@ -263,6 +263,8 @@ export interface AutoVideoManifest {
   warnings?: string[]
   summary?: CommitSummary | null
 
+  /** Media that stand in the project in place of clips that are still to be made, by shot. */
+  standIns?: Record<string, string>
   /** By shot; of those that are there it is the last one. */
   clipOrders?: Record<string, ClipOrder>
   reworkNotes?: Record<string, string>

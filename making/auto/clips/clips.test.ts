@@ -176,6 +176,25 @@ test('a still stands in for a clip that never works, and keeps nobody from being
   expect(state.failures).toMatchObject([{ shotId: ids[1] }])
 })
 
+test('half a clip, or an error page in its place, is fetched once more and then no clip; its order stays', async () => {
+  const answers = [
+    { success: false, error: 'fewer than two frames decoded' },
+    { success: true, ...LIVELY, frames: 20 },
+  ]
+  const measureMotion = vi.fn(async (path: string) =>
+    path === '/clip1' ? answers.shift() : { success: true, ...LIVELY },
+  )
+  const engineId = 'gen4.5'
+  const resume = async () => '/clip1'
+  const more = { measureMotion } as unknown as Partial<AutoDeps>
+  const { shots, seeds, state, notes } = await makeClips({ takes: [], engineId, resume, more })
+  expect(shots.map((shot) => shot!.kind)).toEqual(['image', 'video', 'video'])
+  expect(seeds).toHaveLength(3)
+  expect(measureMotion.mock.calls.filter(([path]) => path === '/clip1')).toHaveLength(2)
+  expect(notes).toContainEqual(expect.stringContaining('nicht abspielen'))
+  expect(Object.keys(state.clipOrders ?? {})).toEqual([ids[0]])
+})
+
 test('a card without room ends the run at once, with another engine to offer', async () => {
   const { end, seeds } = await makeClips({ takes: [new Error('CUDA error: out of memory')] })
   expect(end).toMatchObject({ fault: { faultCode: 'vram', engineId: 'ltx-2.5-local' } })

@@ -32,19 +32,43 @@ export async function stillInstead(
     },
   ]
   for (const { picture, what } of sources) {
-    const found = await picture()
-    if (!found) continue
-    const file = await work.deps.persist(found.dataUrl, 'image').catch(() => null)
-    if (!file) continue
-    const { duration: _, ...stored } = file
-    work.warn(shot.id, `Clip ist ein Standbild — ${what}.`)
-    return {
-      ...stored,
-      kind: 'image',
-      durationS: shot.quantisedSeconds,
-      engineId: work.engine.id,
-      substituted: true,
-    }
+    const asset = await standIn(shot, await picture(), what, work)
+    if (asset) return asset
   }
   return null
+}
+
+async function standIn(
+  shot: PlannedShot,
+  picture: Picture | null,
+  what: string,
+  { deps, engine, warn }: ClipWork,
+): Promise<ShotAsset | null> {
+  const file = picture && (await deps.persist(picture.dataUrl, 'image').catch(() => null))
+  if (!file) return null
+  const { duration: _, ...stored } = file
+  warn(shot.id, `Clip ist ein Standbild — ${what}.`)
+  return {
+    ...stored,
+    kind: 'image',
+    durationS: shot.quantisedSeconds,
+    engineId: engine.id,
+    substituted: true,
+  }
+}
+
+/** Clips that failed before there was any picture: the nearest clip gives one, and everything stays in its place. */
+export async function fillGaps(work: ClipWork): Promise<void> {
+  const { planned, ctl, keepAsset } = work
+  const shots = () => ctl.state().assets.shots
+  for (const [at, shot] of planned.entries()) {
+    if (shots()[shot.id]) continue
+    const near = planned
+      .map(({ id }, index) => ({ clip: shots()[id], index }))
+      .filter(({ clip }) => clip?.kind === 'video')
+      .sort((a, b) => Math.abs(a.index - at) - Math.abs(b.index - at))[0]
+    const picture = near && (await frameOfShot(near.clip!, near.index < at ? 'last' : 'first', work))
+    const asset = picture && (await standIn(shot, picture, 'aus dem Clip daneben', work))
+    if (asset) await keepAsset(shot.id, asset)
+  }
 }

@@ -9,12 +9,13 @@ import type { CompiledShotPrompt } from '../prompts/compiled'
 import { readShot } from '../prompts/seen'
 import { buildVideoPrompt } from '../prompts/video'
 import { layoutLineOf } from '../rooms'
+import { ClipFault, codeOf } from './faults'
 import { motionScoreOf } from './motion'
 import { pollBudgetSeconds, withStallBudget } from './patience'
 import type { ShotPictures } from './pictures'
 import type { ShotVoice } from './recording'
 import { type RequestedClip, requestClip } from './request'
-import type { ClipWork } from './work'
+import { type ClipWork, withoutOrder } from './work'
 
 /** On top of what an engine may take, since other jobs may have the card. */
 const EXTRA_MS = 600_000
@@ -123,6 +124,8 @@ export async function makeTake(
     onEvent: listener(shot, work),
   }
   const seconds = shot.quantisedSeconds
+  // Later takes are orders of their own.
+  const order = attempt === undefined ? run.clipOrders?.[shot.id] : undefined
   const made = await withStallBudget(
     (signsOfLife, signal) =>
       requestClip({
@@ -133,8 +136,7 @@ export async function makeTake(
         identity,
         end,
         local,
-        // Later takes are orders of their own.
-        order: attempt === undefined ? run.clipOrders?.[shot.id] : undefined,
+        order,
         onOrder: (order) =>
           void ctl.keep(({ clipOrders }) => ({ clipOrders: { ...clipOrders, [shot.id]: order } })),
         signal,
@@ -153,12 +155,41 @@ export async function makeTake(
     },
   )
   ctl.throwIfStopped()
-  const file = await deps.persist(made.url, 'video').finally(() => {
-    if (made.url.startsWith('blob:')) URL.revokeObjectURL(made.url)
-  })
-  ctl.throwIfStopped()
-  const measured = await deps.measureMotion?.(file.path).catch(() => null)
-  const motion = measured?.success ? measured : null
+  const { file, motion } = await keptClip(made, work)
+    .catch(async (error: unknown) => {
+      // Fetched by two attempts of the run, it won't get better.
+      if (order && codeOf(error) === 'unreadable')
+        await ctl.keep((now) => ({ clipOrders: withoutOrder(now, shot.id) }))
+      throw error
+    })
+    .finally(() => {
+      if (made.url.startsWith('blob:')) URL.revokeObjectURL(made.url)
+    })
   const score = motion && motionScoreOf(motion)
   return { compiled, made, file, motion, score, distilled, heldToEnd: end !== null }
+}
+
+/** Half of a film is a download that broke off; a page in its place is an error of the service. */
+const LEAST_OF_FILM = 0.55
+const USUAL_FPS = 24
+
+/** The clip as a file that can be played: what was paid for is fetched once more before it is given up. */
+async function keptClip(
+  { url }: RequestedClip,
+  { deps, ctl, engine }: ClipWork,
+): Promise<Pick<Take, 'file' | 'motion'>> {
+  for (let isLast = false; ; isLast = true) {
+    const file = await deps.persist(url, 'video')
+    ctl.throwIfStopped()
+    const measured = await deps.measureMotion?.(file.path).catch(() => null)
+    const least = file.duration * (engine.fps || USUAL_FPS) * LEAST_OF_FILM
+    // Whoever can't measure judges nothing.
+    if (!measured || (measured.success && !(measured.frames < least)))
+      return { file, motion: measured?.success ? measured : null }
+    if (isLast)
+      throw new ClipFault(
+        'unreadable',
+        `${engine.name} hat einen Clip geliefert, der sich nicht abspielen lässt.`,
+      )
+  }
 }

@@ -11,7 +11,7 @@ import { createStepCards, withPlaces } from '../chat/steps'
 import { askWhileMaking } from '../craft'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
-import { missingShots } from '../facts'
+import { missingShots, unmadeShots } from '../facts'
 import { createDefaultFs, createManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { createAutoDeps } from '../services'
@@ -34,6 +34,21 @@ const progressOf = ({ steps, costApproved }: AutoVideoManifest) =>
 
 const needsClips = ({ storyboard, ...run }: AutoVideoManifest) =>
   !storyboard || missingShots({ ...run, storyboard }).length > 0
+
+/** A film in which a picture stands for a clip is not finished. */
+function whatIsMissing(run: AutoVideoManifest): string | null {
+  const unmade = unmadeShots(run)
+  if (unmade.length === 0) return null
+  const names = unmade.map(({ id }) => withPlaces(id)).join('; ')
+  const reason = run.failures.findLast(({ shotId }) => unmade.some(({ id }) => id === shotId))?.error
+  return [
+    `Der Film liegt in der Timeline, aber ${unmade.length === 1 ? 'ein Clip fehlt' : `${unmade.length} Clips fehlen`} noch: ${names}. Dort steht ein Bild.`,
+    reason && withPlaces(reason),
+    '„weiter“ macht, was fehlt, und setzt es ein.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
 
 /** The card that says why there is no film, and offers what helps. */
 function tellFault(error: unknown, run: { autoRunId: string; prompt: string }, io: RunIo) {
@@ -129,9 +144,11 @@ export async function runBackgroundAuto(
     const warnings = [...(state.warnings ?? []), ...(headless ? [HEADLESS_APPLY_NOTE] : [])]
     for (const warning of warnings) cards.note(warning)
     const { summary } = state
+    const error = whatIsMissing(state)
+    if (error) io.pushMessage({ id: io.nextMsgId(), role: 'model', text: error, createdAt: Date.now() })
     return {
-      outcome: 'done',
-      error: null,
+      outcome: error ? 'error' : 'done',
+      error,
       appliedCount: made.changes.length,
       warnings,
       summary,

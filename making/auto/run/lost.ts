@@ -1,3 +1,4 @@
+import type { Progress } from '@/making/runs'
 import { missingShots } from '../facts'
 import { type RunStateFs, reusableAssets } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
@@ -5,14 +6,30 @@ import type { AutoVideoManifest, StoredFile } from '../records'
 /** The step that makes each kind of file. */
 const MAKERS = { lines: 'speech', sfx: 'sounds', shots: 'clips' } as const
 
+/** A film that lacks clips: only these are made, and take the place of what stands for them. */
+function withGaps(run: AutoVideoManifest, steps: Progress): AutoVideoManifest {
+  const { assets, standIns = {} } = run
+  const made = Object.entries(assets.shots)
+  const gaps = made.filter(([, { substituted }]) => substituted)
+  if (gaps.length === 0) return run
+  const again = new Set(['clips', 'finish', 'complete'])
+  return {
+    ...run,
+    assets: { ...assets, shots: Object.fromEntries(made.filter(([, { substituted }]) => !substituted)) },
+    standIns: { ...Object.fromEntries(gaps.map(([id, { mediaId }]) => [id, mediaId])), ...standIns },
+    steps: { ...steps, done: steps.done.filter((id) => !again.has(id)) },
+  }
+}
+
 /** A run as it can go on: files that are gone by now, and clips that failed, are made again. */
 export async function withoutLostFiles(
   fs: RunStateFs | null,
   run: AutoVideoManifest,
 ): Promise<AutoVideoManifest> {
   const { steps } = run
+  if (!fs) return run
   // Its film stands in the project.
-  if (!fs || steps?.done.includes('commit')) return run
+  if (steps?.done.includes('commit')) return withGaps(run, steps)
   const assets = await reusableAssets(fs, run)
   const countOf = (files: object) => Object.keys(files).length
   const lost = (['lines', 'sfx', 'shots'] as const).filter(

@@ -6,8 +6,10 @@ import { currentProject } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type AutoVideoManifest, DEFAULT_AUTO_BRIEF, runBackgroundAuto } from '..'
 import { checkWhole } from '../commit/material'
+import type { AutoDeps } from '../deps'
 import { findUnfinishedManifest, manifestPath } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
+import { AUTO_STEPS } from '../steps'
 import { withoutLostFiles } from './lost'
 
 const path = '/projects/film'
@@ -84,7 +86,7 @@ afterEach(() => {
 })
 
 /** As a chat takes up a run that it finds in the project. */
-async function goOn(run: AutoVideoManifest) {
+async function goOn(run: AutoVideoManifest, createDeps?: Parameters<typeof runBackgroundAuto>[1] & object) {
   files[manifestPath(path, run.runId)] = JSON.stringify(run)
   for (const clip of Object.values(run.assets.shots)) files[clip.path] = 'clip'
   const started = createRunRegistry().startRun({
@@ -94,7 +96,7 @@ async function goOn(run: AutoVideoManifest) {
     prompt: brief.prompt,
     brief: { ...brief },
     resume: await findUnfinishedManifest(filesInMemory(files).fs, path),
-    runner: (args) => runBackgroundAuto(args, { graceMs: 0 }),
+    runner: (args) => runBackgroundAuto(args, { graceMs: 0, ...createDeps }),
   })!
   return started.finished
 }
@@ -169,4 +171,54 @@ test('a film with too many holes is none, and another engine can fill them', () 
       fault: expect.objectContaining({ alternative: expect.objectContaining({ id: 'ltx-2.5-local' }) }),
     }),
   )
+})
+
+test('a film that lacks a clip says so, and “weiter” puts the clip in its place', async () => {
+  const { assets, ...run } = interrupted()
+  const gap = Object.keys(assets.shots)[1]!
+  const { [gap]: _, ...shots } = assets.shots
+  const picture = { base64: 'QQ==', mimeType: 'image/png', dataUrl: 'data:image/png;base64,QQ==' }
+  let generate = async (): Promise<{ url: string }> => Promise.reject(new Error('Abgelehnt'))
+  const services = {
+    createDeps: async (request: object) =>
+      ({
+        ...request,
+        fs: filesInMemory(files).fs,
+        hasKey: () => true,
+        clients: { comfy: { generate: () => generate() } },
+        localVideoOptions: { distilled: false, vramFreeMb: null },
+        frameOf: async () => picture,
+        persist: async (_: string, kind: string) => {
+          const file = `${path}/${kind}-neu.${kind === 'video' ? 'mp4' : 'png'}`
+          files[file] = kind
+          return { mediaId: kind, url: file, path: file, duration: kind === 'video' ? 4 : 0 }
+        },
+      }) as unknown as AutoDeps,
+  }
+  const done = AUTO_STEPS.slice(
+    0,
+    AUTO_STEPS.findIndex(({ id }) => id === 'clips'),
+  ).map(({ id }) => id)
+  const begun = {
+    ...run,
+    assets: { shots, lines: {}, sfx: {} },
+    failures: [],
+    steps: { done, approvedUsd: 9 },
+  }
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
+  const { outcome, error } = await goOn(begun, services)
+  vi.useRealTimers()
+  expect([outcome, error]).toEqual([
+    'error',
+    expect.stringMatching(/ein Clip fehlt noch: Szene 1, Bild 2.*weiter/),
+  ])
+  expect(places(disk.file().tracks)).toEqual(ROW)
+  const kinds = () => disk.file().tracks.flatMap(({ clips }) => clips.map(({ type }) => type))
+  expect(kinds()).toEqual(['video', 'image', 'video'])
+
+  generate = async () => ({ url: '/clip' })
+  const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
+  expect(await goOn(left!, services)).toMatchObject({ outcome: 'done', error: null })
+  expect([kinds(), places(disk.file().tracks)]).toEqual([['video', 'video', 'video'], ROW])
+  expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toBeNull()
 })

@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaKind } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
 import { loadMedia } from '@/making/world/services'
@@ -21,6 +22,11 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
 const BY_KIND: Readonly<Record<MediaKind, string>> = { video: 'mp4', audio: 'wav', image: 'png' }
 const NOT_KEPT = 'Datei konnte nicht im Projekt gespeichert werden.'
 
+const NO_FILE = 'Der Dienst hat statt der fertigen Datei etwas anderes geschickt.'
+
+const notLoaded = (status: number | string) =>
+  `Die fertige Datei ließ sich nicht herunterladen: ${typeof status === 'number' ? `Der Dienst antwortet mit ${status}.` : inWords(status)}`
+
 /** Writes what a run makes into its own folder; the project's media are only what the film uses. */
 export function createKeeper(projectPath: string, runId: string, fs: RunStateFs | null) {
   const folder = runFolder(projectPath, runId)
@@ -36,7 +42,10 @@ export function createKeeper(projectPath: string, runId: string, fs: RunStateFs 
     /** From an address: of the page, or of a service. */
     async persist(address: string, kind: MediaKind): Promise<KeptFile> {
       const loaded = await loadMedia(address)
-      if (!loaded.ok || !fs) throw new Error(NOT_KEPT)
+      if (!loaded.ok) throw new Error(notLoaded(loaded.status))
+      if (!fs) throw new Error(NOT_KEPT)
+      // A page in place of a file tells of an error.
+      if (loaded.blob.size === 0 || loaded.blob.type.startsWith('text/')) throw new Error(NO_FILE)
       const extension = EXTENSIONS[loaded.blob.type.split(';')[0]!] ?? BY_KIND[kind]
       const path = `${folder}/${generateId(kind)}.${extension}`
       await fs.mkdir(folder)

@@ -2,6 +2,7 @@ import { stoppable } from '@/making/model'
 import { updateDetails } from '../chronicle/details'
 import { addEpisode } from '../chronicle/series'
 import type { AutoStep } from '../deps'
+import { unmadeShots } from '../facts'
 
 /** Writes down what later films have to know; the film itself stands in the project by now. */
 export const chronicle: AutoStep = {
@@ -12,6 +13,8 @@ export const chronicle: AutoStep = {
     if (transport) ctl.signal.addEventListener('abort', transport.stop)
     const { packs, warnings } = await updateDetails(run, transport, deps, ctl)
     const more = await addEpisode(run, packs, transport, deps, ctl)
-    return { phase: 'done', warnings: [...(run.warnings ?? []), ...warnings, ...more] }
+    // Clips that are missing are made by the next attempt.
+    const phase = unmadeShots(run).length === 0 ? 'done' : run.phase
+    return { phase, warnings: [...(run.warnings ?? []), ...warnings, ...more] }
   },
 }

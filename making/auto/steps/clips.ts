@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { createChains, engineDead } from '../clips/chain'
 import { stillsToDraw } from '../clips/late'
+import { fillGaps } from '../clips/substitute'
 import { tellWaiting } from '../clips/take'
 import { runInWaves } from '../clips/waiting'
 import { type ClipWork, RETAKE_SHARE, startWork } from '../clips/work'
@@ -88,6 +89,7 @@ export const clips: AutoStep = {
         throw error
       }
       await work.smoothing.finished()
+      await fillGaps(work)
     } finally {
       await deps.gpuBusy?.(false).catch(() => {})
     }

@@ -3,6 +3,7 @@ import { cast } from './cast'
 import { chronicle } from './chronicle'
 import { clips } from './clips'
 import { commit } from './commit'
+import { complete } from './complete'
 import { finish } from './finish'
 import { music } from './music'
 import { plan } from './plan'
@@ -44,5 +45,6 @@ export const AUTO_STEPS: readonly AutoStep[] = [
   music,
   askTextStyle,
   commit,
+  complete,
   chronicle,
 ]

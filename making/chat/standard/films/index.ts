@@ -32,7 +32,7 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { createDefaultFs, orderFor, runRework, shotsByMedium } = await import('@/making/auto')
+  const { createDefaultFs, orderFor, runRework, shotsByMedium, swapClips } = await import('@/making/auto')
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
 
@@ -68,6 +68,7 @@ export async function filmTools(
       ? [
           reworkTool({
             shots,
+            swap: swapClips,
             runRework: ({ manifest, shotId }, note) =>
               runRework({ projectPath: project.path, manifest, shotId, note, io, ctl }),
           }),

@@ -1,9 +1,7 @@
 import { textIn } from '@/common/basics'
-import { type EditorAction, newSourceOf } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import { clipWindow } from '@/common/timeline'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
-import type { MadeShot, ShotAsset } from '@/making/auto'
+import type { MadeShot, ShotAsset, swapClips } from '@/making/auto'
 import { meaning } from '../../meaning'
 
 interface Selector {
@@ -37,53 +35,15 @@ function findMadeClip(
   return clips.find(({ start, duration }) => start <= time && time < start + duration)
 }
 
-/** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
-function windowIn(clip: TimelineClip, seconds: number) {
-  const { start, end } = clipWindow(clip) ?? { start: 0, end: 0 }
-  if (end <= seconds) return {}
-  const newInPoint = Math.max(0, start - (end - seconds))
-  return { newInPoint, newOutPoint: Math.min(seconds, newInPoint + end - start) }
-}
-
-/** Every piece of the old clip shows the new one, each at its place and as long as before. */
-function swapClips(
-  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
-  mediaId: string,
-  { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,
-  name: string,
-): EditorAction[] {
-  const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
-  const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
-  const item: MediaItem = {
-    id,
-    name,
-    type: 'video',
-    url,
-    path,
-    ...(thumbnail && { thumbnail }),
-    duration: durationS,
-    source: 'ai-generated',
-    ...(masterClipEffects && { masterClipEffects }),
-  }
-  return [
-    { type: 'ADD_MEDIA', payload: item },
-    ...pieces.map(
-      (clip): EditorAction => ({
-        type: 'REPLACE_CLIP_SOURCE',
-        payload: { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) },
-      }),
-    ),
-  ]
-}
-
 interface Surroundings {
   /** What runs have made in this project. */
   shots: ReadonlyMap<string, MadeShot>
   runRework(shot: MadeShot, note: string): Promise<ShotAsset>
+  swap: typeof swapClips
 }
 
 /** Makes one clip of an automatic film again. */
-export const reworkTool = ({ shots, runRework }: Surroundings): RunTool => ({
+export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool => ({
   name: 'rework_auto_clip',
   description: [
     "Make ONE clip of the auto-generated video again, with the user's correction. Use it when the user says a",
@@ -121,7 +81,7 @@ export const reworkTool = ({ shots, runRework }: Surroundings): RunTool => ({
     const mediaId = clip.mediaId!
     const shot = shots.get(mediaId)!
     const asset = await runRework(shot, note)
-    project.apply(swapClips(project.state(), mediaId, asset, `Neu: ${clip.title || shot.shotId}`), {
+    project.apply(swap(project.state(), mediaId, asset, `Neu: ${clip.title || shot.shotId}`), {
       by: 'assistant',
       label: 'KI-Clip neu gemacht',
     })

@@ -1,0 +1,43 @@
+import { type EditorAction, newSourceOf } from '@/common/editing'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
+import type { ShotAsset } from '../records'
+
+/** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
+function windowIn(clip: TimelineClip, seconds: number) {
+  const { start, end } = clipWindow(clip) ?? { start: 0, end: 0 }
+  if (end <= seconds) return {}
+  const newInPoint = Math.max(0, start - (end - seconds))
+  return { newInPoint, newOutPoint: Math.min(seconds, newInPoint + end - start) }
+}
+
+/** Every piece of the old clip shows the new one, each at its place and as long as before. */
+export function swapClips(
+  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
+  mediaId: string,
+  { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,
+  name: string,
+): EditorAction[] {
+  const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
+  const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
+  const item: MediaItem = {
+    id,
+    name,
+    type: 'video',
+    url,
+    path,
+    ...(thumbnail && { thumbnail }),
+    duration: durationS,
+    source: 'ai-generated',
+    ...(masterClipEffects && { masterClipEffects }),
+  }
+  return [
+    { type: 'ADD_MEDIA', payload: item },
+    ...pieces.map(
+      (clip): EditorAction => ({
+        type: 'REPLACE_CLIP_SOURCE',
+        payload: { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) },
+      }),
+    ),
+  ]
+}
