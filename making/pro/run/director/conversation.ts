@@ -12,6 +12,8 @@ import type { Analysed, DirectorMove, DirectorResults, DirectorState } from './t
 
 /** A director that never stops looking would cost without end. */
 const MOST_LOOKS = 20
+/** Each further video is to be seen, too. */
+const LOOKS_EACH = 3
 
 interface DirectorOptions {
   chat: RunChat
@@ -97,10 +99,11 @@ export async function runDirector(options: DirectorOptions): Promise<Directed> {
     return look(sight, added ? { ...added, say: `Ziel ${index + 1}: dazu ${more.join(', ')}` } : wanted)
   }
 
+  const mostLooks = MOST_LOOKS + LOOKS_EACH * Math.max(0, targets.length - 1)
   for (let looks = 1; move.move === 'look'; looks++) {
-    if (looks > MOST_LOOKS) {
+    if (looks > mostLooks) {
       chat.notice(
-        `Der Regisseur hat ${MOST_LOOKS}-mal hingesehen und noch nichts entschieden. Es geht mit dem weiter, was er bis hierhin weiß.`,
+        `Der Regisseur hat ${mostLooks}-mal hingesehen und noch nichts entschieden. Es geht mit dem weiter, was er bis hierhin weiß.`,
       )
       move = timeline ? { move: 'done' } : { move: 'plan', prompt }
       break

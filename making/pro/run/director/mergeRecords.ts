@@ -7,23 +7,47 @@ type Fields = Record<string, unknown>
 
 const firstNumber = (entry: unknown, names: readonly string[]) =>
   isRecord(entry) ? (names.map((name) => entry[name]).find(Number.isFinite) as number | undefined) : undefined
-const startOf = (entry: unknown) => firstNumber(entry, ['start_s', 'time_s', 'start', 't', 'first_read_s'])
-const endOf = (entry: unknown) => firstNumber(entry, ['end_s', 'end', 'last_read_s'])
+const startOf = (entry: unknown) =>
+  firstNumber(entry, ['start_s', 'time_s', 'start', 't', 'first_read_s', 'first_s'])
+const endOf = (entry: unknown) => firstNumber(entry, ['end_s', 'end', 'last_read_s', 'last_s'])
 
 const isNumbers = (list: readonly unknown[]): list is number[] =>
   list.length > 0 && list.every((entry) => typeof entry === 'number')
 const isTimed = (list: readonly unknown[]) =>
   list.length > 0 && list.every((entry) => startOf(entry) !== undefined)
 
-/** What was known outside of the windows, then what is new. */
+const EDGE_S = 0.02
+
+/**
+ * Shots follow one another: within the windows the new cuts count, elsewhere the old ones. Where an analysis began or
+ * stopped is no cut, so a shot that goes on beyond a window stays whole.
+ */
+function mergedShots(before: Fields[], after: Fields[], windows: Windows): Fields[] {
+  const isInside = (shot: Fields) =>
+    windows.some(([from, to]) => startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S)
+  const all = [...before.filter((shot) => !isInside(shot)), ...after.filter(isInside)].sort(
+    (a, b) => startOf(a)! - startOf(b)!,
+  )
+  const last = Math.max(...before.map((shot) => endOf(shot) ?? 0))
+  return all.map((shot, index) => {
+    const [start, end = 0] = [startOf(shot)!, endOf(shot)]
+    const end_s = all[index + 1] ? startOf(all[index + 1])! : last
+    const frames = Math.round((Number(shot.frames) * (end_s - start)) / (end - start))
+    return { ...shot, index: index + 1, end_s, ...(Number.isFinite(frames) && { frames }) }
+  })
+}
+
+/** What was known outside of the windows, then what is new in them: an analysis also hands back what it knew before. */
 function mergedList(before: unknown[], after: unknown[], windows: Windows): unknown[] {
   if (isNumbers(before)) {
     const kept = before.filter((at) => !meets(at, undefined, windows))
-    return [...kept, ...(after as number[])].sort((a, b) => a - b)
+    const found = (after as number[]).filter((at) => meets(at, undefined, windows))
+    return [...kept, ...found].sort((a, b) => a - b)
   }
   if (!isTimed(before)) return after
   const kept = before.filter((entry) => !meets(startOf(entry)!, endOf(entry), windows))
-  return [...kept, ...after].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
+  const found = after.filter((entry) => meets(startOf(entry) ?? 0, endOf(entry), windows))
+  return [...kept, ...found].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
 }
 
 /** Groups of both keep apart: those of the part are counted on. */
@@ -50,7 +74,11 @@ function merged(base: unknown, given: unknown, windows: Windows): unknown {
     if (isRecord(before) && isRecord(after)) result[name] = merged(before, after, windows)
     else if (Array.isArray(before) && Array.isArray(after))
       result[name] =
-        name === 'groups' && part !== given ? [...before, ...after] : mergedList(before, after, windows)
+        name === 'groups' && part !== given
+          ? [...before, ...after]
+          : name === 'shots' && isTimed(before) && isTimed(after)
+            ? mergedShots(before, after as Fields[], windows)
+            : mergedList(before, after, windows)
     else result[name] = after ?? before
   }
   return result

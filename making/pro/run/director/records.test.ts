@@ -69,6 +69,27 @@ test('what was seen sharply takes the place of what was known of that stretch', 
   })
 })
 
+const shots = (...starts: number[]) =>
+  starts.slice(0, -1).map((start_s, at) => ({ index: at + 1, start_s, end_s: starts[at + 1]! }))
+const rowOf = (...starts: number[]) => ({ stages: { shots: { shots: shots(...starts) } } }) as Vdm2Record
+const ENDS: [number, number][] = [
+  [0, 15],
+  [85, 100],
+]
+
+test.each([
+  ['that hands back what it knew', [0, 10, 40, 70, 90, 100], ENDS, [0, 10, 40, 70, 90, 100]],
+  ['that takes both ends for one stretch', [0, 10, 85, 90, 100], ENDS, [0, 10, 40, 70, 90, 100]],
+  ['of two seconds of a long shot', [50, 52], [[50, 52]], [0, 10, 40, 70, 90, 100]],
+  ['that finds another cut', [50, 52, 56], [[50, 56]], [0, 10, 40, 52, 70, 90, 100]],
+] as [string, number[], [number, number][], number[]][])(
+  'a look %s leaves each shot once, without a hole',
+  (_, found, windows, whole) => {
+    const known = mergeWindowRecord(rowOf(0, 10, 40, 70, 90, 100), rowOf(...found), windows)
+    expect(known?.stages?.shots?.shots).toEqual(shots(...whole))
+  },
+)
+
 test('a cut from one stretch gets what is known of it, and all that is said', async () => {
   const narrow = recordForWindows(base, [[9, 21]])
   expect(narrow).toMatchObject({

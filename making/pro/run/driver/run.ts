@@ -95,7 +95,6 @@ export async function runBackgroundPro({
     signal.throwIfAborted()
     await lane.enter()
     const facts = await factsOf(run, request, chat)
-    const isSpoken = !facts.hasTargets && !facts.replay
     const notes = new RunNotes(facts.replay ? null : keyOf(run, facts))
     work.notes = notes
     const found = await readCheckpoint(notes.key)

@@ -61,7 +61,8 @@ export function stepClock({ now = Date.now, onStep }: ClockOptions = {}) {
         .filter(({ start, end }) => end - start >= 500)
         .sort((a, b) => a.start - b.start)
         .map(({ name, start, end }) => `${name} ${between(start, end)}`)
-      return `Zeiten der Schritte — gesamt ${between(began, now())}: ${steps.join(' · ')}`
+      const whole = `Zeiten der Schritte — gesamt ${between(began, now())}`
+      return [whole, steps.join(' · ')].filter(Boolean).join(': ')
     },
   }
   return clock

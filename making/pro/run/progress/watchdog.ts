@@ -3,6 +3,8 @@ import { counted } from '@/common/basics'
 /** How long a run may show no sign of life. */
 const STALL_MS = 30 * 60 * 1000
 const LOOK_EVERY_MS = 30 * 1000
+/** A look that comes so many times too late follows a sleep. */
+const LATE_LOOKS = 4
 
 export interface Stall {
   silentMs: number
@@ -31,6 +33,7 @@ export function createStallWatchdog(options: WatchdogOptions) {
   let last = 'Start'
   let stall: Stall | null = null
   let waits = 0
+  let looked = at
 
   const watchdog = {
     beat(what?: string) {
@@ -38,6 +41,13 @@ export function createStallWatchdog(options: WatchdogOptions) {
       if (what) last = what
     },
     check(): boolean {
+      const isLate = now() - looked > LATE_LOOKS * lookEveryMs
+      looked = now()
+      // The computer slept: nobody could show a sign of life.
+      if (isLate && !stall) {
+        at = now()
+        return false
+      }
       const silentMs = now() - at
       if (stall || waits > 0 || silentMs < stallMs) return false
       stall = { silentMs, what: last }
