@@ -2,6 +2,8 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clock } from '@/common/time'
+import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
 import type { AutoAssets, ShotAsset } from '../records'
 import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
@@ -36,6 +38,8 @@ export interface CommitSummary {
   lineCount: number
   sfxCount: number
   captionCount: number
+  /** Where it begins in the project. */
+  startS: number
   totalSeconds: number
   ratioId: string
   fps: number
@@ -125,6 +129,11 @@ export function buildAutoCommit(request: CommitRequest): {
       }),
     )
 
+  // It covers nothing that the user has.
+  const startS = isEmpty ? 0 : Math.ceil(timelineEnd(baseState.tracks) * rate - TOUCH_S) / rate
+  const behind = (clips: readonly TimelineClip[]) =>
+    startS === 0 ? clips : clips.map((clip) => ({ ...clip, start: clip.start + startS }))
+
   const { width, height } = isEmpty ? ratio : baseState.canvasSettings
   const isForFrame = Math.abs(width / height - ratio.width / ratio.height) < SAME_SHAPE
 
@@ -195,7 +204,7 @@ export function buildAutoCommit(request: CommitRequest): {
   const end = baseState.tracks.length
   const lay = (clips: readonly TimelineClip[], label: string, target: Parameters<typeof onTrack>[2]) => {
     if (clips.length === 0) return null
-    const laid = onTrack(baseState, inRow(clips, label), target)
+    const laid = onTrack(baseState, behind(inRow(clips, label)), target)
     actions.push(...laid.actions)
     return laid
   }
@@ -221,6 +230,7 @@ export function buildAutoCommit(request: CommitRequest): {
     actions,
     warnings: [
       ...layout.warnings,
+      ...(startS > 0 ? [`Der Film beginnt hinter deinen Clips, bei ${clock(startS)}.`] : []),
       ...(stills > 0
         ? [`${stills} Shot(s) konnten nicht erzeugt werden und wurden durch ein Standbild ersetzt.`]
         : []),
@@ -235,6 +245,7 @@ export function buildAutoCommit(request: CommitRequest): {
       lineCount: lineClips.length,
       sfxCount: noiseClips.length,
       captionCount: captions.length,
+      startS,
       totalSeconds: layout.totalSeconds,
       ratioId: ratio.id,
       fps,

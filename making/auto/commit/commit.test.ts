@@ -114,10 +114,11 @@ test('a film gets the size and rate that it needs, but never changes those of a 
   )
   const { after } = commit({}, {}, used)
   expect(after.fps).toBe(30)
-  expect(after.tracks.map(({ id, clips }) => [id, clips.length])).toEqual([
-    ['v', 1],
-    ['unseen', 0],
-    ['free', 2],
+  // It begins behind what is there.
+  expect(after.tracks.map(({ id, clips }) => [id, ...clips.map(({ start }) => start)])).toEqual([
+    ['v', 0],
+    ['unseen'],
+    ['free', 5, 9],
   ])
 })
 

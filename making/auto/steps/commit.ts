@@ -44,7 +44,10 @@ export const commit: AutoStep = {
       if (standsThere(baseState, ctl.state())) return null
       const bed = ctl.state().music?.bed
       const state = bed && plan.actions.reduce(editorReducer, baseState)
-      return state ? [...plan.actions, ...layMusic(bed, { state, track: 'Musik' }).actions] : plan.actions
+      if (!bed || !state) return plan.actions
+      const { startS } = plan.summary
+      const clips = bed.clips.map((clip) => ({ ...clip, start: clip.start + startS }))
+      return [...plan.actions, ...layMusic({ ...bed, clips }, { state, track: 'Musik' }).actions]
     })
     const { title } = made.storyboard
     deps.tell({ phase: 'commit', status: 'done', title, summary: describe(summary) })

@@ -47,7 +47,15 @@ export const music: AutoStep = {
     const { brief, storyboard, mix } = run
     const wanted = storyboard?.music
     const { engine } = factsOf(run)
-    if (!library || !wanted?.present || run.music || engine.nativeAudio || engine.ownSound) return {}
+    if (
+      !library ||
+      !wanted?.present ||
+      brief.musicWord === '' ||
+      run.music ||
+      engine.nativeAudio ||
+      engine.ownSound
+    )
+      return {}
     const search = brief.musicWord || mix?.musicWord || musicSearchWord(wanted.mood)
     try {
       if (!hasKey('jamendo')) throw new Error('Für Jamendo ist kein Schlüssel eingetragen')

@@ -25,7 +25,7 @@ const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
   },
   music(answer) {
     const musicWord = musicWordFromAnswer(answer)
-    return musicWord ? { musicWord } : {}
+    return musicWord === null ? {} : { musicWord }
   },
 }
 
