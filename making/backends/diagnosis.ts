@@ -8,6 +8,8 @@ export interface GatewayDiagnosis {
   ok: boolean
   code: Probe['code']
   reason: string | null
+  /** It may only be busy. */
+  isLate?: true
   /** The gateway looks for the editing backend and doesn't find it. */
   needsDuz: boolean
   /** In lower case; null when it names none. */
@@ -53,6 +55,8 @@ export async function probeGatewayDiagnose({
     response = await reachGateway(`${baseUrl}/v1/pro/diagnose`, signal)
   } catch (error) {
     if (signal?.aborted) throw error
+    if ((error as Error).name === 'TimeoutError')
+      return { ...failure('unreachable', 'Das Gateway hat nicht rechtzeitig geantwortet.'), isLate: true }
     return failure('unreachable', `Gateway nicht erreichbar: ${messageOf(error)}`)
   }
   const { status } = response

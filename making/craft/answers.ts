@@ -36,7 +36,21 @@ export function textStyleFromAnswer(
   }
 }
 
+const NO_MUSIC = /^(?:bitte )?(?:keine?\b|ohne\b|nichts?\b|no\b|none\b|without\b|stille\b)/i
+/** What people say around the music that they mean. */
+const AROUND =
+  /(?<!\p{L})(?:bitte|gerne?|lieber|etwas|eher|irgendwas|mit|eine?[nm]?|musik|please|some|music)(?!\p{L})/giu
+
+/** What the music of a film is to sound like: null leaves it open, an empty text wants none. */
 export function musicWordFromAnswer(given: Given): string | null {
   const answer = said(given)
-  return (answer?.text || answer?.option?.label || '').trim().split(/\s+/)[0] || null
+  const wish = (answer?.text || answer?.option?.label || '').trim()
+  if (!wish) return null
+  if (NO_MUSIC.test(wish)) return ''
+  return (
+    wish
+      .replace(AROUND, ' ')
+      .replace(/\s+/g, ' ')
+      .replace(/^[\s,.!]+|[\s,.!]+$/g, '') || null
+  )
 }

@@ -73,6 +73,15 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
   })
   expect(musicWordFromAnswer(await session.settle('music'))).toBeNull()
 
+  const music = (text: string) =>
+    musicWordFromAnswer({ text, optionId: null, option: null, controls: {}, position: null, auto: false })
+  expect(['Keine Musik', 'ohne Musik bitte', 'Bitte Jazz', 'ruhiges Klavier'].map(music)).toEqual([
+    '',
+    '',
+    'Jazz',
+    'ruhiges Klavier',
+  ])
+
   // Stopped before a step needed it, and taken up again.
   const kept = JSON.parse(JSON.stringify(session.answered))
   expect(await answeredBefore(kept).settle('text_style')).toEqual(await session.settle('text_style'))

@@ -1,5 +1,6 @@
 import type { StockItem, searchJamendoTracks } from '@/making/stock'
 import { isUsable, type MusicRequest, wordsOf } from './types'
+import { singleWords } from './words'
 
 /** Tries of a search that fails. One that finds nothing finds nothing the next time either. */
 export const SEARCH_TRIES = 4
@@ -44,7 +45,8 @@ export const askingFor =
 /** The hits of the first word, and way to ask for it, that finds music. */
 export async function plainSearch(request: MusicRequest, ask: AskLibrary) {
   let failure: unknown = null
-  for (const word of wordsOf(request)) {
+  const words = wordsOf(request)
+  for (const word of [...words, ...singleWords(words)]) {
     const small = word.toLowerCase()
     const ways: Question[] = [{ tags: word }, ...(small === word ? [] : [{ tags: small }]), { text: word }]
     for (const way of ways)

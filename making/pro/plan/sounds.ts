@@ -44,19 +44,21 @@ async function musicFor(
   projectPath: string,
 ): Promise<FoundMusic> {
   if (!deps) throw new Error('die Musikbibliothek ist nicht eingerichtet')
-  const found = await findMusic({
-    request: {
-      ...request,
-      search: word || request.search,
-      // The user's own word goes alone.
-      searches: word ? [] : request.searches,
-      voiceLufs: plan.voice_lufs ?? null,
-      referenceClap: plan.music_clap ?? null,
-      referenceEnergy: plan.music_energy ?? null,
-    },
-    projectPath,
-    deps,
-  })
+  const find = (words: Pick<PlanMusic, 'search' | 'searches'>) =>
+    findMusic({
+      request: {
+        ...request,
+        ...words,
+        voiceLufs: plan.voice_lufs ?? null,
+        referenceClap: plan.music_clap ?? null,
+        referenceEnergy: plan.music_energy ?? null,
+      },
+      projectPath,
+      deps,
+    })
+  // The user's own word goes first, alone; a film without music is worse than one with the plan's.
+  const own = word ? await find({ search: word, searches: [] }).catch(() => null) : null
+  const found = own ?? (await find(request))
   console.log('[runPlanIntoProject] music placed:', musicPlacedNote(found, request))
   return found
 }
@@ -74,7 +76,7 @@ export async function findSounds(
   { projectPath, state }: { projectPath: string; state: EditorState },
 ): Promise<FoundSounds> {
   const found: FoundSounds = { music: null, effects: {}, failed: [] }
-  if (musicRequest) {
+  if (musicRequest && craft?.musicWord !== '') {
     signal?.throwIfAborted()
     onStatus?.('Musik wird gesucht…')
     try {

@@ -58,6 +58,7 @@ export interface Narration {
 
 /** What the user has chosen while the run worked. */
 export interface CraftChoices {
+  /** An empty one wants no music. */
   musicWord?: string | null
   textStyle?: CraftAnswer | null
 }

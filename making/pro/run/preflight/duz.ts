@@ -65,11 +65,23 @@ export async function duzPreflight({
   override: boolean
   signal: AbortSignal
 }): Promise<Preflight> {
-  const { code, reason: silence, needsDuz } = await probeGatewayDiagnose({ signal })
+  const { code, reason: silence, needsDuz, isLate } = await probeGatewayDiagnose({ signal })
+  const warn = (stamp: Stamp, title: string, message: string): Preflight => ({
+    refusal: null,
+    stamp,
+    cards: [{ role: 'pro_warning', ephemeral: true, title, message }],
+  })
+  if (code === 'unreachable' && (isLate || override))
+    return warn(
+      override ? 'override' : 'ok',
+      'Gateway antwortet langsam',
+      `${silence} Der Pro-Modus startet trotzdem; ob es durchkommt, zeigt sich beim Planen des Schnitts.`,
+    )
   if (HOPELESS.has(code)) {
-    const message = `${silence} Es wurde noch nichts analysiert und nichts gesendet.`
+    const again = code === 'unreachable' ? ' Noch einmal senden startet trotzdem.' : ''
+    const message = `${silence} Es wurde noch nichts analysiert und nichts gesendet.${again}`
     const cards: Card[] = [{ role: 'pro_error', step: 'gateway', ephemeral: true, message }]
-    return { refusal: silence, stamp: 'skipped', cards }
+    return { refusal: silence, stamp: again ? 'blocked' : 'skipped', cards }
   }
   // Cuts are made here: only a gateway that edits by itself needs the backend.
   if (!needsDuz) return { refusal: null, stamp: 'ok', cards: [] }
@@ -81,11 +93,6 @@ export async function duzPreflight({
     const cards: Card[] = [{ role: 'system', isNotice: true, ephemeral: true, content }]
     return { refusal: null, stamp: 'ok', cards }
   }
-  const warn = (stamp: Stamp, title: string, message: string): Preflight => ({
-    refusal: null,
-    stamp,
-    cards: [{ role: 'pro_warning', ephemeral: true, title, message }],
-  })
   const warning = WARNINGS[found.code ?? '']
   if (warning) return warn(warning.stamp, warning.title, `${found.reason ?? ''} ${warning.text}`.trim())
   const reason = found.reason || 'unbekannt'
