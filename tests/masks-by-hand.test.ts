@@ -55,3 +55,14 @@ test('the pen draws a mask that cuts the clip', async () => {
   await page.waitForSelector('[data-clip-mask]')
   await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
 })
+
+test('who writes notes with a corner chosen takes back letters, not the corner', async () => {
+  await page.click('[aria-label="Rechteck-Maske hinzufügen"]')
+  await page.mouse.click(...(await middleOf('[data-mask-vertex="3"]')))
+  await page.click('[role=tab][title=Projekt]')
+  const notes = await page.waitForSelector('textarea[placeholder^="Notizen zum Projekt"]')
+  await notes!.type('Meer')
+  await pressKeys(page, 'Backspace')
+  await vi.waitFor(async () => expect(await notes!.evaluate(({ value }) => value)).toBe('Mee'))
+  expect(await page.$$('[data-mask-vertex]')).toHaveLength(4)
+})

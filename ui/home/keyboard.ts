@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { isModalOpen } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
 
 interface HomeKeys {
   clear: () => void
@@ -12,9 +12,8 @@ interface HomeKeys {
   selectAll: (() => void) | null
 }
 
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input, textarea, select, [role="radiogroup"] *'))
+const isTyping = ({ target, key }: KeyboardEvent) =>
+  isTypingTarget(target, key) || (target instanceof Element && target.matches('[role="radiogroup"] *'))
 
 /** What a key does, or null when it isn't the home page's. */
 export function homeKey(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'>, keys: HomeKeys) {
@@ -41,7 +40,7 @@ export function useHomeKeys(active: boolean, keys: HomeKeys): void {
         latest.current.clear()
         return
       }
-      if (isTyping(event.target)) return
+      if (isTyping(event)) return
       // Enter on a focused button is that button's.
       if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return
       const run = homeKey(event, latest.current)

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { BezierHandles, EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, isTypingTarget } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
@@ -72,7 +72,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
     const run = isCommand
       ? { c: copy, v: paste, a: selectAll }[event.key.toLowerCase()]
       : { Delete: remove, Backspace: remove }[event.key]
-    if (!run || (event.target as Element).closest('input')) return
+    if (!run || isTypingTarget(event.target, event.key)) return
     event.preventDefault()
     run()
   }

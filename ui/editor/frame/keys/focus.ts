@@ -1,39 +1,7 @@
 import { type KeyPress, matchesShortcut } from '@/ui/settings'
-import { isModalOpen } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget, NAVIGATION_KEYS } from '@/ui/shell/kit'
 
-const NON_TEXT_INPUT_TYPES = new Set([
-  'range',
-  'checkbox',
-  'radio',
-  'button',
-  'submit',
-  'reset',
-  'color',
-  'file',
-  'image',
-])
-
-const RANGE_NAVIGATION_KEYS = new Set([
-  'ArrowLeft',
-  'ArrowRight',
-  'ArrowUp',
-  'ArrowDown',
-  'Home',
-  'End',
-  'PageUp',
-  'PageDown',
-])
-
-/** Whether a key press on that element belongs to entering text or a value. */
-export function isTypingTarget(element: Element | EventTarget | null | undefined, key = ''): boolean {
-  if (!(element instanceof HTMLElement) || element === document.body) return false
-  if (element.isContentEditable) return true
-  if (element.tagName === 'TEXTAREA' || element.tagName === 'SELECT') return true
-  if (element.tagName !== 'INPUT') return false
-  const type = (element.getAttribute('type') ?? 'text').toLowerCase()
-  if (!NON_TEXT_INPUT_TYPES.has(type)) return true
-  return type === 'range' && RANGE_NAVIGATION_KEYS.has(key)
-}
+export { isTypingTarget }
 
 /** Fields hand over what was typed when they are left, also in a window that lies behind others. */
 export function leaveField() {
@@ -55,7 +23,7 @@ const WIDGETS = ['tablist', 'radiogroup', 'listbox', 'separator', 'slider']
  */
 export function isKeyOwnedByFocus(event: KeyPress): boolean {
   const focused = document.activeElement
-  if (RANGE_NAVIGATION_KEYS.has(event.key) && focused?.closest(WIDGETS)) return true
+  if (NAVIGATION_KEYS.has(event.key) && focused?.closest(WIDGETS)) return true
   const keys = focused?.closest('[data-owns-keys]')?.getAttribute('data-owns-keys')
   return Boolean(keys?.split(' ').some((key) => matchesShortcut(event, key)))
 }

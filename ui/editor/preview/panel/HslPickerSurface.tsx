@@ -1,9 +1,10 @@
-import { type MouseEvent, useEffect } from 'react'
+import type { MouseEvent } from 'react'
 import { clipById, planEffectParams } from '@/common/editing/effects'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { effectsBefore } from '../layers/clipEffects'
+import { useToolKeys } from '../tools/useToolKeys'
 import { colourAt } from './hslPicker'
 import { usePreviewScope } from './previewScope'
 
@@ -21,16 +22,11 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...moment, lutTables }).picture
   }
   const end = () => dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-  useEffect(() => {
-    if (!isPicking) return
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation()
-      dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-    }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
-  }, [isPicking, dispatch])
+  useToolKeys(({ key }) => {
+    if (key !== 'Escape') return false
+    end()
+    return true
+  }, isPicking === true)
   if (!isPicking || !clipId) return null
   const pick = (event: MouseEvent) => {
     event.stopPropagation()

@@ -9,6 +9,7 @@ import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
 import { draggedPart, hasHiddenPart } from './partDrag'
 import { useDrawnBox } from './useDrawnBox'
+import { useToolKeys } from './useToolKeys'
 import { useTransformGesture } from './useTransformGesture'
 
 interface CropToolProps extends CanvasView {
@@ -60,19 +61,13 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
   const shift = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
   const leave = () => dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
 
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' && event.key !== 'Enter') return
-      // Enter presses the button that has the focus, as the one that began the cropping; Escape means the cropping.
-      const owner = event.key === 'Enter' ? 'input, button, [contenteditable]' : 'input, [contenteditable]'
-      if (event.target instanceof HTMLElement && event.target.closest(owner)) return
-      event.preventDefault()
-      event.stopPropagation()
-      dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
-    }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
-  }, [dispatch])
+  useToolKeys(({ key, target }) => {
+    // Enter presses the button that has the focus, as the one that began the cropping; Escape means the cropping.
+    const isPressing = target instanceof Element && target.closest('button')
+    if (key !== 'Escape' && (key !== 'Enter' || isPressing)) return false
+    leave()
+    return true
+  })
 
   const box =
     measured && shift.live ? { ...measured, matrix: shift.live.live.multiply(measured.matrix) } : measured

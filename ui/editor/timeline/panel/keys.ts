@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { isModalOpen } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { clipElement, type Stage } from '../stage'
 
@@ -65,18 +65,12 @@ function openClipMenu({ getState }: EditorContextValue, { target }: KeyboardEven
   stage.overlay.set({ kind: 'clipMenu', clipId, x: Math.max(visible, box.left) + 16, y: box.top + 16 })
 }
 
-function isTyping(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false
-  if (target instanceof HTMLInputElement) return target.type !== 'range'
-  return target instanceof HTMLTextAreaElement || target.isContentEditable
-}
-
 export function useTimelineKeys(stage: Stage) {
   const { editor } = stage
   useEffect(() => {
     if (stage.secondary) return
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || isTyping(event.target) || isModalOpen()) return
+      if (event.defaultPrevented || isTypingTarget(event.target, event.key) || isModalOpen()) return
       const key = KEYS.find((candidate) => candidate.matches(event))
       if (key && key.run(editor, event, stage) !== false) event.preventDefault()
     }

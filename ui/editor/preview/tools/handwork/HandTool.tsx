@@ -1,4 +1,4 @@
-import { type PointerEventHandler, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
+import { type PointerEventHandler, type ReactNode, type Ref, useState } from 'react'
 import { takesEffects } from '@/common/editing/effects'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,6 +6,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, cx, Icon, IconButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
+import { useToolKeys } from '../useToolKeys'
 
 export interface HandToolProps extends CanvasView {
   clips: readonly ActiveClip[]
@@ -110,23 +111,11 @@ export function HandSurface({
   const { dispatch } = useEditor()
   const { canvas, scale, pan, ...pointer } = rest
   const leave = onLeave ?? (() => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } }))
-  const latest = useRef({ onKey, leave })
-  latest.current = { onKey, leave }
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => {
-      if (
-        event.target instanceof HTMLElement &&
-        event.target.closest('input, [contenteditable], [role=listbox]')
-      )
-        return
-      if (event.key === 'Escape') latest.current.leave()
-      else if (!latest.current.onKey?.(event)) return
-      event.preventDefault()
-      event.stopPropagation()
-    }
-    addEventListener('keydown', listen, true)
-    return () => removeEventListener('keydown', listen, true)
-  }, [])
+  useToolKeys((event) => {
+    if (event.key !== 'Escape') return Boolean(onKey?.(event))
+    leave()
+    return true
+  })
   return (
     <div data-testid={testId} className={cx('absolute inset-0 z-40 touch-none', className)} {...pointer}>
       <CanvasDrawing ref={ref} {...{ canvas, scale, pan }}>

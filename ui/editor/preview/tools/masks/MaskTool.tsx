@@ -6,6 +6,7 @@ import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/stat
 import { autoSmoothMaskVertices, interpolateVertexKeyframes, withVertexNear } from '@/ui/render/geometry'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
+import { useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
 import { frameSpace } from './frameSpace'
 import { MaskOutline, type MaskPart } from './MaskOutline'
@@ -55,24 +56,14 @@ function MaskSurface({
   const vertices = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices, time)
   const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
 
-  const latest = useRef({ store, vertices, selected })
-  latest.current = { store, vertices, selected }
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      const { store, vertices, selected } = latest.current
-      if (event.target instanceof HTMLElement && event.target.closest('input, [contenteditable]')) return
-      const removes = (event.key === 'Delete' || event.key === 'Backspace') && vertices[selected]
-      if (!removes && event.key !== 'Escape') return
-      event.preventDefault()
-      event.stopPropagation()
-      if (!removes) editMask('', null)
-      else if (vertices.length > 3) store(vertices.toSpliced(selected, 1))
-      selectMaskVertex(-1)
-    }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
-  }, [])
-  // Playback may begin in the middle of a drag.
+  useToolKeys(({ key }) => {
+    const removes = (key === 'Delete' || key === 'Backspace') && vertices[selected] !== undefined
+    if (!removes && key !== 'Escape') return false
+    if (!removes) editMask('', null)
+    else if (vertices.length > 3) store(vertices.toSpliced(selected, 1))
+    selectMaskVertex(-1)
+    return true
+  })
   useEffect(() => () => drag.current?.edit.end(), [])
 
   if (!box) return null

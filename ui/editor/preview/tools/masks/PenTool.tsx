@@ -1,9 +1,10 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
+import { useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, newMask } from './editing'
 import { frameSpace } from './frameSpace'
 import { fromHand } from './fromHand'
@@ -56,19 +57,12 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
     )
     editMask(clip.id, mask.id)
   }
-  const latest = useRef(() => {})
-  latest.current = () => finish(vertices)
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' && event.key !== 'Escape') return
-      event.preventDefault()
-      event.stopPropagation()
-      if (event.key === 'Enter') latest.current()
-      else dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-    }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
-  }, [dispatch])
+  useToolKeys(({ key }) => {
+    if (key === 'Enter') finish(vertices)
+    else if (key === 'Escape') leave()
+    else return false
+    return true
+  })
 
   if (!box) return null
   const space = frameSpace(box, canvas, scale)

@@ -7,6 +7,7 @@ import type { Scene } from '../../layers/scene'
 import { usePreviewScope } from '../../panel/previewScope'
 import { type Surfaces, spaceView } from '../../space/layers'
 import { Feed } from '../../space/SpaceStage'
+import { useToolKeys } from '../useToolKeys'
 import { piecesOf, stageOf } from './pieces'
 import { SpacePane } from './SpacePane'
 import { useSpaceDrag } from './useSpaceDrag'
@@ -68,21 +69,12 @@ function Views({ clips, scene }: MultiViewProps) {
     }
   }
 
-  const leave = useRef(() => {})
-  leave.current = () => dispatch({ type: 'TOGGLE_MULTI_VIEW' })
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => {
-      const isElsewhere =
-        event.target instanceof Element &&
-        event.target.closest('input, [contenteditable], [role=listbox], [role=menu], [role=dialog]')
-      if (event.key !== 'Escape' || isElsewhere) return
-      event.preventDefault()
-      event.stopPropagation()
-      leave.current()
-    }
-    addEventListener('keydown', listen, true)
-    return () => removeEventListener('keydown', listen, true)
-  }, [])
+  const leave = () => dispatch({ type: 'TOGGLE_MULTI_VIEW' })
+  useToolKeys(({ key }) => {
+    if (key !== 'Escape') return false
+    leave()
+    return true
+  })
 
   return (
     <div
@@ -104,7 +96,7 @@ function Views({ clips, scene }: MultiViewProps) {
         icon="close"
         title="3D-Ansichten schließen"
         className="absolute top-1 right-1"
-        onClick={() => leave.current()}
+        onClick={() => leave()}
       />
     </div>
   )

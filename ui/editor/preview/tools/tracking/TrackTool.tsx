@@ -9,6 +9,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
+import { useToolKeys } from '../useToolKeys'
 import { commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
@@ -62,16 +63,13 @@ function TrackSurface(props: TrackSurfaceProps) {
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
+  useToolKeys(({ key }) => {
+    if (key !== 'Escape') return false
+    leave.current()
+    return true
+  })
   useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.preventDefault()
-      event.stopPropagation()
-      leave.current()
-    }
-    addEventListener('keydown', onKey, true)
     return () => {
-      removeEventListener('keydown', onKey, true)
       stop.current()
       const { isTracking, toolMode } = getState()
       if (!isTracking) return

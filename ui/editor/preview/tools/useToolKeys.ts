@@ -1,0 +1,25 @@
+import { useEffect, useRef } from 'react'
+import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
+
+const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
+
+/**
+ * Keys of a tool in the viewer, before those of the window. Whoever types, chooses from a list or answers a dialog
+ * has them first. `press` answers whether the key means the tool.
+ */
+export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = true) {
+  const latest = useRef(press)
+  latest.current = press
+  useEffect(() => {
+    if (!isOn) return
+    const listen = (event: KeyboardEvent) => {
+      const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
+      if (isTypingTarget(event.target, event.key) || isChoosing || isModalOpen()) return
+      if (!latest.current(event)) return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    addEventListener('keydown', listen, true)
+    return () => removeEventListener('keydown', listen, true)
+  }, [isOn])
+}
