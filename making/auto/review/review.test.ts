@@ -189,14 +189,15 @@ test('another voice is one request and no picture; released, her lines are spoke
 })
 
 test('only marked sheets are drawn again, after all that was said of them', async () => {
-  const { state, done, speak } = await review([
-    marked('sheet:saal', 'heller'),
-    marked('sheet:saal', 'mehr Gold'),
-    released,
-    released,
-  ])
+  const { state, done, speak } = await review(
+    [marked('sheet:saal', 'heller'), marked('sheet:saal', 'mehr Gold'), released, released],
+    { replies: [{ descriptor: 'bright hall' }] },
+  )
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'sheets saal', 'sheets saal'])
   expect(state.notes!.sheets).toEqual({ saal: 'heller — and: mehr Gold' })
+  // Pictures and clips are told it in words, too, also where no model could rewrite these.
+  const { descriptor } = state.storyboard!.entities.find(({ id }) => id === 'saal')!
+  expect(descriptor).toBe('bright hall; corrected: mehr Gold')
   expect(speak).not.toHaveBeenCalled()
 })
 

@@ -7,6 +7,7 @@ import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith, runTransport } from '../transport'
 import { withNote } from './ask'
+import { describeAnew } from './describe'
 import { removeEntitiesFromFilm } from './remove'
 import { entityOfItem, MISSING_ITEM } from './sheetItems'
 
@@ -93,6 +94,8 @@ export async function applySheetNotes(
     missing: [...(notes.missing ?? [])],
   }
   const rounds = { ...voiceRounds }
+  const looks = new Map<string, string>()
+  const askJson = askJsonWith(runTransport(deps, ctl))
   const sheets: string[] = []
   const voices: string[] = []
   for (const { itemId, note } of flags) {
@@ -105,6 +108,7 @@ export async function applySheetNotes(
     if (sheet) {
       sheets.push(id)
       wishes.sheets[id] = withNote(wishes.sheets[id], note)
+      looks.set(id, await describeAnew(entity, note, askJson))
     }
     if (voice && entity.kind === 'character') {
       voices.push(id)
@@ -114,7 +118,16 @@ export async function applySheetNotes(
   }
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
   const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
-  await ctl.keep({ notes: wishes, voiceRounds: rounds, ...again })
+  const entities = storyboard!.entities.map((entity) => ({
+    ...entity,
+    descriptor: looks.get(entity.id) ?? entity.descriptor,
+  }))
+  await ctl.keep({
+    notes: wishes,
+    voiceRounds: rounds,
+    storyboard: { ...storyboard!, entities },
+    ...again,
+  })
   if (factsOf(ctl.state()).speechInClip) await tellClips(voices, deps, ctl)
   if (hasNew) await addMissing(deps, ctl)
   return { sheets, voices, hasNew }

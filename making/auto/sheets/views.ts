@@ -81,5 +81,11 @@ export const VIEW_NEGATIVES: Readonly<Partial<Record<PackView, string>>> = {
 /** Second attempts at a picture have other seeds, which a rerun repeats. */
 export const SEED_STEP = 7919
 
-export const packSeed = (storyboardId: string, entityId: string, view: PackKey, attempt = 0): number =>
-  (fnv1aHash32(`${storyboardId}::pack::${entityId}::${view}`) + attempt * SEED_STEP) >>> 0
+export const packSeed = (
+  storyboardId: string,
+  entityId: string,
+  view: PackKey,
+  attempt = 0,
+  /** What the user has said of the picture before. */
+  note = '',
+): number => (fnv1aHash32(`${storyboardId}::pack::${entityId}::${view}${note}`) + attempt * SEED_STEP) >>> 0

@@ -53,7 +53,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
           references: kept,
           prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
           negative: BASE_NEGATIVE,
-          seed: packSeed(storyboard.id, entity.id, view, attempt),
+          seed: packSeed(storyboard.id, entity.id, view, attempt, notes[entity.id]),
           aspectRatio: '16:9',
         }),
       () =>

@@ -50,7 +50,7 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
             references,
             prompt: joinPresent([order.prompt, QUALITY, userNote(notes[entity.id]), more], '\n'),
             negative: negativeFor(job, storyboard, order.isFromFilm),
-            seed: packSeed(storyboard.id, entity.id, view, number),
+            seed: packSeed(storyboard.id, entity.id, view, number, notes[entity.id]),
             aspectRatio: viewAspect(entity.kind, view, ratioId),
           }),
         () => onWarning(`${title}: Grafikspeicher voll — noch ein Versuch.`, about),
