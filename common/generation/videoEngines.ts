@@ -1,6 +1,8 @@
 import { type ClipDurations, durationRange } from './durations'
 
-type VideoProvider = 'fal' | 'openai' | 'runway' | 'kling' | 'comfy'
+/** Services that are paid for each clip. */
+export type CloudVideoProvider = 'fal' | 'openai' | 'runway' | 'kling'
+type VideoProvider = CloudVideoProvider | 'comfy'
 
 /** A model that makes clips. Prices are US dollars, times seconds. */
 export interface VideoEngine {

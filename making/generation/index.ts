@@ -3,7 +3,7 @@ export * from './card'
 export * from './jobs'
 /** The services of the cloud, one member each. */
 export const loadCloud = () => import('./cloud')
-export type { ImageClients, ReferenceImage, ReferenceRole } from './cloud'
+export type { CloudVideoOptions, ImageClients, ReferenceImage, ReferenceRole } from './cloud'
 export {
   acquireRunLane,
   createLane,

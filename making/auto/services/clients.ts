@@ -1,13 +1,11 @@
 import { withPatience } from '@/common/async'
+import type { CloudVideoProvider, VideoEngine } from '@/common/generation'
 import { type CatalogueVoice, OPENAI_VOICES } from '@/common/voices'
-import { generateVideoWithPolling, loadCloud } from '@/making/generation'
+import { type CloudVideoOptions, generateVideoWithPolling, loadCloud } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import { ServiceError } from '@/making/world/services'
 import { isBillingFault } from '../clips/faults'
 import type { AutoDeps, VideoClient } from '../deps'
-
-type SoraJob = Parameters<Awaited<ReturnType<typeof loadCloud>>['resumeSoraVideo']>[0]
-type Made = ReturnType<VideoClient['generate']>
 
 /** Services count by the minute. */
 const PAUSES_MS = [15_000, 30_000, 60_000, 60_000, 60_000]
@@ -38,26 +36,24 @@ export const patient = (client: VideoClient, pauses: readonly number[] = PAUSES_
 
 /** Services of the cloud load with the first clip that one of them makes. */
 export function videoClients(): AutoDeps['clients'] {
-  const cloud = (name: 'fal' | 'kling' | 'runway'): VideoClient => ({
-    async generate(prompt, options, onProgress) {
-      const client = (await loadCloud())[name]
-      return client.generateVideoWithPolling(prompt, options as never, onProgress) as Made
-    },
-    resume: async (job, onProgress) =>
-      (await loadCloud())[name].generateVideoWithPolling.resume(job, onProgress),
-  })
-  return {
+  const cloud = (provider: CloudVideoProvider): VideoClient =>
+    patient({
+      generate: async (prompt, options, onProgress = () => {}) =>
+        (await loadCloud()).VIDEO_SERVICES[provider].generate(
+          prompt,
+          options as CloudVideoOptions,
+          onProgress,
+        ),
+      resume: async (job, onProgress) => (await loadCloud()).VIDEO_SERVICES[provider].resume(job, onProgress),
+    })
+  const clients: Record<VideoEngine['provider'], VideoClient> = {
     comfy: { generate: generateVideoWithPolling },
-    fal: patient(cloud('fal')),
-    kling: patient(cloud('kling')),
-    runway: patient(cloud('runway')),
-    openai: patient({
-      generate: async (prompt, options, onProgress) =>
-        (await loadCloud()).pollinations.generateVideo(prompt, options as never, onProgress) as Made,
-      resume: async (job, onProgress) =>
-        (await (await loadCloud()).resumeSoraVideo(job as SoraJob, onProgress)).url,
-    }),
+    fal: cloud('fal'),
+    kling: cloud('kling'),
+    runway: cloud('runway'),
+    openai: cloud('openai'),
   }
+  return clients
 }
 
 /** The voices of services that have a key. */

@@ -1,9 +1,10 @@
+import type { CloudVideoProvider } from '@/common/generation'
 import { inNewPlace } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 
 /** A job that an outside service works on, and that it can be asked about again. */
 export interface ServiceJob {
-  service: 'runway' | 'kling' | 'fal' | 'sora' | 'heygen'
+  service: CloudVideoProvider | 'heygen'
   /** As the service's client wants it back. */
   job: object
 }
@@ -22,11 +23,15 @@ export interface Order extends ServiceJob {
 const STORAGE = 'zerquill_open_orders'
 /** Services throw their results away after some days. */
 const KEPT_MS = 3 * 24 * 3600_000
+/** Orders of older versions name the model. */
+const FORMERLY_SORA: ServiceJob['service'] = 'openai'
 
 /** What was ordered and has not arrived yet; it is still there after the application was closed. */
 export function openOrders(): Order[] {
   try {
-    const orders: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]')
+    const orders: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]', (name, value) =>
+      name === 'service' && value === 'sora' ? FORMERLY_SORA : value,
+    )
     return Array.isArray(orders) ? orders.filter(({ at }) => Date.now() - at < KEPT_MS) : []
   } catch {
     return []

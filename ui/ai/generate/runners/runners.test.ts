@@ -21,9 +21,11 @@ vi.mock('@/making/generation', () => ({
       isAvailable: () => called.keys.includes('openai'),
     },
     stability: { generateImage: note('stability', {}), imageToImage: note('stability-image', { url: 's' }) },
-    runway: { generateVideoWithPolling: note('runway', { outputUrl: 'r' }) },
-    fal: { generateVideoWithPolling: note('fal', { outputUrl: 'f' }) },
-    pollinations: { generateVideo: note('sora', { url: 'o' }) },
+    VIDEO_SERVICES: {
+      runway: { generate: note('runway', { url: 'r' }) },
+      fal: { generate: note('fal', { url: 'f' }) },
+      openai: { generate: note('sora', { url: 'o' }) },
+    },
   }),
 }))
 vi.mock('@/making/voices', () => ({
