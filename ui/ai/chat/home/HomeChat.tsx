@@ -24,8 +24,8 @@ interface HomeChatProps {
   onDeleteProjects: (ids: readonly string[]) => void
 }
 
-const createForPrompt: CreateProjectForPrompt = async (text, { fileNames }) => {
-  const project = await createProjectFromPrompt(text, '', { fileNames })
+const createForPrompt: CreateProjectForPrompt = async (text, options) => {
+  const project = await createProjectFromPrompt(text, '', options)
   if (!project) return null
   globalToast.success(`Projekt „${project.name}" erstellt`)
   return project.projectId

@@ -1,6 +1,8 @@
+import { aspectRatioById } from '@/common/geometry'
 import { fpsToRational } from '@/common/graphics'
 import { asFolderName, provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
 import { secondsToTicks } from '@/common/time'
+import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { isWithoutModel, modelFailure, WithoutModel } from '@/making/model'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
@@ -10,6 +12,8 @@ interface NewProjectOptions {
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
   fileNames?: readonly string[]
+  /** How its request is carried out: a gateway cuts videos without a language model here. */
+  mode?: ChatModeId
   fps?: number
   /** Of the series or style that it belongs to. */
   folderPath?: string | null
@@ -42,16 +46,26 @@ async function projectNames(): Promise<string[]> {
   return listing?.success ? takenNames(listing) : []
 }
 
+/** Films have the shape and the folder that were ordered last. */
+async function lastOrder() {
+  const { storedAutoBrief } = await import('@/making/auto')
+  const { ratioId, projectFolder } = storedAutoBrief()
+  return { ratio: aspectRatioById(ratioId), folder: projectFolder?.path }
+}
+
 /** Makes the project that a request needs, named after what it is about. Null without the desktop. */
 export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
-  const { projectType = 'video', resolution, fileNames = [], fps = 30, folderPath } = options
+  const { projectType = 'video', fileNames = [], fps = 30, mode } = options
+  const order = projectType === 'video' ? await lastOrder() : null
+  const resolution = options.resolution ?? order?.ratio
+  const folderPath = options.folderPath ?? order?.folder
   let failure = ''
   const onFailure = (error: string) => void (failure = error)
   const title = name || (await within(askProjectTitle({ prompt, fileNames, onFailure }), TITLE_WITHIN_MS, ''))
   // Nobody could carry the request out: an empty project would be all that comes of it.
-  if (isWithoutModel(failure)) {
+  if (mode !== 'pro' && isWithoutModel(failure)) {
     const health = await globalThis.desktopApi?.qwen.health().catch(() => null)
     throw new WithoutModel(modelFailure(failure, health?.base_url ?? null))
   }

@@ -154,6 +154,8 @@ export async function startRunForPrompt(
   try {
     project = await create(prompt, name, {
       projectType,
+      mode: isPro && attachments ? 'pro' : film ? 'auto' : 'standard',
+      fileNames: attachments?.map(({ fileName }) => fileName),
       resolution: resolution ?? film?.resolution,
       fps: film?.fps,
       folderPath: film?.folderPath,

@@ -82,6 +82,12 @@ test('a saved style needs no video; a video that is gone stops the request befor
   ])
 })
 
+test('the videos of a saved plan whose example was taken away are cut anew', async () => {
+  const saved = { id: 'p', kind: 'plan_target', name: 'Plan', index: 1, of: 1 }
+  await open().sendPrompt('Schneide das', false, { attachments: [target('a.mp4', { saved })] })
+  expect(started[0]!.turn).toMatchObject({ saved: { reference: null, targets: [saved], replayPlanId: null } })
+})
+
 test('without a gateway the assistant gets the videos', async () => {
   gateway.url = ''
   await open().sendPrompt('Schneide das', false, { attachments: [target('a.mp4')] })

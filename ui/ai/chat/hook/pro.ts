@@ -1,7 +1,7 @@
 import { fileAt } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { chatTitleFrom, readFullAnalysis } from '@/making/chat/pieces'
-import { savedSpecFor, uniqueUploadNames } from '@/making/chat/saved'
+import { type SavedMark, savedSpecFor, uniqueUploadNames } from '@/making/chat/saved'
 import { chatTypeFor } from '@/making/chat/storage'
 import { type ProFile, type RunJob, type RunRegistry, runRegistry, type StartedRun } from '@/making/runs'
 import { editorOf } from '@/making/world/projects'
@@ -31,6 +31,9 @@ async function fileOf({ sourcePath, fileName }: StoredAttachment): Promise<ProFi
   return file
 }
 
+const isOfPlan = (one: StoredAttachment | undefined) =>
+  (one?.saved as SavedMark | undefined)?.kind === 'plan_target'
+
 /** The videos of a request as a run takes them. */
 async function proVideosOf(attachments: readonly StoredAttachment[]) {
   const targets = attachments.filter(({ slot }) => slot === 'target')
@@ -43,7 +46,8 @@ async function proVideosOf(attachments: readonly StoredAttachment[]) {
     proRefFile,
     proTargetFiles,
     uploadNames: uniqueUploadNames(proTargetFiles),
-    saved: savedSpecFor(followed, targets),
+    // What was saved of a plan's video is the plan's, and no analysis.
+    saved: savedSpecFor(isOfPlan(followed) ? null : followed, targets),
     sourceUrls: {
       reference: followed?.sourceUrl ?? null,
       targets: targets.map(({ sourceUrl }) => sourceUrl ?? null),

@@ -1,0 +1,41 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { createProjectFromPrompt } from './createProject'
+
+vi.mock('@/ui/projects', () => ({
+  enterProject: vi.fn(),
+  async askProjectTitle({ onFailure }: { onFailure(error: string): void }) {
+    onFailure('Es ist kein Sprachmodell eingerichtet.')
+    return ''
+  },
+}))
+vi.mock('@/making/model', async (original) => ({
+  ...(await original<object>()),
+  isWithoutModel: (failure: string) => failure.includes('kein Sprachmodell'),
+}))
+
+const create = vi.fn(async (_name: string, _options: object) => ({
+  success: true,
+  projectId: 'p',
+  projectPath: '/p',
+}))
+beforeEach(() => {
+  stubPageStorage()
+  create.mockClear()
+  const projectAPI = { create, listAll: async () => ({ success: false }) }
+  vi.stubGlobal('desktopApi', { projectAPI, qwen: { health: async () => ({ ok: false, base_url: null }) } })
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+test('videos are cut without a language model, in a project that is named after them', async () => {
+  const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
+  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder, ratioId: '9:16' }))
+  const fileNames = ['Strand im Winter.mp4']
+  await expect(createProjectFromPrompt('', '', { fileNames, mode: 'standard' })).rejects.toThrow()
+  const project = await createProjectFromPrompt('', '', { fileNames, mode: 'pro' })
+  expect(project).toMatchObject({ name: 'Strand im Winter' })
+  expect(create).toHaveBeenCalledExactlyOnceWith(
+    'Strand im Winter',
+    expect.objectContaining({ resolution: { width: 1080, height: 1920 }, folderPath: '/projekte/Urlaub' }),
+  )
+})
