@@ -32,6 +32,8 @@ export function startOAuthListener(onCallback: (callback: OAuthCallback) => void
   server.on('error', (error) => console.warn('[OAuth] Could not start callback server:', error.message))
   server.listen(Number(process.env.ZRQ_OAUTH_PORT ?? PORT), '127.0.0.1', () => {
     const { address, port } = server.address() as AddressInfo
+    // Where any free one was wanted, pages ask which it is.
+    if (process.env.ZRQ_OAUTH_PORT) process.env.ZRQ_OAUTH_PORT = String(port)
     console.log(`[OAuth] Callback server listening on http://${address}:${port}`)
   })
   server.unref()

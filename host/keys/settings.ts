@@ -38,6 +38,8 @@ const SETTINGS: Readonly<Record<string, () => string>> = {
   GATEWAY: gatewayAddress,
   /** Another server that answers as the one for pictures and videos. */
   CLOUDINARY_BASE: () => env.ZQ_CLOUDINARY_BASE || '',
+  /** Where sign-ins come back from the browser; empty for the usual port. */
+  OAUTH_PORT: () => env.ZRQ_OAUTH_PORT || '',
   AUTH_API_URL: () => env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002',
 }
 

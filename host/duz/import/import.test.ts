@@ -155,6 +155,13 @@ test('only where there is no project the film stands for it', async () => {
   const timeline = JSON.parse(await readFile(join(made.projectPath, 'timeline/timeline_v1.json'), 'utf8'))
   expect(timeline.tracks[0].clips).toMatchObject([{ title: 'Target 1', duration: 2 }])
   expect(existsSync(join(made.projectPath, 'draft_cover.jpg'))).toBe(true)
+
+  // One that stays no project: the film is better than nothing.
+  archive = await pack({ 'project.json': {} })
+  expect(await run('14')).toMatchObject({
+    mode: 'output',
+    warnings: ['Projektarchiv nicht verwendbar: project.json ohne project_id'],
+  })
   expect(readdirSync(place.root).filter((name) => name.startsWith('.'))).toEqual([])
 })
 

@@ -5,11 +5,22 @@ import { handle, handleAnswering, notifyPages, type Sender } from '@/host/handle
 import { type FoundOrigin, manifestPath, scanOrigins } from '@/host/projects'
 import { materializeFromOutput } from './output'
 import { type Import, withImport } from './run'
+import { NoProjectError } from './staged'
 import { materializeFromTarball } from './tarball'
 
 type Tell = (progress: Omit<MaterializeProgress, 'requestId' | 'duzProjectId'>) => void
 
 const isMissing = (error: unknown) => (error as { status?: number }).status === 404
+
+/** Render jobs whose archive was no project; the backend may yet write it anew. */
+const refused = new Set<string>()
+
+function isHopeless(error: unknown, renderJobId: string): boolean {
+  if (!(error instanceof NoProjectError)) return false
+  const isKnown = refused.has(renderJobId)
+  refused.add(renderJobId)
+  return isKnown
+}
 
 /**
  * The whole project where there is one. Only where there is none the film stands for it: a project that could not be
@@ -23,7 +34,7 @@ async function materialize(work: Import) {
   try {
     return await materializeFromTarball(work)
   } catch (error) {
-    if (!isMissing(error)) throw error
+    if (!isMissing(error) && !isHopeless(error, String(work.renderJobId))) throw error
     work.warnings.push(`Projektarchiv nicht verwendbar: ${messageOf(error)}`)
     return materializeFromOutput(work)
   }

@@ -18,10 +18,13 @@ async function readInside<T>(folder: string, name: unknown, usual: string): Prom
 const assetsOf = async (folder: string, name?: unknown) =>
   Object.values((await readInside<AssetIndex>(folder, name, 'assets/index.json')).assets ?? {})
 
+/** The archive has arrived whole, and is no project: another try brings the same one. */
+export class NoProjectError extends Error {}
+
 /** Fails for what can't be opened as a project; a missing medium is only noted. */
 export async function validateStaged(folder: string, warnings: string[]): Promise<ProjectManifest> {
   const manifest = await readJsonFile<ProjectManifest>(join(folder, 'project.json'))
-  if (!manifest.project_id) throw new Error('project.json ohne project_id')
+  if (!manifest.project_id) throw new NoProjectError('project.json ohne project_id')
   await readInside(folder, manifest.active_timeline, 'timeline/timeline_v1.json')
   try {
     for (const { storage, local_path, filename, uuid } of await assetsOf(folder, manifest.assets_index)) {

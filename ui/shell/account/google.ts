@@ -1,12 +1,12 @@
 import { GoogleAuthProvider, type OAuthCredential } from 'firebase/auth'
 import { desktop } from '@/host/bridge'
-import { apiRequest } from '@/making/world/proxy'
+import { apiRequest, getConfig } from '@/making/world/proxy'
 import { accountHome } from './cloud'
 import { cloudProject } from './cloudProject'
 import { authError } from './errors'
 
 const CLIENT_ID = cloudProject?.googleClientId ?? ''
-const REDIRECT = 'http://127.0.0.1:19842/oauth/callback'
+const USUAL_PORT = 19842
 
 /** The sign-in needs a cloud project and a registered desktop client. */
 export const hasGoogleSignIn = accountHome === 'cloud' && CLIENT_ID !== '' && Boolean(globalThis.desktopApi)
@@ -20,12 +20,13 @@ const randomText = () => base64Url(crypto.getRandomValues(new Uint8Array(32)))
 
 /** Signs in through the user's own browser, whose answer the host hears on this machine. */
 export async function googleCredential(): Promise<OAuthCredential> {
+  const redirect = `http://127.0.0.1:${(await getConfig('OAUTH_PORT')) || USUAL_PORT}/oauth/callback`
   const state = randomText()
   const verifier = randomText()
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
   const question = new URLSearchParams({
     client_id: CLIENT_ID,
-    redirect_uri: REDIRECT,
+    redirect_uri: redirect,
     response_type: 'code',
     scope: 'openid email profile',
     state,
@@ -46,7 +47,7 @@ export async function googleCredential(): Promise<OAuthCredential> {
       code,
       code_verifier: verifier,
       grant_type: 'authorization_code',
-      redirect_uri: REDIRECT,
+      redirect_uri: redirect,
     }).toString(),
   })
   if (!tokens.body?.id_token) throw authError('GOOGLE_FAILED', 'Google login failed. Please try again.')
