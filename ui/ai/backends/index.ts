@@ -6,4 +6,5 @@ export {
   probeDuz,
 } from '@/making/backends'
 export { setUpCloudinary } from './cloudinarySetup'
+export { followLocalServer } from './localServer'
 export { startBackendNotices } from './notices'

@@ -5,13 +5,9 @@ import { createProjectFromPrompt } from './createProject'
 vi.mock('@/ui/projects', () => ({
   enterProject: vi.fn(),
   async askProjectTitle({ onFailure }: { onFailure(error: string): void }) {
-    onFailure('Es ist kein Sprachmodell eingerichtet.')
+    onFailure('QWEN_BASE_URL is not set in .env')
     return ''
   },
-}))
-vi.mock('@/making/model', async (original) => ({
-  ...(await original<object>()),
-  isWithoutModel: (failure: string) => failure.includes('kein Sprachmodell'),
 }))
 
 const create = vi.fn(async (_name: string, _options: object) => ({

@@ -3,14 +3,9 @@ import { useEffect, useState } from 'react'
 import { base64Of } from '@/common/media'
 import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
-import {
-  addAIResultToMediaLibrary,
-  generateFoley,
-  loadCloud,
-  refreshLocalAvailability,
-  whyNotLocal,
-} from '@/making/generation'
+import { addAIResultToMediaLibrary, generateFoley, loadCloud, whyNotLocal } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
+import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
@@ -22,9 +17,7 @@ import { needsKey, needsSound, needsSource } from './picture'
 const looks = createStore(0)
 
 function LocalServer() {
-  useEffect(() => {
-    void refreshLocalAvailability().then(() => looks.set((count) => count + 1))
-  }, [])
+  useEffect(() => followLocalServer(() => looks.set((count) => count + 1)), [])
   return null
 }
 

@@ -1,20 +1,12 @@
 import { useEffect, useState } from 'react'
-import { refreshLocalAvailability, whyNotLocal } from '@/making/generation'
+import { whyNotLocal } from '@/making/generation'
+import { followLocalServer } from '@/ui/ai/backends'
 import { Icon } from '@/ui/shell/kit'
 
 /** Why a model on this computer can't work now; nothing when it can. */
 export function LocalModelNote({ model }: { model: string }) {
   const [reason, setReason] = useState<string | null>(null)
-  useEffect(() => {
-    let isShown = true
-    const look = () => void refreshLocalAvailability().then(() => isShown && setReason(whyNotLocal(model)))
-    look()
-    addEventListener('focus', look)
-    return () => {
-      isShown = false
-      removeEventListener('focus', look)
-    }
-  }, [model])
+  useEffect(() => followLocalServer(() => setReason(whyNotLocal(model))), [model])
   return (
     reason && (
       <p role="status" className="flex gap-1.5 px-1 text-warning text-xs">

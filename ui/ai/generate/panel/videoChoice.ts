@@ -9,8 +9,9 @@ import {
   type VideoEngine,
   videoEngineById,
 } from '@/common/generation'
-import { refreshLocalAvailability, whyNotLocal, withLocalAvailability } from '@/making/generation'
+import { whyNotLocal, withLocalAvailability } from '@/making/generation'
 import { hasKey, initKeyStatus } from '@/making/world/proxy'
+import { followLocalServer } from '@/ui/ai/backends'
 
 /** The engine that fits the style, the shape and what is there. */
 export const AUTOMATIC = 'auto'
@@ -73,18 +74,8 @@ export function useVideoChoice(wish: Wish | null): VideoChoice | null {
   const isWanted = wish !== null
   useEffect(() => {
     if (!isWanted) return
-    let isShown = true
-    const ask = () =>
-      void Promise.allSettled([initKeyStatus(), refreshLocalAvailability()]).then(
-        () => isShown && look((count) => count + 1),
-      )
-    ask()
-    // The server may have been started meanwhile.
-    addEventListener('focus', ask)
-    return () => {
-      isShown = false
-      removeEventListener('focus', ask)
-    }
+    const again = () => look((count) => count + 1)
+    return followLocalServer(() => void initKeyStatus().then(again, again))
   }, [isWanted])
   return wish && chooseVideoEngine(wish)
 }

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { CatalogueVoice } from '@/common/voices'
 import { reloadAutoBrief } from '@/making/auto'
-import { refreshLocalAvailability, withLocalAvailability } from '@/making/generation'
+import { withLocalAvailability } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+import { followLocalServer } from '@/ui/ai/backends'
 
 const canRun = withLocalAvailability(hasKey)
 
@@ -17,15 +18,13 @@ export function useEngines(): typeof canRun | null {
       reloadAutoBrief()
       setState({ isKnown: true })
     }
-    const ask = () => void Promise.allSettled([initKeyStatus(), refreshLocalAvailability()]).then(look)
-    ask()
-    const stop = onKeyStatus(() => isShown && setState(({ isKnown }) => ({ isKnown })))
-    // The server may have been started meanwhile.
-    addEventListener('focus', ask)
+    const stops = [
+      followLocalServer(() => void initKeyStatus().then(look, look)),
+      onKeyStatus(() => isShown && setState(({ isKnown }) => ({ isKnown }))),
+    ]
     return () => {
       isShown = false
-      stop()
-      removeEventListener('focus', ask)
+      for (const stop of stops) stop()
     }
   }, [])
   return state.isKnown ? canRun : null
